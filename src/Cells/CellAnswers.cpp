@@ -62,9 +62,7 @@ class CellAnswers final : public CellServices
     }
     sCellStyle* environmentStyle(NotebookEnvStruct const& env) const override
     {
-        return env.cell       ? env.cell->effectiveStyle
-               : env.notebook ? env.notebook->resolvedStyle()
-                              : GetBaseCellStyle();
+        return env.cell ? env.cell->style() : env.notebook ? env.notebook->style() : GetBaseCellStyle();
     }
     sCellStyle* namedStyle(char const* name) const override
     {
@@ -81,11 +79,10 @@ class CellAnswers final : public CellServices
     {
         std::vector<sCellStyle*> styles;
         if (env && env->notebook) {
-            sCellStyle* const around = env->notebook->resolvedStyle();
+            sCellStyle* const around = env->notebook->style();
             if (env->cell) {
                 EvaluationContext context(env->window, env->notebook, env->cell);
-                styles = {env->cell->effectiveStyle,
-                          CombineNamedStyle(context, around, env->cell->styleName)};
+                styles = {env->cell->style(), CombineNamedStyle(context, around, env->cell->styleName)};
             }
             styles.push_back(around);
         }
@@ -95,8 +92,8 @@ class CellAnswers final : public CellServices
     }
     TypedColor background(NotebookEnvStruct const& env) const override
     {
-        return FormatBackgroundColor(env.notebook ? env.notebook->resolvedStyle() : nullptr,
-                                     env.cell ? env.cell->effectiveStyle : nullptr);
+        return FormatBackgroundColor(env.notebook ? env.notebook->style() : nullptr,
+                                     env.cell ? env.cell->style() : nullptr);
     }
     bool isMisspelled(std::u16string_view word, sCellStyle const* style) const override
     {

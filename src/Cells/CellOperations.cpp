@@ -4,7 +4,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Foundation/InternedStrings.h"
@@ -14,7 +13,6 @@
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type)
 {
     CellHandle cell = CellHandle::make(notebook, InternCString(styleName), type);
-    CellFullFormQuery(*cell);
     const NoLoopScope walk;
     const NotebookEnvScope environment(notebook.window(), &notebook, cell.get());
     cell->content = KindOfCellType(type).makeEmpty(*cell);
@@ -24,8 +22,7 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName)
 {
     CellHandle cell = CellHandle::make(notebook, InternCString(styleName), CellType::Text);
-    CellFullFormQuery(*cell);
-    const FormatKind kind = GetStyleDefaultFormatType(cell->effectiveStyle, false).kind;
+    const FormatKind kind = GetStyleDefaultFormatType(cell->style(), false).kind;
     return NewCellInNotebook(notebook, styleName, CellType(kind));
 }
 
@@ -33,7 +30,7 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
 {
     CellHandle cell = CellHandle::make(notebook, original.styleName, original.type);
     cell->isNative = original.isNative;
-    cell->cellStyle = original.cellStyle;
+    cell->setOwnStyle(original.ownStyle());
     cell->label = original.label;
     cell->tags = original.tags;
     cell->cellID = original.cellID;

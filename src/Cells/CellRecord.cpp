@@ -13,8 +13,8 @@ int lastCellNumber = 0;
 }
 
 cellRecord::cellRecord(Notebook& notebook, char const* styleName, CellType type)
-    : styleName(styleName), cellStyle(CellStyleWithoutValues(GetBaseCellStyle())), effectiveStyle(cellStyle),
-      type(type), number(++lastCellNumber), ownNotebook(&notebook)
+    : styleName(styleName), type(type), number(++lastCellNumber), ownNotebook(&notebook),
+      own(CellStyleWithoutValues(GetBaseCellStyle())), resolved(own)
 {}
 
 cellRecord::~cellRecord() = default;
@@ -29,7 +29,7 @@ void cellRecord::letGo()
 
 void cellRecord::markStylesInUse()
 {
-    for (sCellStyle const* const style : {cellStyle, effectiveStyle, formattedStyle})
+    for (sCellStyle const* const style : {own, resolved, formattedStyle})
         MarkCellStyleInUse(style);
     if (inlineHost)
         MarkCellStyleInUse(inlineHost->style);
@@ -45,7 +45,7 @@ void cellRecord::markStylesInUse()
 void MoveCellToNotebook(cellRecord& cell, Notebook& notebook)
 {
     cell.ownNotebook = &notebook;
-    cell.laidOutGeneration = cell.styleGeneration = 0;
+    cell.forgetStyle();
     if (cell.inlineHost)
         cell.inlineHost->notebook = notebook.number;
     for (CellContent* const form : {cell.content.get(), cell.textForm.get()})

@@ -86,12 +86,23 @@ struct cellRecord : LiveObject
 
     Notebook& notebook() const { return *ownNotebook; }
 
-    // Styles: what the cell sets itself over its surroundings, what its content is resolved with, and with
-    // which one it was last laid out (Cells/CellStyles.h).
     char const* styleName; // interned; null for InheritFromParent
-    sCellStyle* cellStyle;
-    sCellStyle* effectiveStyle;
-    sCellStyle* formattedStyle = nullptr;
+    // What the cell sets itself, and all of its options: its own over the named style of the sheet, over the
+    // notebook's. Cells/CellStyles.h changes them.
+    sCellStyle* ownStyle() const { return own; }
+    sCellStyle* style() const;
+    bool isOn(CellStyleCommand option) const { return GetCellStyleBool(style(), option); }
+    // Of a cell that is being made; SetOwnCellStyle tells who shows it.
+    void setOwnStyle(sCellStyle* style)
+    {
+        own = style;
+        forgetStyle();
+    }
+    // Where only options differ that say nothing of its looks.
+    void recordOwnStyle(sCellStyle* style) { own = style; }
+    // What it stands on may be another style now, with which the cell has to be laid out.
+    void forgetStyle() { styleStamp = laidOutGeneration = 0; }
+    sCellStyle* formattedStyle = nullptr; // with which the cell was last laid out
 
     // The content, or the cell's text while it is shown as such: one of them, or none while the cell is only
     // stored. Cells/CellContent.h tells more.
@@ -123,7 +134,6 @@ struct cellRecord : LiveObject
     CellSurroundings surroundings;
     CellFrame frame;
     std::uint32_t laidOutGeneration = 0; // 0 when it is marked
-    std::uint32_t styleGeneration = 0;   // for which effectiveStyle was resolved
     bool isHidden = false;               // in a closed group
     bool isDocked = false;
     bool formatsAnew = false; // what it shows depends on more than its content, and that has changed
@@ -139,6 +149,8 @@ private:
     void letGo() override;
 
     Notebook* ownNotebook;
+    mutable sCellStyle *own, *resolved;
+    mutable std::uint32_t styleStamp = 0; // the notebook's, for which they were worked out
 };
 
 // With all that is in it.

@@ -11,7 +11,7 @@ CellScope::CellScope(cellRecord& cell) : cell(cell), env(cell.notebook().window(
     if (cell.content || cell.textForm)
         return;
     LoadStoredCell(cell);
-    cell.styleGeneration = 0; // the form of the content has a style too
+    cell.forgetStyle(); // the form of the content has a style too
 }
 
 CellContent& CellScope::shown() const

@@ -6,12 +6,15 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/StyleDataContent.h"
+#include "Foundation/NoLoopScope.h"
 #include "Notebook/Notebook.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
+
+#include <utility>
 
 namespace {
 
@@ -29,7 +32,7 @@ public:
     {
         sCellStyle* const below = styleBelow();
         const auto together = [&](EvaluationContext* place) {
-            return CombineCellStyles(place, below, cell.cellStyle, nullptr, StyleCombination::OverlayValues,
+            return CombineCellStyles(place, below, cell.ownStyle(), nullptr, StyleCombination::OverlayValues,
                                      place != nullptr);
         };
         return {together(nullptr), together(&context)};
@@ -40,7 +43,7 @@ private:
     {
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style
                                        ? withoutSurroundings(cell.inlineHost->style)
-                                       : cell.notebook().resolvedStyle();
+                                       : cell.notebook().style();
         sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression", cell.isNative);
         if (!cell.isNative)
             below = groupedAs(below, laidOver(around, nativeName(), true));
@@ -98,25 +101,25 @@ private:
 
 }
 
-bool CellFullFormQuery(cellRecord& cell)
+sCellStyle* cellRecord::style() const
 {
-    if (cell.styleGeneration == cell.notebook().generation())
-        return false;
-    cell.styleGeneration = cell.notebook().generation();
-    const auto [own, resolved] = StyleLayers(cell).resolve();
-    cell.cellStyle = own;
-    if (resolved == cell.effectiveStyle)
-        return false;
-    cell.effectiveStyle = resolved;
-    cell.laidOutGeneration = 0;
-    return true;
+    if (styleStamp == notebook().stylesStamp())
+        return resolved;
+    styleStamp = notebook().stylesStamp();
+    const NoLoopScope walk; // whoever asks may hold plain references
+    auto& cell = const_cast<cellRecord&>(*this);
+    const StyleLayers::Styles found = StyleLayers(cell).resolve();
+    own = found.own;
+    if (std::exchange(resolved, found.resolved) != found.resolved)
+        cell.laidOutGeneration = 0;
+    return resolved;
 }
 
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
 {
-    if (cell.cellStyle == style)
+    if (cell.ownStyle() == style)
         return;
-    cell.cellStyle = style;
+    cell.setOwnStyle(style);
     CellChanged(cell, CellChange::Options);
 }
 

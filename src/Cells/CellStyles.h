@@ -4,8 +4,6 @@
 struct cellRecord;
 struct sCellStyle;
 
-// Resolves the styles for the notebook's present generation; true when they are others now.
-bool CellFullFormQuery(cellRecord& cell);
 // The options that the cell sets itself, and nothing else.
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
 // Without the options that the other style sets.

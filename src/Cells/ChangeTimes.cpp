@@ -25,24 +25,23 @@ double lastTimeOf(ExprObject const& entry)
 bool CellRecordChangeTime(cellRecord& cell, double now)
 {
     constexpr CellStyleCommand changeTimes = CellStyleCommand::CellChangeTimes;
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::TrackCellChangeTimes)) {
-        if (!CellStyleSetsOption(cell.cellStyle, changeTimes))
+    if (!cell.isOn(CellStyleCommand::TrackCellChangeTimes)) {
+        if (!CellStyleSetsOption(cell.ownStyle(), changeTimes))
             return false;
-        cell.cellStyle = SetCellStyleFlag(cell.cellStyle, changeTimes, false);
+        cell.recordOwnStyle(SetCellStyleFlag(cell.ownStyle(), changeTimes, false));
         return true;
     }
-    ExprObject const* const known = GetCellStyleExpr(cell.cellStyle, changeTimes);
+    ExprObject const* const known = GetCellStyleExpr(cell.ownStyle(), changeTimes);
     std::vector<ExprRef> times;
     for (int i = 1; known->isList() && i <= known->length(); ++i)
         times.emplace_back(known->part(i));
     const double last = times.empty() ? -1 : lastTimeOf(*times.back());
-    const double interval =
-        GetCellStyleDouble(cell.effectiveStyle, CellStyleCommand::CellChangeTimeMergeInterval);
+    const double interval = GetCellStyleDouble(cell.style(), CellStyleCommand::CellChangeTimeMergeInterval);
     if (last < 0 || now - last > interval)
         times.push_back(MakeRealExpr(now));
     else
         times.back() = MakeListExpr(firstTimeOf(*times.back()), MakeRealExpr(now));
-    cell.cellStyle =
-        SetCellStyleExprUncached(cell.cellStyle, changeTimes, MakeListExpr(std::span(times)).get());
+    cell.recordOwnStyle(
+        SetCellStyleExprUncached(cell.ownStyle(), changeTimes, MakeListExpr(std::span(times)).get()));
     return true;
 }

@@ -3,7 +3,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/LinkExpr.h"
@@ -149,7 +148,7 @@ ExprRef textOfFormula(ExprObject const& data)
 
 std::unique_ptr<CellContent> formulaOfText(cellRecord& cell, CellContent const& text)
 {
-    const DefaultFormat form = GetStyleDefaultFormatType(cell.effectiveStyle, false);
+    const DefaultFormat form = GetStyleDefaultFormatType(cell.style(), false);
     return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(text.asBoxes(), form.name));
 }
 
@@ -186,12 +185,10 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
 
 std::unique_ptr<CellContent> ContentForStyle(cellRecord& cell)
 {
-    CellFullFormQuery(cell);
     const bool isToCome = &cell == cell.notebook().selection.prospectiveCell.get();
-    if (cell.isInline() ||
-        (!isToCome && !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::FormatTypeAutoConvert)))
+    if (cell.isInline() || (!isToCome && !cell.isOn(CellStyleCommand::FormatTypeAutoConvert)))
         return nullptr;
-    const FormatKind asked = GetStyleDefaultFormatType(cell.effectiveStyle, false).kind;
+    const FormatKind asked = GetStyleDefaultFormatType(cell.style(), false).kind;
     return ContentInForm(cell, CellType(asked));
 }
 

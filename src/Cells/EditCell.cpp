@@ -24,35 +24,33 @@
 
 void MakeCellOwn(cellRecord& cell)
 {
-    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellLabelAutoDelete))
+    if (cell.isOn(CellStyleCommand::CellLabelAutoDelete))
         cell.label.clear();
     for (const CellStyleCommand option :
          {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
-        if (!GetCellStyleBool(cell.effectiveStyle, option))
+        if (!cell.isOn(option))
             continue;
-        SetOwnCellStyle(cell, SetCellStyleFlag(cell.cellStyle, option, false));
-        CellFullFormQuery(cell);
-        if (GetCellStyleBool(cell.effectiveStyle, option))
-            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, option, false));
+        SetOwnCellStyle(cell, SetCellStyleFlag(cell.ownStyle(), option, false));
+        if (cell.isOn(option))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), option, false));
     }
 }
 
 // Some cells stay as they are: the first edit turns them into others, in front of which a copy may stay.
 static void duplicateBeforeEdit(cellRecord& cell)
 {
-    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
-    if (!isOn(CellStyleCommand::CellEditDuplicate))
+    if (!cell.isOn(CellStyleCommand::CellEditDuplicate))
         return;
     ExprObject const* const style =
-        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DefaultDuplicateCellStyle);
+        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultDuplicateCellStyle);
     char const* const name = style->isList() && style->length() > 0 ? style->text(1) : style->text();
     Notebook& notebook = cell.notebook();
     CellListEdit edit(notebook, CellListEdit::Undo::None);
-    if (isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
+    if (cell.isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
         edit.insert(DuplicateCell(cell, notebook), &cell);
-    edit.setStyle(
-        cell, InternCString(name ? name : "Input"),
-        SetCellStyleBool(CellStyleWithoutValues(cell.cellStyle), CellStyleCommand::CellEditDuplicate, false));
+    edit.setStyle(cell, InternCString(name ? name : "Input"),
+                  SetCellStyleBool(CellStyleWithoutValues(cell.ownStyle()),
+                                   CellStyleCommand::CellEditDuplicate, false));
 }
 
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
@@ -95,14 +93,14 @@ namespace {
 // They show the content as it was.
 void dropCachedPictures(cellRecord& cell)
 {
-    if (!CellStyleSetsOption(cell.cellStyle, CellStyleCommand::UnknownRules))
+    if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::UnknownRules))
         return;
     const ExprRef options = ParseStringToExpr("{ImageCache, ImageRangeCache, ImageCacheContents}");
     ExprObject const* const list = options.get();
     StyleReading reading;
     reading.remove = true;
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&list, 1}, cell.cellStyle, reading))
-        cell.cellStyle = style;
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&list, 1}, cell.ownStyle(), reading))
+        cell.recordOwnStyle(style);
 }
 
 void noteChange(cellRecord& cell, CellChange change)
@@ -130,7 +128,7 @@ void noteChange(cellRecord& cell, CellChange change)
     if (!cell.isInline())
         CellRecordChangeTime(cell, GetCurrentTime1900());
     if (change == CellChange::Options) {
-        cell.styleGeneration = 0;
+        cell.forgetStyle();
         GetOptionTriggers().fire(&cell.notebook().optionTrigger);
     }
 }

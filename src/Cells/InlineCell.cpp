@@ -6,7 +6,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/AttachedCells.h"
@@ -57,10 +56,7 @@ public:
     void draw(NGraphics& graphics, NPoint place, NRect const& area) override;
 
     cellRecord& cell() const override { return *inside; }
-    bool isDeletable() const override
-    {
-        return GetCellStyleBool(inside->effectiveStyle, CellStyleCommand::Deletable);
-    }
+    bool isDeletable() const override { return inside->isOn(CellStyleCommand::Deletable); }
     bool equals(EmbeddedCell const& other) const override { return textOf(*inside) == textOf(other.cell()); }
     std::size_t dataSize() const override { return sizeof *inside + CellScope(*inside).shown().dataSize(); }
     void markStylesInUse() override { inside->markStylesInUse(); }
@@ -95,7 +91,7 @@ EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForce
     InlineHost& host = *inside->inlineHost;
     sCellStyle* const style = CellStyleWithoutValues(around.style);
     if (std::exchange(host.style, style) != style || isForced)
-        inside->styleGeneration = inside->laidOutGeneration = 0;
+        inside->forgetStyle();
     if (std::exchange(host.formatWidth, around.width) != around.width)
         inside->laidOutGeneration = 0;
     LayoutCell(*inside);

@@ -3,7 +3,6 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -34,8 +33,8 @@ bool SelectContentForTemplate(Notebook& notebook)
 static sCellStyle* styleOfNewInlineCell(cellRecord const& around)
 {
     ExprObject const* const options[] = {
-        GetCellStyleExpr(around.effectiveStyle, CellStyleCommand::DefaultNewInlineCellStyle)};
-    return ReadCellStyleFromExprs(options, CellStyleWithoutValues(around.cellStyle));
+        GetCellStyleExpr(around.style(), CellStyleCommand::DefaultNewInlineCellStyle)};
+    return ReadCellStyleFromExprs(options, CellStyleWithoutValues(around.ownStyle()));
 }
 
 void SelectPlaceholderInText(Notebook& notebook)
@@ -65,7 +64,7 @@ bool MakeInlineCellAtSelection(Notebook& notebook)
     if (notebook.selection.type != NoteSelection::Content)
         return false;
     cellRecord& around = *notebook.selection.theCell;
-    if (!around.isNative || !GetCellStyleBool(around.effectiveStyle, CellStyleCommand::AllowInlineCells)) {
+    if (!around.isNative || !around.isOn(CellStyleCommand::AllowInlineCells)) {
         ReportError(around.isNative ? TextResource::inlineCellsNotAllowed
                                     : TextResource::noInlineCellInTextView);
         return false;
@@ -76,7 +75,7 @@ bool MakeInlineCellAtSelection(Notebook& notebook)
         CellHandle made = CellHandle::make(notebook, nullptr, CellType::Typeset);
         made->content =
             std::make_unique<TypesetContent>(*made, boxes ? std::move(boxes) : MakePlaceholderToken());
-        made->cellStyle = styleOfNewInlineCell(around);
+        made->setOwnStyle(styleOfNewInlineCell(around));
         inside = content.insertCell(selection, std::move(made));
         return inside != nullptr;
     });

@@ -102,7 +102,7 @@ private:
     void lookUp(Notebook* notebook)
     {
         if (!found.cell) {
-            sCellStyle const* const style = notebook ? notebook->resolvedStyle() : GetGlobalCellStyle();
+            sCellStyle const* const style = notebook ? notebook->style() : GetGlobalCellStyle();
             found.language = GetCellSpellingLanguage(style);
             found.lists = GetSpellingWordLists(style);
         }

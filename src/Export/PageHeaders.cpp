@@ -61,13 +61,13 @@ public:
             return;
         if (!cell->styleName || std::string_view(cell->styleName) == "NotebookDefault")
             cell->styleName = InternCString(style);
-        cell->cellStyle = SetCellStyleDouble(cell->cellStyle, TextAlignment, alignment);
+        cell->setOwnStyle(SetCellStyleDouble(cell->ownStyle(), TextAlignment, alignment));
         cell->inlineHost = std::make_unique<InlineHost>();
-        cell->inlineHost->style = CellStyleWithoutValues(notebook.resolvedStyle());
+        cell->inlineHost->style = CellStyleWithoutValues(notebook.style());
         cell->inlineHost->formatWidth = area.width();
         ValidateCell(*cell);
         // Only now is its style known.
-        margins = ScaledSides(cell->effectiveStyle, CellMargins);
+        margins = ScaledSides(cell->style(), CellMargins);
         cell->inlineHost->formatWidth =
             std::max(area.width() - margins.left - margins.right, FixCoordsPerPoint);
         InvalidateCellLayout(*cell);
@@ -112,7 +112,7 @@ FixCoord topInBand(Band const& band, NRect const& paper, NRect const& text, FixC
 
 void drawBand(NGraphics& graphics, Notebook& notebook, Band const& band, bool isLeft, NRect const& text)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     const NRect paper = GetNotebookPaperRect(style);
     const NPoint distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
@@ -147,7 +147,7 @@ void drawBand(NGraphics& graphics, Notebook& notebook, Band const& band, bool is
 
 void DrawPageHeaders(NGraphics& graphics, Notebook& notebook, int page, NRect const& text)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     for (Band const& band : Bands)
         if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
             drawBand(graphics, notebook, band, isLeftPage(style, page), text);

@@ -63,7 +63,7 @@ std::string postScript(Notebook& notebook, PrintedPages& pages)
     PostScriptDocumentInfo info;
     info.title = titleOf(notebook);
     info.paper = pages.paper();
-    info.isLandscape = GetPageOrientation(notebook.resolvedStyle());
+    info.isLandscape = GetPageOrientation(notebook.style());
     info.pages = int(pages.sheets().size());
     PostScriptGraphics graphics(notebook.window(), PostScriptOutput::Document, info);
     return documentText(graphics, pages);
@@ -92,7 +92,7 @@ int pageFromStored(FixCoord page)
 
 PrintSettings settingsOf(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     const NPoint range = GetCellStylePoint(style, CellStyleCommand::PrintingPageRange);
     return {.title = titleOf(notebook),
             .paper = GetPrinterPaperRect(style),
@@ -104,7 +104,7 @@ PrintSettings settingsOf(Notebook& notebook)
 void keepSettings(Notebook& notebook, PrintSettings const& chosen)
 {
     const PrintSettings before = settingsOf(notebook);
-    sCellStyle* style = notebook.style();
+    sCellStyle* style = notebook.ownStyle();
     if (chosen.firstPage != before.firstPage || chosen.lastPage != before.lastPage)
         style = SetCellStylePoint(style, CellStyleCommand::PrintingPageRange,
                                   {storedPage(chosen.firstPage), storedPage(chosen.lastPage)});

@@ -78,10 +78,10 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(CopyNote
 {
     if (!copy)
         return;
-    copy->setStyle(styleForPaper(copy->style(), copy->resolvedStyle()));
+    copy->setOwnStyle(styleForPaper(copy->ownStyle(), copy->style()));
     if (part == PrintedPart::Selection)
         hideOthers(*copy, placesOfSelected(notebook));
-    sCellStyle const* const style = copy->resolvedStyle();
+    sCellStyle const* const style = copy->style();
     textArea = textAreaOf(style);
     display.emplace(*copy, textArea.width());
     if (!copy->cells.isEmpty() && layOut())
@@ -137,7 +137,7 @@ void PrintedPages::divide()
 
 int PrintedPages::columnsOf(Page const& page) const
 {
-    if (!GetCellStyleBool(copy->resolvedStyle(), PrintingOptionsPrintMultipleHorizontalPages))
+    if (!copy->isOn(PrintingOptionsPrintMultipleHorizontalPages))
         return 1;
     constexpr int most = 100;
     FixCoord width = 0;
@@ -151,7 +151,7 @@ std::vector<PrintedSheet> PrintedPages::sheets() const
     std::vector<PrintedSheet> sheets;
     if (pages.empty())
         return sheets;
-    sCellStyle const* const style = copy->resolvedStyle();
+    sCellStyle const* const style = copy->style();
     const int firstNumber = GetCellStyleInteger(style, PrintingStartingPageNumber);
     const NPoint range = GetCellStylePoint(style, PrintingPageRange);
     const auto pageFor = [&](FixCoord number, int otherwise) {
@@ -167,7 +167,7 @@ std::vector<PrintedSheet> PrintedPages::sheets() const
 
 NRect PrintedPages::paper() const
 {
-    return copy ? GetPrinterPaperRect(copy->resolvedStyle()) : EmptyRect;
+    return copy ? GetPrinterPaperRect(copy->style()) : EmptyRect;
 }
 
 void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const
@@ -198,6 +198,6 @@ void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
     display->drawnPage = sheet.page;
     drawPieces(graphics, sheet);
     DrawPageHeaders(graphics, *copy, sheet.page, textArea);
-    if (GetCellStyleBool(copy->resolvedStyle(), PrintingOptionsPrintRegistrationMarks))
-        DrawRegistrationMarks(graphics, GetNotebookPaperRect(copy->resolvedStyle()));
+    if (copy->isOn(PrintingOptionsPrintRegistrationMarks))
+        DrawRegistrationMarks(graphics, GetNotebookPaperRect(copy->style()));
 }

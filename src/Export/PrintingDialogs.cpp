@@ -85,7 +85,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = notebook->resolvedStyle();
+        sCellStyle const* const style = notebook->style();
         const NRect paper = GetNotebookPaperRect(style);
         const double scale = GetCellStyleDouble(style, PrintingOptionsMagnification);
         item(GetPageOrientation(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
@@ -106,13 +106,13 @@ private:
             return refuse(PageSetupItem::Height);
         if (!percent || *percent < 1 || *percent > 1000)
             return refuse(PageSetupItem::Scale);
-        const NRect before = GetNotebookPaperRect(changed.resolvedStyle());
+        const NRect before = GetNotebookPaperRect(changed.style());
         const bool isLandscape = item(PageSetupItem::Landscape).value() != 0;
-        sCellStyle* style = SetCellStyleBool(changed.style(), PaperOrientation, isLandscape);
+        sCellStyle* style = SetCellStyleBool(changed.ownStyle(), PaperOrientation, isLandscape);
         // The paper's own size follows its orientation until the user asks for another one.
         if (std::abs(*width - before.width()) > 1 || std::abs(*height - before.height()) > 1)
             style = SetCellStylePoint(style, PrintingOptionsPageSize, {*width, *height});
-        changed.setStyle(SetCellStyleDouble(style, PrintingOptionsMagnification, *percent / 100));
+        changed.setOwnStyle(SetCellStyleDouble(style, PrintingOptionsMagnification, *percent / 100));
         changed.markOptionsChanged();
         return true;
     }
@@ -143,7 +143,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = notebook->resolvedStyle();
+        sCellStyle const* const style = notebook->style();
         for (auto const& [number, option] : Switches)
             item(number).setValue(GetCellStyleBool(style, option));
         NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
@@ -162,16 +162,16 @@ private:
                 return refuse(number);
             margins.*side = *length;
         }
-        const NRect paper = GetNotebookPaperRect(changed.resolvedStyle());
+        const NRect paper = GetNotebookPaperRect(changed.style());
         const bool isTooWide = margins.left + margins.right >= paper.width();
         if (isTooWide || margins.top + margins.bottom >= paper.height()) {
             ReportError(isTooWide ? TextResource::marginsTooWide : TextResource::marginsTooHigh);
             return refuse(isTooWide ? PrintingOptionsItem::LeftMargin : PrintingOptionsItem::TopMargin);
         }
-        sCellStyle* style = SetCellStyleRect(changed.style(), PrintingOptionsPrintingMargins, margins);
+        sCellStyle* style = SetCellStyleRect(changed.ownStyle(), PrintingOptionsPrintingMargins, margins);
         for (auto const& [number, option] : Switches)
             style = SetCellStyleBool(style, option, item(number).value() != 0);
-        changed.setStyle(style);
+        changed.setOwnStyle(style);
         changed.markOptionsChanged();
         return true;
     }

@@ -54,7 +54,7 @@ bool standsAt(std::string_view text, FilePosition position, std::string_view exp
 std::string WriteFileCacheHeader(Notebook& notebook, FileCachePositions const& positions,
                                  bool containsDynamic)
 {
-    sCellStyle* const style = notebook.resolvedStyle();
+    sCellStyle* const style = notebook.style();
     std::string text = "(*CacheID: 234*)\n(* Internal cache information:\n"
                        "NotebookFileLineBreakTest\nNotebookFileLineBreakTest\n";
     text += positionLine("NotebookDataPosition", positions.data);
@@ -62,7 +62,7 @@ std::string WriteFileCacheHeader(Notebook& notebook, FileCachePositions const& p
     text += positionLine("NotebookOptionsPosition", positions.options);
     text += positionLine("NotebookOutlinePosition", positions.outline);
     text += positionLine("CellTagsIndexPosition", positions.tagIndex);
-    if (CellStyleSetsOption(notebook.style(), CellStyleCommand::MenuPosition))
+    if (CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::MenuPosition))
         text += "MenuPosition->" +
                 std::to_string(GetCellStyleInteger(style, CellStyleCommand::MenuPosition)) + "\n";
     char const* const frame = CommandKeywordFromValue(NMenuCommand::WindowFrame,

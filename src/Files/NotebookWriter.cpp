@@ -83,7 +83,7 @@ void writeGroupOption(ExprObject const& option, sNoteStream* stream)
 
 bool hasOutlineOptions(cellRecord const& cell)
 {
-    const auto isSet = [&](NMenuCommand option) { return CellStyleSetsOption(cell.cellStyle, option); };
+    const auto isSet = [&](NMenuCommand option) { return CellStyleSetsOption(cell.ownStyle(), option); };
     return !cell.tags.empty() || cell.cellID || std::ranges::any_of(OutlineOptions, isSet);
 }
 
@@ -120,8 +120,7 @@ void NotebookWriter::writeWith(std::function<void(sNoteStream*)> const& write)
 
 void NotebookWriter::writeParts()
 {
-    ExprObject const* const parts =
-        GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::FileContents);
+    ExprObject const* const parts = GetCellStyleExpr(notebook.style(), CellStyleCommand::FileContents);
     for (int i = 1; parts && i <= parts->length(); ++i)
         if (char const* const name = parts->text(i))
             writePart(name);
@@ -132,7 +131,7 @@ void NotebookWriter::writeParts()
 void NotebookWriter::writePart(std::string_view name)
 {
     const auto writeOption = [&](CellStyleCommand option) {
-        char const* const value = GetCellStyleString(notebook.resolvedStyle(), option);
+        char const* const value = GetCellStyleString(notebook.style(), option);
         if (value && *value)
             text.write(std::string(value) + "\n");
     };
@@ -269,7 +268,7 @@ void NotebookWriter::writeOptions()
 {
     writeWith([&](sNoteStream* stream) {
         bool needComma = false;
-        WriteCellStyleToNoteStream(notebook.style(), {stream, nullptr}, needComma);
+        WriteCellStyleToNoteStream(notebook.ownStyle(), {stream, nullptr}, needComma);
         WriteNoteCommandData({NMenuCommand::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
                              {stream, nullptr}, needComma);
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())
@@ -353,10 +352,10 @@ void NotebookWriter::writeOutlineOptions(cellRecord const& cell)
     writeWith([&](sNoteStream* stream) {
         bool needComma = true;
         for (const NMenuCommand option : OutlineOptions)
-            if (CellStyleSetsOption(cell.cellStyle, option)) {
+            if (CellStyleSetsOption(cell.ownStyle(), option)) {
                 StyleWriting writing;
                 writing.command = option;
-                WriteCellStyleToNoteStream(cell.cellStyle, {stream, nullptr}, needComma, writing);
+                WriteCellStyleToNoteStream(cell.ownStyle(), {stream, nullptr}, needComma, writing);
             }
         WriteCellNames(cell, stream, needComma);
     });

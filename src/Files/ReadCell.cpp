@@ -43,16 +43,16 @@ bool isPlain(char c)
 void takeStyleName(cellRecord& cell)
 {
     constexpr CellStyleCommand option = CellStyleCommand::StyleNames;
-    ExprObject const* const names = GetCellStyleExpr(cell.cellStyle, option);
-    if (!CellStyleSetsOption(cell.cellStyle, option) || !names->isList() || !names->text(1))
+    ExprObject const* const names = GetCellStyleExpr(cell.ownStyle(), option);
+    if (!CellStyleSetsOption(cell.ownStyle(), option) || !names->isList() || !names->text(1))
         return;
     setStyleName(cell, names->text(1));
     std::vector<ExprRef> others;
     for (int i = 2; i <= names->length(); ++i)
         others.emplace_back(names->part(i));
-    cell.cellStyle = others.empty() ? SetCellStyleFlag(cell.cellStyle, option, false)
-                                    : SetCellStyleExprUncached(cell.cellStyle, option,
-                                                               MakeListExpr(std::span(others)).get());
+    cell.setOwnStyle(others.empty() ? SetCellStyleFlag(cell.ownStyle(), option, false)
+                                    : SetCellStyleExprUncached(cell.ownStyle(), option,
+                                                               MakeListExpr(std::span(others)).get()));
 }
 
 // The arguments behind the content. Further names of styles stand among the options.
@@ -70,8 +70,8 @@ void readOptions(cellRecord& cell, SYLink* link, int count, bool hasName = false
     StyleReading reading;
     reading.notebook = &cell.notebook();
     reading.cell = &cell;
-    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.cellStyle, reading))
-        cell.cellStyle = style;
+    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.ownStyle(), reading))
+        cell.setOwnStyle(style);
     if (!hasName)
         takeStyleName(cell);
 }

@@ -111,7 +111,7 @@ public:
         StyleReading reading;
         reading.notebook = &notebook;
         ExprObject const* const list = rules.get();
-        notebook.setStyle(ReadCellStyleFromExprs({&list, 1}, notebook.style(), reading));
+        notebook.setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook.ownStyle(), reading));
     }
 
 private:
@@ -157,7 +157,7 @@ void empty(Notebook& notebook)
     while (cellRecord* const cell = notebook.cells.last())
         notebook.cells.remove(*cell);
     notebook.setStyleDefinitions(nullptr);
-    notebook.setStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
+    notebook.setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
     notebook.stored = {};
     ForgetUndo(&notebook); // it would bring cells back among others
 }
@@ -231,16 +231,16 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     constexpr int normalFrame = 1;
     if (!GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::MessageOptionsCompatibilityToolWarning))
         return;
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     const std::size_t place = text.rfind(version);
     const bool isOld = place != text.npos && std::atof(text.data() + place + version.size()) < firstAlike;
-    if (!isOld || CellStyleSetsOption(notebook.style(), CellStyleCommand::DockedCells) ||
+    if (!isOld || CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DockedCells) ||
         GetCellStyleInt(style, CellStyleCommand::WindowFrame) != normalFrame)
         return;
     const NoteCommandData note = {
         NMenuCommand::DockedCells, false,
         ParseStringToExpr("FEPrivate`FrontEndResource[\"FEExpressions\", \"CompatibilityToolbar\"]")};
-    notebook.setStyle(AddToCellStyle(notebook.style(), {&note, 1}));
+    notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
 
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
@@ -294,18 +294,18 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
 {
     ExprObject const* const names =
-        GetCellStyleExpr(notebook->resolvedStyle(), CellStyleCommand::WindowPersistentStyles);
+        GetCellStyleExpr(notebook->style(), CellStyleCommand::WindowPersistentStyles);
     NoteCommandDataArray kept;
     for (int i = 1; names->isList() && i <= names->length(); ++i)
         if (const NMenuCommand option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
             option != NMenuCommand::None)
-            GetCellStyleOptionFullForm(notebook->resolvedStyle(), option, kept);
+            GetCellStyleOptionFullForm(notebook->style(), option, kept);
     const ExprRef sheet = notebook->getStyleDefinitions();
     if (!ReadNoteFile(notebook, path) || !notebook)
         return false;
     if (!notebook->getStyleDefinitions())
         notebook->setStyleDefinitions(sheet.get());
-    notebook->setStyle(AddToCellStyle(notebook->style(), kept));
+    notebook->setOwnStyle(AddToCellStyle(notebook->ownStyle(), kept));
     notebook->setModified(false);
     return true;
 }

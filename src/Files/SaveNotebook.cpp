@@ -77,7 +77,7 @@ Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
     if (!notebook || (isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) ||
         !notebook)
         return Place::Nowhere;
-    if (!GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
+    if (!notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
         return Place::OldFile;
     if (target->takesNewFiles)
         return Place::NewFile;
@@ -140,8 +140,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
                    bool takesOver)
 {
     PutFileOptions options;
-    options.writesFileCache =
-        GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
+    options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
     NotebookWriter writer(notebook, options);
     const FERef<NotebookFile> file = writeFile(path, writer.write(), known, {}, place);
     if (!file || !takesOver)

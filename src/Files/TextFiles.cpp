@@ -1,7 +1,6 @@
 #include "Files/TextFiles.h"
 
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Styled/TextContent.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Expressions/ExprObject.h"
@@ -145,10 +144,8 @@ CellHandle makeCell(Notebook& notebook, std::u16string text, bool isProgram)
 // Results of kernels are no part of a program.
 bool belongsToText(cellRecord& cell, TextUse use)
 {
-    CellFullFormQuery(cell);
-    return use != TextUse::Package ||
-           !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell) ||
-           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+    return use != TextUse::Package || !cell.isOn(CellStyleCommand::GeneratedCell) ||
+           cell.isOn(CellStyleCommand::Evaluatable);
 }
 
 // The content, also while the cell shows as its expression.

@@ -73,7 +73,7 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     bool needComma = true;
     StyleWriting writing;
     writing.maintainDynamicCaches = options.maintainDynamicCaches;
-    WriteCellStyleToNoteStream(cell.cellStyle, {target.theStream, target.theLink}, needComma, writing);
+    WriteCellStyleToNoteStream(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
     if (target.theStream) {
         WriteCellLabel(cell, target.theStream, needComma);
         WriteCellNames(cell, target.theStream, needComma);

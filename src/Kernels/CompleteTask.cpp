@@ -1,6 +1,5 @@
 // What follows when a kernel has done its work.
 #include "Cells/CellOperations.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -39,7 +38,7 @@ bool isEvaluation(KernelTask const& task)
 
 int completionActions(Notebook& notebook)
 {
-    return GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::EvaluationCompletionAction);
+    return GetCellStyleInt(notebook.style(), CellStyleCommand::EvaluationCompletionAction);
 }
 
 void showTiming(KernelTask const& task)
@@ -60,8 +59,7 @@ void showTiming(KernelTask const& task)
 
 void queueEpilog(Kernel& kernel, KernelTask const& done)
 {
-    ExprObject const* const epilog =
-        GetCellStyleExpr(done.place.cell->effectiveStyle, CellStyleCommand::CellEpilog);
+    ExprObject const* const epilog = GetCellStyleExpr(done.place.cell->style(), CellStyleCommand::CellEpilog);
     if (!epilog || (epilog->isSymbol() && std::string_view(epilog->text()) == "None") ||
         !MayRunAt(done.place, epilog))
         return;

@@ -106,7 +106,7 @@ class KernelServices final : public EvaluationServices
     {
         if (!env.cell || !IsDebuggerEnabled())
             return {};
-        return DebuggerStateOf(kernelForCell(*env.cell), FEObjNumberOf(box), env.cell->effectiveStyle);
+        return DebuggerStateOf(kernelForCell(*env.cell), FEObjNumberOf(box), env.cell->style());
     }
 
     bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override

@@ -1,6 +1,5 @@
 #include "Kernels/EvaluationCommands.h"
 
-#include "Cells/CellStyles.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
@@ -50,9 +49,7 @@ bool isInText(Notebook& notebook)
     if (notebook.selection.type != NoteSelection::Content)
         return false;
     cellRecord& cell = *notebook.selection.theCell;
-    CellFullFormQuery(cell);
-    return !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable) &&
-           !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellEditDuplicate);
+    return !cell.isOn(CellStyleCommand::Evaluatable) && !cell.isOn(CellStyleCommand::CellEditDuplicate);
 }
 
 bool evaluate(CommandCall& call)

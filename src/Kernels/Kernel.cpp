@@ -117,8 +117,8 @@ Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)
 
 char const* EvaluatorAt(TaskPlace const& place)
 {
-    sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
-                                    : place.notebook ? place.notebook->resolvedStyle()
+    sCellStyle const* const style = place.cell       ? place.cell->style()
+                                    : place.notebook ? place.notebook->style()
                                                      : GetGlobalCellStyle();
     char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : "Automatic";
     if (!name)

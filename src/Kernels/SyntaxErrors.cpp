@@ -78,10 +78,9 @@ void ShowSyntaxError(KernelTask const& task)
 
 void EmphasizeSyntaxErrors(cellRecord& cell, bool hasErrors)
 {
-    CellFullFormQuery(cell);
-    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
+    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors) == hasErrors)
         return;
     SetOwnCellStyle(cell,
-                    SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
+                    SetCellStyleBool(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, hasErrors));
     CellChanged(cell, CellChange::Layout);
 }

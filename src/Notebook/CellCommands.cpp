@@ -37,7 +37,7 @@ cellRecord* sectionCell(Notebook const& notebook)
         cell = cell->node.previous;
     constexpr int normal = 1, input = 4, graphics = 6;
     for (; cell; cell = cell->parentCell) {
-        const int rule = GetCellStyleGrouping(cell->cellStyle, CellStyleCommand::CellGroupingRules).kind;
+        const int rule = GetCellStyleGrouping(cell->ownStyle(), CellStyleCommand::CellGroupingRules).kind;
         if (rule != normal && (rule < input || rule > graphics))
             return cell;
     }
@@ -73,7 +73,7 @@ bool refuseWithoutCells(Notebook const& notebook)
 void groupByHand(Notebook& notebook, CellListEdit& edit)
 {
     constexpr int manual = 2;
-    edit.setNotebookStyle(SetCellStyleInt(notebook.style(), CellStyleCommand::CellGrouping, manual));
+    edit.setNotebookStyle(SetCellStyleInt(notebook.ownStyle(), CellStyleCommand::CellGrouping, manual));
 }
 
 // What a group holds may be made only when somebody opens it. False when the group has gone by then.
@@ -81,7 +81,7 @@ bool fillGroup(LiveRef<cellRecord> const& head)
 {
     if (CellGroupState(*head) != GroupState::Closed)
         return true;
-    const ExprRef data(UnknownRuleValue(head->cellStyle, "VirtualGroupData"));
+    const ExprRef data(UnknownRuleValue(head->ownStyle(), "VirtualGroupData"));
     if (!data || data == Symbol::None || !GetEvaluationServices().kernelForCell(*head))
         return true;
     const EvaluationContext context(head->notebook().window(), &head->notebook(), head.get());
@@ -106,9 +106,7 @@ void setOpen(CellListEdit& edit, cellRecord& head, bool isOpen)
 char const* DefaultNewCellStyleName(Notebook& notebook)
 {
     cellRecord* const section = sectionCell(notebook);
-    if (section)
-        CellFullFormQuery(*section);
-    sCellStyle const* const style = section ? section->effectiveStyle : notebook.resolvedStyle();
+    sCellStyle const* const style = section ? section->style() : notebook.style();
     ExprObject const* const value = GetCellStyleExpr(style, CellStyleCommand::DefaultNewCellStyle);
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
     return name ? name : "Input";
@@ -233,7 +231,7 @@ bool CopyContentToNewCell(Notebook& notebook)
         const CellScope scope(*copy); // its text names the options too
     }
     copy->stored = {};
-    copy->cellStyle = CellStyleWithoutValues(copy->cellStyle);
+    copy->setOwnStyle(CellStyleWithoutValues(copy->ownStyle()));
     copy->label.clear();
     copy->tags.clear();
     copy->cellID = 0;
@@ -344,8 +342,8 @@ static bool playMovie(cellRecord& cell)
 {
     if (cell.type != CellType::Movie)
         return false;
-    const bool plays = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AnimationRunning);
-    SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::AnimationRunning, !plays));
+    const bool plays = cell.isOn(CellStyleCommand::AnimationRunning);
+    SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::AnimationRunning, !plays));
     cell.notebook().invalidate(cell, cell.frame.content);
     return true;
 }
@@ -376,7 +374,7 @@ bool ShowPicturesInNormalSize(Notebook& notebook)
         return false;
     CellListEdit edit(notebook);
     for (cellRecord* const picture : pictures) {
-        sCellStyle* style = picture->cellStyle;
+        sCellStyle* style = picture->ownStyle();
         for (const CellStyleCommand option :
              {CellStyleCommand::ImageSize, CellStyleCommand::ImageMargins, CellStyleCommand::ImageRegion})
             style = SetCellStyleFlag(style, option, false);

@@ -3,7 +3,6 @@
 #include "Boxes/EmbeddedCell.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/InlineHost.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/InternedStrings.h"
@@ -76,9 +75,9 @@ void appendOptions(Changes& changes, sCellStyle const* style, sCellStyle const* 
 void appendOwnOptions(Changes& changes, cellRecord const& cell)
 {
     if (!cell.isInline())
-        return appendOptions(changes, cell.effectiveStyle, nullptr, false);
+        return appendOptions(changes, cell.style(), nullptr, false);
     sCellStyle const* const around = cell.inlineHost->style;
-    appendOptions(changes, cell.effectiveStyle, around ? around : cell.notebook().resolvedStyle(), true);
+    appendOptions(changes, cell.style(), around ? around : cell.notebook().style(), true);
 }
 
 Changes changesOf(cellRecord& cell);
@@ -90,7 +89,7 @@ void appendRuns(Changes& changes, cellRecord const& cell, VXRec const& text, int
     for (int i = runs.indexAt(start); i < runs.count() && runs[i].start < end; ++i) {
         if (runs[i].start < start)
             continue;
-        appendOptions(changes, runs[i].style, cell.effectiveStyle, true);
+        appendOptions(changes, runs[i].style, cell.style(), true);
         if (EmbeddedCell* const inside = runs[i].object ? runs[i].object->cell() : nullptr)
             append(changes, changesOf(inside->cell()));
     }
@@ -107,7 +106,6 @@ void loadWhatCounts(cellRecord& cell)
 Changes changesOf(cellRecord& cell)
 {
     loadWhatCounts(cell);
-    CellFullFormQuery(cell);
     Changes changes;
     appendOwnOptions(changes, cell);
     if (VXRec const* const text = cell.content ? cell.content->styledText() : nullptr)
@@ -157,7 +155,6 @@ Changes changesUpTo(cellRecord& cell, bool withContent)
 // Where the content begins.
 Changes changesBeforeContent(cellRecord& cell)
 {
-    CellFullFormQuery(cell);
     if (!cell.isInline() || !cell.parentCell)
         return changesUpTo(cell, false);
     cellRecord& parent = *cell.parentCell;
@@ -179,7 +176,7 @@ int pageOf(cellRecord& cell)
     if (page == 0 && !cell.isLinked())
         return 0;
     return (page > 0 ? page - 1 : notebook.cells.pageBreaksBefore(cell)) +
-           GetCellStyleInteger(notebook.resolvedStyle(), CellStyleCommand::PrintingStartingPageNumber);
+           GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingStartingPageNumber);
 }
 
 }

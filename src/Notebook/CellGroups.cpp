@@ -155,7 +155,7 @@ bool OpenGroupsHidingCell(cellRecord& cell)
 bool IsGroupedByHand(Notebook& notebook)
 {
     constexpr int manual = 2;
-    return GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::CellGrouping) == manual;
+    return GetCellStyleInt(notebook.style(), CellStyleCommand::CellGrouping) == manual;
 }
 
 static void groupsChanged(Notebook& notebook, cellRecord& first, cellRecord& last)

@@ -25,7 +25,7 @@ FixCoord shownHeight(cellRecord const& cell)
 
 bool breaksPage(cellRecord const& cell, CellStyleCommand option)
 {
-    return GetCellStyleInt(cell.cellStyle, option) == 1;
+    return GetCellStyleInt(cell.ownStyle(), option) == 1;
 }
 
 CellNode::Totals const& totalsOf(cellRecord const* cell)

@@ -175,7 +175,7 @@ public:
     bool isOnlyView() const override
     {
         return cell && cell->notebook().fileKind == Notebook::FileKind::Package &&
-               GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::GeneratedCell);
+               cell->isOn(CellStyleCommand::GeneratedCell);
     }
 
 private:
@@ -273,7 +273,8 @@ public:
         if (!cell)
             return;
         std::swap(cell->styleName, name);
-        std::swap(cell->cellStyle, own);
+        sCellStyle* const before = cell->ownStyle();
+        cell->setOwnStyle(std::exchange(own, before));
         CellChanged(*cell, CellChange::Options);
         // An inline cell can go when what is around it is laid out anew.
         if (cell && cell->isLinked())
@@ -365,8 +366,8 @@ public:
     explicit NotebookStyleStep(sCellStyle* style) : style(style) {}
     void exchange(CellsUndo& undo) override
     {
-        sCellStyle* const before = undo.notebook->style();
-        undo.notebook->setStyle(withWindowOptionsOf(before, style));
+        sCellStyle* const before = undo.notebook->ownStyle();
+        undo.notebook->setOwnStyle(withWindowOptionsOf(before, style));
         style = before;
     }
 
@@ -567,12 +568,12 @@ void CellListEdit::setGroupState(cellRecord& head, GroupState state)
 void CellListEdit::setNotebookStyle(sCellStyle* style)
 {
     Notebook& notebook = *steps->notebook;
-    sCellStyle* const before = notebook.style();
+    sCellStyle* const before = notebook.ownStyle();
     if (withWindowOptionsOf(before, style) != before)
         steps->carryOut<NotebookStyleStep>(style);
-    if (notebook.style() == style)
+    if (notebook.ownStyle() == style)
         return;
-    notebook.setStyle(style);
+    notebook.setOwnStyle(style);
     notebook.markOptionsChanged();
 }
 
@@ -596,7 +597,7 @@ void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
     const LiveRef<cellRecord> styled = cell;
-    if (isOtherStyle || own != cell.cellStyle)
+    if (isOtherStyle || own != cell.ownStyle())
         steps->carryOut<StyleStep>(cell, name, own);
     if (!styled)
         return;

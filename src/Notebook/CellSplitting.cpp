@@ -3,7 +3,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/Errors/Messages.h"
@@ -21,16 +20,11 @@
 
 namespace {
 
-bool isOn(cellRecord const& cell, CellStyleCommand option)
-{
-    return GetCellStyleBool(cell.effectiveStyle, option);
-}
-
 // What stands behind the place goes into a new cell like this one; null where the content can't be divided.
 CellHandle splitOff(cellRecord& cell, int place)
 {
     CellHandle behind = DuplicateCell(cell, cell.notebook());
-    if (!isOn(cell, CellStyleCommand::CellSplitCopiesTags))
+    if (!cell.isOn(CellStyleCommand::CellSplitCopiesTags))
         behind->tags.clear();
     behind->cellID = 0;
     behind->group.reset();
@@ -99,7 +93,7 @@ char const* styleOfNextCell(cellRecord const& cell)
 {
     using namespace std::string_view_literals;
     ExprObject const* const value =
-        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DefaultReturnCreatedCellStyle);
+        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultReturnCreatedCellStyle);
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
     const bool isOwn = !name || name == "Automatic"sv || name == "None"sv;
     return isOwn ? cell.styleName : InternCString(name);
@@ -107,15 +101,14 @@ char const* styleOfNextCell(cellRecord const& cell)
 
 bool startsCellsByReturn(cellRecord& cell)
 {
-    CellFullFormQuery(cell);
-    return !cell.isInline() && cell.isNative && isOn(cell, CellStyleCommand::ReturnCreatesNewCell);
+    return !cell.isInline() && cell.isNative && cell.isOn(CellStyleCommand::ReturnCreatesNewCell);
 }
 
 bool canJoin(cellRecord& cell, cellRecord& previous)
 {
     return startsCellsByReturn(cell) && startsCellsByReturn(previous) && previous.type == cell.type &&
            previous.styleName == cell.styleName && !previous.isHidden && !CellIsGroupHead(previous) &&
-           isOn(cell, CellStyleCommand::Editable) && isOn(previous, CellStyleCommand::Deletable);
+           cell.isOn(CellStyleCommand::Editable) && previous.isOn(CellStyleCommand::Deletable);
 }
 
 }

@@ -3,7 +3,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -57,9 +56,8 @@ int startOfWord(std::u16string_view text, int place)
 std::optional<FoundMisspelling> findIn(Place const& place)
 {
     const std::u16string text = TextOfCell(*place.cell, TextUse::Spelling);
-    CellFullFormQuery(*place.cell);
     const CellScope scope(*place.cell);
-    sCellStyle const* const style = place.cell->effectiveStyle;
+    sCellStyle const* const style = place.cell->style();
     FoundMisspelling found;
     found.language = GetCellSpellingLanguage(style);
     found.lists = GetSpellingWordLists(style);
@@ -92,9 +90,8 @@ void select(FoundMisspelling& found)
 void collect(cellRecord& cell, std::set<std::u16string>& words)
 {
     const std::u16string text = TextOfCell(cell, TextUse::Spelling);
-    CellFullFormQuery(cell);
     const CellScope scope(cell);
-    CollectMisspellings(text, cell.effectiveStyle, words);
+    CollectMisspellings(text, cell.style(), words);
     for (cellRecord* const inside : scope.shown().inlineCells())
         collect(*inside, words);
 }

@@ -68,7 +68,7 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
     copy->filePath = original->filePath;
     copy->fileKind = original->fileKind;
     copy->setStyleDefinitions(original->getStyleDefinitions());
-    copy->setStyle(original->style());
+    copy->setOwnStyle(original->ownStyle());
     for (const NMenuCommand option : NotebookVariables::Options)
         if (const ExprRef value = original->variables().option(option))
             copy->variables().setOption(option, value.get());

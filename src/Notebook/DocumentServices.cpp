@@ -32,14 +32,14 @@ public:
     }
     sCellStyle* notebookStyle(MacWindow*, Notebook* notebook) const override
     {
-        return notebook ? notebook->resolvedStyle() : nullptr;
+        return notebook ? notebook->style() : nullptr;
     }
     std::vector<char const*> furtherStyleNames(cellRecord* cell) const override
     {
         std::vector<char const*> names;
-        if (!CellStyleSetsOption(cell->cellStyle, CellStyleCommand::StyleNames))
+        if (!CellStyleSetsOption(cell->ownStyle(), CellStyleCommand::StyleNames))
             return names;
-        ExprObject const* const value = GetCellStyleExpr(cell->cellStyle, CellStyleCommand::StyleNames);
+        ExprObject const* const value = GetCellStyleExpr(cell->ownStyle(), CellStyleCommand::StyleNames);
         for (int i = 1; value->isList() && i <= value->length(); ++i)
             if (char const* const name = value->text(i))
                 names.push_back(InternCString(name));

@@ -1,6 +1,5 @@
 #include "Notebook/GroupingWalk.h"
 
-#include "Cells/CellStyles.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
@@ -31,7 +30,7 @@ struct Rule
 
 Rule ruleOf(cellRecord const& cell)
 {
-    GroupingValue const& value = GetCellStyleGrouping(cell.cellStyle, CellStyleCommand::CellGroupingRules);
+    GroupingValue const& value = GetCellStyleGrouping(cell.ownStyle(), CellStyleCommand::CellGroupingRules);
     return {GroupingKind(value.kind), value.number};
 }
 
@@ -157,7 +156,6 @@ GroupedCells GroupCells(Notebook& notebook, cellRecord& first, cellRecord const*
     bool isBehindChange = false;
     for (cellRecord* cell = &first;; cell = cell->node.next) {
         isBehindChange |= cell == behind;
-        CellFullFormQuery(*cell);
         cellRecord* const parent = isByHand ? reachableParent(*cell) : heads.place(*cell);
         const bool isSame = parent == cell->parentCell;
         if (!isSame)

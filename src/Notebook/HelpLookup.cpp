@@ -172,8 +172,8 @@ Notebook* MakeHelpViewer()
         rules.push_back(option.get());
     StyleReading reading;
     reading.notebook = notebook.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), reading))
-        notebook->setStyle(style);
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), reading))
+        notebook->setOwnStyle(style);
     notebook->setModified(false);
     return WindowNotebook(ShowNotebook(std::move(notebook), false));
 }

@@ -1,7 +1,6 @@
 // Editing commands where no cell takes them: at gaps, on selected cells, and at the ends of a content.
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -46,10 +45,9 @@ bool leadsForward(NMenuCommand command)
 
 bool canTakeCaret(cellRecord& cell)
 {
-    CellFullFormQuery(cell);
-    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
-    return isOn(CellStyleCommand::Selectable) && !isOn(CellStyleCommand::Active) &&
-           !isOn(CellStyleCommand::Deployed) && (isOn(CellStyleCommand::CellOpen) || !cell.isNative);
+    return cell.isOn(CellStyleCommand::Selectable) && !cell.isOn(CellStyleCommand::Active) &&
+           !cell.isOn(CellStyleCommand::Deployed) &&
+           (cell.isOn(CellStyleCommand::CellOpen) || !cell.isNative);
 }
 
 int moveSelection(Notebook& notebook, NMenuCommand command, int count)
@@ -351,10 +349,8 @@ bool isPartOfString(ContentSelection& place)
 std::u16string withPlainSyntax(cellRecord const& cell, ContentSelection& place, std::u16string text)
 {
     constexpr int always = 1, automatic = 4;
-    const int mode =
-        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::TwoByteSyntaxCharacterAutoReplacement);
-    const bool isForCode =
-        mode == automatic && GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+    const int mode = GetCellStyleInt(cell.style(), CellStyleCommand::TwoByteSyntaxCharacterAutoReplacement);
+    const bool isForCode = mode == automatic && cell.isOn(CellStyleCommand::Evaluatable);
     if ((mode != always && !isForCode) || std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }) ||
         isPartOfString(place))
         return text;

@@ -61,7 +61,7 @@ void restyle(cellRecord* cell)
 {
     if (!cell || !cell->isInline())
         return;
-    cell->styleGeneration = 0;
+    cell->forgetStyle();
     CellChanged(*cell, CellChange::Layout);
 }
 
@@ -107,14 +107,14 @@ void selectMarked(Notebook& notebook, cellRecord& anchor)
 // In palettes there is nowhere to type.
 bool maySelect(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     return GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) &&
            GetCellStyleBool(style, CellStyleCommand::Selectable);
 }
 
 bool isGenerated(cellRecord const& cell)
 {
-    return GetCellStyleBool(cell.cellStyle, CellStyleCommand::GeneratedCell);
+    return GetCellStyleBool(cell.ownStyle(), CellStyleCommand::GeneratedCell);
 }
 
 }
@@ -216,8 +216,7 @@ static CellSpan allCells(Notebook& notebook)
 {
     CellList const& cells = notebook.cells;
     CellSpan all{cells.first(), cells.last()};
-    const bool isOnePage =
-        GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsPagewiseDisplay);
+    const bool isOnePage = notebook.isOn(CellStyleCommand::ScrollingOptionsPagewiseDisplay);
     if (!isOnePage || !notebook.display)
         return all;
     cellRecord* shown = all.first;
@@ -249,7 +248,7 @@ void NoteSelectAllGeneratedCells(Notebook& notebook)
     bool isBehindInput = false;
     for (cellRecord& cell : notebook.cells) {
         if (!isGenerated(cell))
-            isBehindInput = GetCellStyleBool(cell.cellStyle, CellStyleCommand::Evaluatable);
+            isBehindInput = GetCellStyleBool(cell.ownStyle(), CellStyleCommand::Evaluatable);
         else if (isBehindInput)
             generated.emplace_back(cell);
     }

@@ -35,7 +35,7 @@ std::map<int, Notebook*>& livingNotebooks()
 
 }
 
-Notebook::Notebook() : number(++lastNotebookNumber), ownStyle(CellStyleWithoutValues(GetGlobalCellStyle()))
+Notebook::Notebook() : number(++lastNotebookNumber), own(CellStyleWithoutValues(GetGlobalCellStyle()))
 {
     livingNotebooks()[number] = this;
 }
@@ -89,13 +89,13 @@ void Notebook::setStyleDefinitions(ExprObject const* definitions)
 char const* Notebook::styleEnvironment()
 {
     ExprObject const* const name =
-        GetCellStyleExpr(ownStyle, GetCellStyleBool(ownStyle, CellStyleCommand::ShowPageBreaks)
-                                       ? CellStyleCommand::PrintingStyleEnvironment
-                                       : CellStyleCommand::ScreenStyleEnvironment);
+        GetCellStyleExpr(own, GetCellStyleBool(own, CellStyleCommand::ShowPageBreaks)
+                                  ? CellStyleCommand::PrintingStyleEnvironment
+                                  : CellStyleCommand::ScreenStyleEnvironment);
     return name ? name->text() : nullptr;
 }
 
-sCellStyle* Notebook::resolvedStyle()
+sCellStyle* Notebook::style()
 {
     if (!allOptions) {
         allOptions = GetGlobalCellStyle(); // what asks for it meanwhile stands on this
@@ -104,30 +104,30 @@ sCellStyle* Notebook::resolvedStyle()
         request.name = "Notebook";
         sCellStyle* const below = GetNamedCellStyle(request);
         EvaluationContext context(window(), this, nullptr);
-        allOptions = CombineCellStyles(&context, below ? below : GetGlobalCellStyle(), ownStyle, nullptr,
+        allOptions = CombineCellStyles(&context, below ? below : GetGlobalCellStyle(), own, nullptr,
                                        StyleCombination::OverlayValues, true);
     }
     return allOptions;
 }
 
-void Notebook::setStyle(sCellStyle* style)
+void Notebook::setOwnStyle(sCellStyle* style)
 {
-    if (style == ownStyle)
+    if (style == own)
         return;
-    ownStyle = style;
+    own = style;
     stylesChanged();
 }
 
 void Notebook::globalOptionsChanged()
 {
-    ownStyle = CombineCellStyles(nullptr, GetGlobalCellStyle(), ownStyle, nullptr,
-                                 StyleCombination::OverlayValues, false);
+    own = CombineCellStyles(nullptr, GetGlobalCellStyle(), own, nullptr, StyleCombination::OverlayValues,
+                            false);
     stylesChanged();
 }
 
 void Notebook::recordWindowOptions(sCellStyle* style)
 {
-    if (std::exchange(ownStyle, style) == style)
+    if (std::exchange(own, style) == style)
         return;
     allOptions = nullptr;
     markOptionsChanged();
@@ -166,7 +166,7 @@ FixCoord Notebook::cellAreaWidth() const
 
 int Notebook::windowFrame()
 {
-    return GetCellStyleInt(resolvedStyle(), CellStyleCommand::WindowFrame);
+    return GetCellStyleInt(style(), CellStyleCommand::WindowFrame);
 }
 
 void Notebook::invalidate(cellRecord& cell, NRect const& rect)
@@ -188,7 +188,7 @@ void Notebook::setModified(bool isModified)
 void Notebook::markOptionsChanged()
 {
     optionsChanged = true;
-    if (GetCellStyleBool(resolvedStyle(), CellStyleCommand::ClosingAutoSave))
+    if (isOn(CellStyleCommand::ClosingAutoSave))
         setModified(true);
 }
 
@@ -225,7 +225,7 @@ void Notebook::collectCellIDs()
 
 std::int64_t Notebook::allocateCellID(std::int64_t wanted)
 {
-    if (wanted == 0 && !GetCellStyleBool(resolvedStyle(), CellStyleCommand::CreateCellID))
+    if (wanted == 0 && !isOn(CellStyleCommand::CreateCellID))
         return 0;
     collectCellIDs();
     static std::minstd_rand numbers{std::random_device()()};
@@ -236,7 +236,7 @@ std::int64_t Notebook::allocateCellID(std::int64_t wanted)
 
 void Notebook::markStylesInUse()
 {
-    MarkCellStyleInUse(ownStyle);
+    MarkCellStyleInUse(own);
     MarkCellStyleInUse(allOptions);
     if (selection.content)
         selection.content->markStylesInUse();

@@ -59,9 +59,10 @@ public:
 
     // The options that the notebook sets itself, and all of them: its own over the sheet's "Notebook" over
     // the global ones.
-    sCellStyle* style() const { return ownStyle; }
-    sCellStyle* resolvedStyle();
-    void setStyle(sCellStyle* style);
+    sCellStyle* ownStyle() const { return own; }
+    sCellStyle* style();
+    bool isOn(CellStyleCommand option) { return GetCellStyleBool(style(), option); }
+    void setOwnStyle(sCellStyle* style);
     // The same where only options of the window differ: no cell is laid out anew.
     void recordWindowOptions(sCellStyle* style);
     // What the notebook does not set itself may be another value now.
@@ -151,7 +152,7 @@ private:
     void forgetStyles() override;
     void markStylesInUse() override;
 
-    sCellStyle* ownStyle;
+    sCellStyle* own;
     sCellStyle* allOptions = nullptr;
     ExprRef styleDefinitions;
     StyleSheet* sheet = nullptr;

@@ -27,7 +27,7 @@ namespace {
 
 bool isEditable(Notebook& notebook)
 {
-    if (!GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::Editable))
+    if (!notebook.isOn(CellStyleCommand::Editable))
         return false;
     NoteSelection const& selection = notebook.selection;
     if (!selection.content)
@@ -57,8 +57,7 @@ bool canHoldFormula(Notebook& notebook)
         return false;
     cellRecord const& cell = *notebook.selection.theCell;
     return cell.type == CellType::Typeset ||
-           (cell.type == CellType::Text && !cell.textForm &&
-            GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AllowInlineCells));
+           (cell.type == CellType::Text && !cell.textForm && cell.isOn(CellStyleCommand::AllowInlineCells));
 }
 
 bool isKernelConnected(Notebook& notebook)

@@ -46,16 +46,16 @@ MacWindow* FindWindowByNotebookNumber(int number)
 bool IsPaletteWindow(MacWindow& window)
 {
     Notebook* const notebook = window.notebook();
-    return notebook && !GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::WindowClickSelect);
+    return notebook && !notebook->isOn(CellStyleCommand::WindowClickSelect);
 }
 
 void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
 {
     constexpr CellStyleCommand option = CellStyleCommand::Visible;
-    sCellStyle* const style = notebook.style();
-    notebook.setStyle(GetCellStyleBool(GetGlobalCellStyle(), option) == isVisible
-                          ? SetCellStyleFlag(style, option, false)
-                          : SetCellStyleBool(style, option, isVisible));
+    sCellStyle* const style = notebook.ownStyle();
+    notebook.setOwnStyle(GetCellStyleBool(GetGlobalCellStyle(), option) == isVisible
+                             ? SetCellStyleFlag(style, option, false)
+                             : SetCellStyleBool(style, option, isVisible));
     MacWindow* const window = notebook.window();
     if (!window)
         return;

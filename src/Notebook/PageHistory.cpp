@@ -51,10 +51,10 @@ GoBackHistory::Page GoBackHistory::describe(std::string const& link) const
 {
     Page page;
     page.file = notebook.filePath;
-    char const* const title = GetCellStyleString(notebook.resolvedStyle(), CellStyleCommand::WindowTitle);
+    char const* const title = GetCellStyleString(notebook.style(), CellStyleCommand::WindowTitle);
     page.title = title ? title : "";
     page.link = link;
-    page.taggingRules = GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::TaggingRules);
+    page.taggingRules = GetCellStyleExpr(notebook.style(), CellStyleCommand::TaggingRules);
     if (cellRecord* const cell = notebook.selection.theCell)
         page.selectedCell = notebook.cells.indexOf(OutermostCell(*cell));
     for (cellRecord const& cell : notebook.cells)
@@ -113,8 +113,8 @@ bool GoBackHistory::move(int distance)
 
 void GoBackHistory::restore(Page const& page)
 {
-    notebook.setStyle(
-        SetCellStyleExpr(notebook.style(), CellStyleCommand::TaggingRules, page.taggingRules.get()));
+    notebook.setOwnStyle(
+        SetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::TaggingRules, page.taggingRules.get()));
     for (cellRecord& cell : notebook.cells) {
         auto const group = std::ranges::find(page.groups, cell.cellID, &std::pair<std::int64_t, bool>::first);
         if (cell.cellID != 0 && group != page.groups.end())

@@ -2,7 +2,6 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -37,13 +36,12 @@ bool areCellsProtected(Notebook& notebook, SelectionChange change)
 {
     const CellStyleCommand option =
         change == SelectionChange::Delete ? CellStyleCommand::Deletable : CellStyleCommand::Editable;
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     if (isOff(style, option) || isOff(style, CellStyleCommand::Editable))
         return true;
     return change == SelectionChange::Delete &&
            std::ranges::any_of(SelectedCells(notebook), [&](cellRecord* cell) {
-               CellFullFormQuery(*cell);
-               return cell->isNative && isOff(cell->effectiveStyle, option);
+               return cell->isNative && isOff(cell->style(), option);
            });
 }
 
@@ -71,7 +69,7 @@ bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
         return true;
     }
     if (selection.type == NoteSelection::EmptyNotebook || selection.isGap())
-        return isOff(notebook.resolvedStyle(), CellStyleCommand::Editable);
+        return isOff(notebook.style(), CellStyleCommand::Editable);
     const bool isContent = selection.type == NoteSelection::Content;
     if (isContent ? isContentProtected(notebook) : areCellsProtected(notebook, change)) {
         ReportError(change == SelectionChange::Delete && !isContent ? TextResource::selectionNotDeletable

@@ -43,10 +43,10 @@ sCellStyle const* ownStyle(Notebook& notebook, OptionScope scope)
     case OptionScope::GlobalSession:
         return GetSessionCellStyle();
     case OptionScope::NotebookDefault:
-        return notebook.style();
+        return notebook.ownStyle();
     default:
         cellRecord const* const cell = FirstSelectedCell(notebook);
-        return cell ? cell->cellStyle : GetBaseCellStyle();
+        return cell ? cell->ownStyle() : GetBaseCellStyle();
     }
 }
 

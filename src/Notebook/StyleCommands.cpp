@@ -96,7 +96,7 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
         if (name)
             SetCellStyleName(cell, name);
         if (change)
-            SetOwnCellStyle(cell, change(cell.cellStyle));
+            SetOwnCellStyle(cell, change(cell.ownStyle()));
         return true;
     }
     const std::vector<cellRecord*> cells = SelectedCells(notebook);
@@ -106,10 +106,9 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
         return false;
     CellListEdit edit(notebook);
     for (cellRecord* const cell : cells) {
-        CellFullFormQuery(*cell);
         // A name that was chosen stands alone, whatever others the cell had.
         sCellStyle* const own =
-            name ? SetCellStyleFlag(cell->cellStyle, CellStyleCommand::StyleNames, false) : cell->cellStyle;
+            name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
     }
     return true;
@@ -132,7 +131,7 @@ bool changeDefinitions(Notebook& notebook, StyleChange const& change)
 
 bool changeNotebook(Notebook& notebook, StyleChange const& change)
 {
-    CellListEdit(notebook).setNotebookStyle(change(notebook.style()));
+    CellListEdit(notebook).setNotebookStyle(change(notebook.ownStyle()));
     return true;
 }
 
@@ -216,7 +215,7 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
 {
     switch (scope) {
     case OptionScope::NotebookDefault:
-        return {notebook.resolvedStyle()};
+        return {notebook.style()};
     case OptionScope::GlobalSession:
         return {GetSessionCellStyle()};
     case OptionScope::GlobalPreferences:
@@ -233,10 +232,9 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
             return styles;
     }
     if (isAtGap(notebook.selection))
-        styles.push_back(NoteMakeProspectiveCell(notebook).effectiveStyle);
+        styles.push_back(NoteMakeProspectiveCell(notebook).style());
     for (cellRecord* const cell : SelectedCells(notebook)) {
-        CellFullFormQuery(*cell);
-        styles.push_back(cell->effectiveStyle);
+        styles.push_back(cell->style());
     }
     return styles;
 }

@@ -19,7 +19,7 @@ TEST(SettingsChanges, ReachOpenNotebooks)
         return SetCellStyleExpr(style, CellStyleCommand::ScreenStyleEnvironment,
                                 MakeStringExpr(environment).get(), true);
     };
-    hasItsOwn->setStyle(with(hasItsOwn->style(), "Presentation"));
+    hasItsOwn->setOwnStyle(with(hasItsOwn->ownStyle(), "Presentation"));
     ApplyGlobalOptionChanges(with(GetGlobalCellStyle(), "Dark"));
     EXPECT_STREQ(follows->styleEnvironment(), "Dark");
     EXPECT_STREQ(hasItsOwn->styleEnvironment(), "Presentation");

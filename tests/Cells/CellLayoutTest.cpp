@@ -177,5 +177,5 @@ TEST(CellLayout, ClosesACellThatMemoryCannotHold)
     }
     LayoutCell(cell);
     EXPECT_TRUE(IsCellValid(cell));
-    EXPECT_FALSE(GetCellStyleBool(cell.cellStyle, CellStyleCommand::CellOpen));
+    EXPECT_FALSE(GetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen));
 }

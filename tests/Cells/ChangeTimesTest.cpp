@@ -1,6 +1,5 @@
 #include "Cells/ChangeTimes.h"
 
-#include "Cells/CellStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
 
@@ -13,9 +12,8 @@ TEST(ChangeTimes, JoinChangesThatFollowClosely)
         "Cell[\"b\", \"Text\", CellChangeTimes -> {5.}]");
     cellRecord& tracked = *notebook->cells.first();
     const auto timesAfter = [&](cellRecord& cell, double now) {
-        CellFullFormQuery(cell);
         CellRecordChangeTime(cell, now);
-        return GetCellStyleExpr(cell.cellStyle, CellStyleCommand::CellChangeTimes)->debugPrint();
+        return GetCellStyleExpr(cell.ownStyle(), CellStyleCommand::CellChangeTimes)->debugPrint();
     };
     EXPECT_EQ(timesAfter(tracked, 1000), "List[1000.]");
     EXPECT_EQ(timesAfter(tracked, 1060), "List[List[1000., 1060.]]");
@@ -23,8 +21,7 @@ TEST(ChangeTimes, JoinChangesThatFollowClosely)
     EXPECT_EQ(timesAfter(tracked, 1131), "List[List[1000., 1070.], 1131.]");
 
     cellRecord& other = *notebook->cells.last();
-    CellFullFormQuery(other);
     EXPECT_TRUE(CellRecordChangeTime(other, 1000)) << "nothing is noted there, and what was goes";
-    EXPECT_FALSE(CellStyleSetsOption(other.cellStyle, CellStyleCommand::CellChangeTimes));
+    EXPECT_FALSE(CellStyleSetsOption(other.ownStyle(), CellStyleCommand::CellChangeTimes));
     EXPECT_FALSE(CellRecordChangeTime(other, 1000));
 }

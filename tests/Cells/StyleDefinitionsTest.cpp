@@ -1,6 +1,5 @@
 #include "Notebook/StyleDefinitions.h"
 
-#include "Cells/CellStyles.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/NoteFont.h"
@@ -12,8 +11,7 @@ namespace {
 FixCoord fontSize(Notebook& notebook)
 {
     cellRecord& cell = *notebook.cells.first();
-    CellFullFormQuery(cell);
-    return GetNoteFontSize(cell.effectiveStyle->font) / FixCoordsPerPoint;
+    return GetNoteFontSize(cell.style()->font) / FixCoordsPerPoint;
 }
 
 sCellStyle* withFontSize(sCellStyle* style, int points)
@@ -25,7 +23,7 @@ TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
     const FixCoord before = fontSize(*notebook);
-    const int weight = GetNoteFontWeight(notebook->cells.first()->effectiveStyle->font);
+    const int weight = GetNoteFontWeight(notebook->cells.first()->style()->font);
     EXPECT_FALSE(NotebookHasStyleDefinition(*notebook, "Section"));
 
     for (const int points : {40, 50}) {
@@ -33,7 +31,7 @@ TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
                             withFontSize(CellStyleWithoutValues(GetBaseCellStyle()), points));
         EXPECT_TRUE(NotebookHasStyleDefinition(*notebook, "Section"));
         EXPECT_EQ(fontSize(*notebook), points);
-        EXPECT_EQ(GetNoteFontWeight(notebook->cells.first()->effectiveStyle->font), weight);
+        EXPECT_EQ(GetNoteFontWeight(notebook->cells.first()->style()->font), weight);
     }
 
     RemoveNotebookStyleDefinition(*notebook, "Section");
@@ -51,8 +49,7 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     while (section && WriteCellText(*section).find("StyleData[\"Section\"]") == std::string::npos)
         section = section->node.next;
     ASSERT_TRUE(section);
-    CellFullFormQuery(*section);
-    CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->cellStyle, 44));
+    CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->ownStyle(), 44));
     EXPECT_EQ(fontSize(*user), 44);
     DoUndo();
     EXPECT_EQ(fontSize(*user), before);

@@ -110,7 +110,7 @@ TEST(TextCells, ShowCharactersOrTheirNames)
     cellRecord &written = *notebook->cells.first(), &cell = *notebook->cells.last();
     const auto lengthAs = [&](cellRecord& shown, bool isCharacter) {
         SetOwnCellStyle(
-            shown, SetCellStyleBool(shown.cellStyle, CellStyleCommand::ShowSpecialCharacters, isCharacter));
+            shown, SetCellStyleBool(shown.ownStyle(), CellStyleCommand::ShowSpecialCharacters, isCharacter));
         LayoutCell(shown);
         return CellScope(shown).shown().length();
     };

@@ -61,12 +61,12 @@ INSTANTIATE_TEST_SUITE_P(Export, PrintedFixture, testing::ValuesIn(test::fixture
 TEST(PrintedPages, LeaveTheNotebookAsItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
-    sCellStyle* const style = notebook->style();
+    sCellStyle* const style = notebook->ownStyle();
     const std::string before = test::cellsText(*notebook);
     const std::uint32_t generation = notebook->generation();
     EXPECT_GT(PrintedPages(*notebook, PrintedPart::All).pageCount(), 1);
     EXPECT_EQ(test::cellsText(*notebook), before);
-    EXPECT_EQ(notebook->style(), style);
+    EXPECT_EQ(notebook->ownStyle(), style);
     EXPECT_EQ(notebook->generation(), generation);
     EXPECT_FALSE(notebook->isModified());
 }
@@ -85,9 +85,9 @@ TEST(PrintedPages, FollowThePageRange)
                           {12, 13, 11, 2, 3}, {0, 0, -5, 1, all}, {1, 12, 11, 1, 2}};
     for (Case const& each : cases) {
         const auto stored = [](int page) { return page ? page * FixCoordsPerPoint : automatic; };
-        sCellStyle* const style =
-            SetCellStylePoint(notebook->style(), PrintingPageRange, {stored(each.first), stored(each.last)});
-        notebook->setStyle(
+        sCellStyle* const style = SetCellStylePoint(notebook->ownStyle(), PrintingPageRange,
+                                                    {stored(each.first), stored(each.last)});
+        notebook->setOwnStyle(
             SetCellStyleInt(style, PrintingStartingPageNumber, each.startingNumber * FixCoordsPerPoint));
         const std::vector<PrintedSheet> sheets = PrintedPages(*notebook, PrintedPart::All).sheets();
         ASSERT_FALSE(sheets.empty());

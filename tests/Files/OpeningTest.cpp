@@ -128,9 +128,9 @@ TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
     EXPECT_EQ(test::cellsText(*notebook), before);
 
     test::runNotebookSteps(*notebook, "!SelectAll Delete");
-    notebook->setStyle(SetCellStyleBool(notebook->style(), CellStyleCommand::Saveable, false));
+    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::Saveable, false));
     EXPECT_TRUE(RevertNotebook(*notebook, false));
-    EXPECT_FALSE(CellStyleSetsOption(notebook->style(), CellStyleCommand::Saveable));
+    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::Saveable));
 }
 
 TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)
@@ -266,7 +266,7 @@ TEST_F(Opening, KeepsInOneWindowWhatTheUserWantsToKeep)
 WindowPersistentStyles->{Magnification, "no option"}])"));
     EXPECT_TRUE(ReadNextFile(*notebook, folder.write("b.nb", R"(Notebook[{Cell["b"]}, Magnification->1.])")));
     EXPECT_NE(WriteNotebookText(*notebook).find("Magnification->2."), std::string::npos);
-    EXPECT_FALSE(CellStyleSetsOption(notebook->style(), CellStyleCommand::Saveable));
+    EXPECT_FALSE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::Saveable));
     EXPECT_STREQ(notebook->getStyleDefinitions()->text(), "Notepad.nb");
     EXPECT_FALSE(notebook->isModified());
     EXPECT_EQ(notebook->filePath, folder / "b.nb");

@@ -1,6 +1,5 @@
 #include "Files/SaveNotebook.h"
 
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
@@ -160,7 +159,6 @@ TEST_F(Saving, KeepsOptionsThatFollowOthersAsTheyWereSaid)
 CellMargins->{{Inherited, 1}, {2, 3}}, FontSize->1.5*Inherited, Background->Dynamic[GrayLevel[0.5]]]}])"));
     test::runNotebookSteps(*notebook, "Right \"Z\"");
     ASSERT_EQ(notebook->cells.size(), 1);
-    CellFullFormQuery(*notebook->cells.first());
     EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
     const std::string text = test::readFile(path);
     for (char const* const option : {"CellMargins->{{Inherited, 1}, {2, 3}}", "FontSize->1.5*Inherited",
@@ -226,8 +224,8 @@ TEST_F(Saving, TellsHeightsAlsoWhenTextsWereShiftedOrLineEndsChanged)
             EXPECT_EQ(cell.measures.height, ++points * FixCoordsPerPoint);
     }
     const LiveOwner<Notebook> letter = openFile(folder.write("letter.nb", "From: somebody\n\n" + text));
-    letter->setStyle(
-        SetCellStyleBool(letter->style(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, false));
+    letter->setOwnStyle(SetCellStyleBool(letter->ownStyle(),
+                                         CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, false));
     EXPECT_TRUE(SaveNotebookToPath(*letter, letter->filePath));
     EXPECT_EQ(test::cellsText(*openFile(letter->filePath)), cells);
 
@@ -351,8 +349,8 @@ TEST_F(Saving, ReportsWhatForbidsIt)
     std::filesystem::permissions(path, std::filesystem::perms(0666));
     ASSERT_EQ(seteuid(65534), 0);
     EXPECT_FALSE(SaveNotebookToPath(*notebook, path)); // it would have to ask
-    notebook->setStyle(
-        SetCellStyleBool(notebook->style(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave, false));
+    notebook->setOwnStyle(
+        SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::PrivateNotebookOptionsSafeFileSave, false));
     EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
     ASSERT_EQ(seteuid(0), 0);
     EXPECT_EQ(test::cellsText(*openFile(path)), test::cellsText(*notebook));

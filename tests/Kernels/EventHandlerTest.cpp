@@ -43,8 +43,8 @@ TEST(EventHandlers, ALevelMayKeepAnEventFromThoseInside)
     for (auto const& [notebookRules, cellRules, expected, isTaken] : cases) {
         const auto notebook =
             test::makeNotebook(std::string("Cell[\"x\", \"Text\", CellEventActions -> ") + cellRules + "]");
-        notebook->setStyle(SetCellStyleExpr(notebook->style(), CellStyleCommand::NotebookEventActions,
-                                            ParseStringToExpr(notebookRules).get()));
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::NotebookEventActions,
+                                               ParseStringToExpr(notebookRules).get()));
         recorded.clear();
         EXPECT_EQ(OfferEvent(*notebook, notebook->cells.first(), KeyPress("a")), isTaken)
             << notebookRules << cellRules;

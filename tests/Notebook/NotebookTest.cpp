@@ -1,6 +1,5 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxDataBox.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -140,9 +139,8 @@ TEST(EditCell, MakesResultsTheUsersOwn)
     EXPECT_EQ(cell.label, u"Out[1]=");
     test::runNotebookSteps(*notebook, "Down \"2\"");
     EXPECT_EQ(cell.label, u"");
-    CellFullFormQuery(cell);
-    EXPECT_FALSE(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell));
-    EXPECT_FALSE(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellAutoOverwrite));
+    EXPECT_FALSE(cell.isOn(CellStyleCommand::GeneratedCell));
+    EXPECT_FALSE(cell.isOn(CellStyleCommand::CellAutoOverwrite));
 }
 
 TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
@@ -163,7 +161,7 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
                               .argument = MakeStringExpr("RulerBar")};
     for (const std::string_view expected : {"List[\"RulerBar\"]", "List[]"}) {
         EXPECT_TRUE(DoNoteCommand(*notebook, toolbar));
-        EXPECT_EQ(textOf(CellStyleOptionValue(notebook->style(), toolbar.command)->written()), expected);
+        EXPECT_EQ(textOf(CellStyleOptionValue(notebook->ownStyle(), toolbar.command)->written()), expected);
     }
     // What holds already is turned back.
     MenuCommandRecord bold{.command = NMenuCommand::FontWeight, .argument = MakeStringExpr("Bold")};

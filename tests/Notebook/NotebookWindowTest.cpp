@@ -1,7 +1,6 @@
 // Notebooks in their windows: where the view stands, and what the window tells.
 #include "Notebook/View/NotebookWindow.h"
 
-#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/Screens.h"
@@ -298,7 +297,7 @@ TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const auto background = [&] { return notebook->resolvedStyle()->font->background; };
+    const auto background = [&] { return notebook->style()->font->background; };
     const TypedColor before = background();
     setOption(*notebook, NMenuCommand::Background, "RGBColor[1, 1, 0]");
     EXPECT_NE(background(), before);
@@ -309,7 +308,7 @@ TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
     notebook->display->update();
     EXPECT_EQ(background(), before);
     EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);
-    EXPECT_EQ(notebook->resolvedStyle()->font->magnification, 2);
+    EXPECT_EQ(notebook->style()->font->magnification, 2);
 }
 
 TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
@@ -321,7 +320,7 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
         reading.notebook = notebook.get();
         const ExprRef rule = ParseStringToExpr(options);
         ExprObject const* const rules = rule.get();
-        notebook->setStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->style(), reading));
+        notebook->setOwnStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->ownStyle(), reading));
         const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
         const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
         NRect seen;
@@ -343,10 +342,7 @@ TEST(NotebookWindow, LooksAsItsEnvironmentSays)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const auto textColor = [&] {
-        CellFullFormQuery(*notebook->cells.at(0));
-        return GetNoteFontColor(notebook->cells.at(0)->effectiveStyle->font).red;
-    };
+    const auto textColor = [&] { return GetNoteFontColor(notebook->cells.at(0)->style()->font).red; };
     setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Working\"");
     EXPECT_EQ(textColor(), 0);
     setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Dark\"");

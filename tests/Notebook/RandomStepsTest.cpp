@@ -26,7 +26,8 @@ public:
         notebook = test::makeNotebook(cells);
         constexpr int manual = 2;
         if (below(3) == 0)
-            notebook->setStyle(SetCellStyleInt(notebook->style(), CellStyleCommand::CellGrouping, manual));
+            notebook->setOwnStyle(
+                SetCellStyleInt(notebook->ownStyle(), CellStyleCommand::CellGrouping, manual));
         if (below(3) == 0)
             window = FERef<NotebookWindow>::make(*notebook);
     }

@@ -168,7 +168,7 @@ TEST(WindowParts, FindsTheSmallPartsOfCells)
 TEST(WindowParts, TakesThePaperFromTheOptions)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Text", "Text"])");
-    const auto paper = [&] { return GetNotebookPaperRect(notebook->resolvedStyle()); };
+    const auto paper = [&] { return GetNotebookPaperRect(notebook->style()); };
     const NRect upright = paper();
     setOption(*notebook, NMenuCommand::PaperOrientation, "True");
     EXPECT_EQ(paper().width(), upright.height());

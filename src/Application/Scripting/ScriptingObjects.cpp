@@ -275,7 +275,7 @@ BusValue optionName(ExposedObject const& object)
 }
 BusValue optionValue(ExposedObject const& object)
 {
-    sCellStyle const* const style = object.notebook ? object.notebook->resolvedStyle() : GetGlobalCellStyle();
+    sCellStyle const* const style = object.notebook ? object.notebook->style() : GetGlobalCellStyle();
     FullFormPlusCache const* const value = CellStyleOptionValue(style, object.option);
     return value && value->value() ? ExprToString(value->value()) : std::string("None");
 }

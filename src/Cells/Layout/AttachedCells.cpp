@@ -51,7 +51,7 @@ CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Place pla
         return nullptr;
     if (!attached->styleName)
         attached->styleName = InternCString(place == AttachedCells::Dingbat ? "CellDingbat" : "FrameLabel");
-    attached->cellStyle = SetCellStyleBool(attached->cellStyle, CellStyleCommand::Selectable, false);
+    attached->setOwnStyle(SetCellStyleBool(attached->ownStyle(), CellStyleCommand::Selectable, false));
     attached->parentCell = &cell;
     attached->inlineHost = std::make_unique<InlineHost>();
     return attached;
@@ -61,9 +61,9 @@ CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Place pla
 void layOut(cellRecord& attached, cellRecord const& cell)
 {
     InlineHost& host = *attached.inlineHost;
-    sCellStyle* const style = CellStyleWithoutValues(cell.effectiveStyle);
+    sCellStyle* const style = CellStyleWithoutValues(cell.style());
     if (std::exchange(host.style, style) != style)
-        attached.styleGeneration = attached.laidOutGeneration = 0;
+        attached.forgetStyle();
     const FixCoord width = CellPageWidth(cell);
     if (std::exchange(host.formatWidth, width) != width)
         attached.laidOutGeneration = 0;
@@ -80,7 +80,7 @@ NPoint cornerOf(cellRecord const& cell, Place place)
     cellRecord const& attached = *cell.attached->cells[place];
     const FixCoord width = attached.measures.width, height = attached.measures.height;
     const NRect frame = cell.frame.border;
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins);
+    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins);
     const auto besideFrame = [&](FixCoord left) -> NPoint {
         return {left, CellBaselineIsBaseline(attached) ? baselineOf(cell) - baselineOf(attached)
                                                        : (frame.top + frame.bottom - height) / 2};
@@ -125,7 +125,7 @@ void UpdateAttachedCells(cellRecord& cell)
         return;
     for (int index = 0; index < AttachedCells::Count; ++index) {
         const Place place = Place(index);
-        ExprObject const* const value = valueFor(cell.effectiveStyle, place);
+        ExprObject const* const value = valueFor(cell.style(), place);
         if (!cell.attached) {
             if (isNone(value))
                 continue;

@@ -20,14 +20,9 @@ constexpr FixCoord BracketRoom = 2 * OnePoint;
 constexpr FixCoord LabelRoom = 2 * OnePoint; // between the label in the margin and the content
 constexpr FixCoord GroupOpenerWidth = 15 * OnePoint;
 
-bool isOn(cellRecord const& cell, CellStyleCommand option)
-{
-    return GetCellStyleBool(cell.effectiveStyle, option);
-}
-
 FixCoord elementSpacing(cellRecord const& cell, CellStyleCommand option)
 {
-    return GetCellStyleInt(cell.effectiveStyle, option);
+    return GetCellStyleInt(cell.style(), option);
 }
 
 // The room for brackets is kept as long as any group around the cell shows one.
@@ -45,8 +40,7 @@ bool endsInClosedStrip(cellRecord const& cell)
     constexpr int sectionGrouping = 3;
     if (CellIsGroupHead(cell))
         return CellGroupState(cell) == GroupState::Closed;
-    return GetCellStyleGrouping(cell.effectiveStyle, CellStyleCommand::CellGroupingRules).kind ==
-           sectionGrouping;
+    return GetCellStyleGrouping(cell.style(), CellStyleCommand::CellGroupingRules).kind == sectionGrouping;
 }
 
 // The cell before it that stands in the same group, or heads one beside it.
@@ -60,26 +54,26 @@ cellRecord const* previousSibling(cellRecord const& cell)
 
 bool showsOpener(cellRecord const& cell, CellSurroundings const& around)
 {
-    return around.isHead && isOn(cell, CellStyleCommand::ShowGroupOpener);
+    return around.isHead && cell.isOn(CellStyleCommand::ShowGroupOpener);
 }
 
 // What stands at the left of the frame: sign, label, group opener.
 FixCoord marginColumn(cellRecord const& cell, CellSurroundings const& around)
 {
     FixCoord width = CellMarginLabelWidth(cell);
-    if (showsOpener(cell, around) && !isOn(cell, CellStyleCommand::GroupOpenerInsideFrame))
+    if (showsOpener(cell, around) && !cell.isOn(CellStyleCommand::GroupOpenerInsideFrame))
         width += GroupOpenerWidth;
     if (width == 0)
         return 0;
-    return width + ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left +
-           ScaledLength(cell.effectiveStyle, LabelRoom);
+    return width + ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins).left +
+           ScaledLength(cell.style(), LabelRoom);
 }
 
 NRect frameLabelSides(cellRecord const& cell)
 {
     if (!cell.attached)
         return EmptyRect;
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins);
+    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins);
     const auto room = [&](AttachedCells::Place place, FixCoord CellMeasures::*size, FixCoord margin) {
         cellRecord const* const label = cell.attached->cells[place].get();
         return label ? label->measures.*size + margin : 0;
@@ -93,7 +87,7 @@ NRect frameLabelSides(cellRecord const& cell)
 // Fonts made of pixels stand on whole ones.
 NRect onWholePoints(cellRecord const& cell, NRect const& rect)
 {
-    if (NoteFontTypeIsOne(cell.effectiveStyle->font))
+    if (NoteFontTypeIsOne(cell.style()->font))
         return rect;
     const auto down = [](FixCoord value) { return value & ~(OnePoint - 1); };
     return {down(rect.left), down(rect.top), down(rect.right + OnePoint - 1),
@@ -129,36 +123,36 @@ bool CellShowsBracket(cellRecord const& cell)
 {
     NotebookDisplay const* const display = cell.notebook().display;
     if (display && display->isPaper())
-        return GetCellStyleBool(cell.notebook().resolvedStyle(),
-                                CellStyleCommand::PrintingOptionsPrintCellBrackets);
-    return cell.type == CellType::StyleData || isOn(cell, CellStyleCommand::ShowCellBracket);
+        return cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets);
+    return cell.type == CellType::StyleData || cell.isOn(CellStyleCommand::ShowCellBracket);
 }
 
 bool CellIsClosed(cellRecord const& cell)
 {
-    return cell.isNative && !cell.isInline() && !isOn(cell, CellStyleCommand::CellOpen);
+    return cell.isNative && !cell.isInline() && !cell.isOn(CellStyleCommand::CellOpen);
 }
 
 bool CellShowsClosedGroup(cellRecord const& cell)
 {
     return !cell.isInline() && CellGroupState(cell) == GroupState::Closed &&
-           isOn(cell, CellStyleCommand::ShowClosedCellArea);
+           cell.isOn(CellStyleCommand::ShowClosedCellArea);
 }
 
 bool CellHasOwnBackground(cellRecord const& cell)
 {
     RGBColor own, around;
-    if (!GetNoteFontBackground(cell.effectiveStyle->font, own))
+    if (!GetNoteFontBackground(cell.style()->font, own))
         return false;
-    GetNoteFontBackground(cell.notebook().resolvedStyle()->font, around);
+    GetNoteFontBackground(cell.notebook().style()->font, around);
     return !(own == around);
 }
 
 bool CellBaselineIsBaseline(cellRecord const& cell)
 {
-    if (GetCellStyleInt(cell.cellStyle, CellStyleCommand::CellBaseline) != int(CellBaselineKeyword::Baseline))
+    if (GetCellStyleInt(cell.ownStyle(), CellStyleCommand::CellBaseline) !=
+        int(CellBaselineKeyword::Baseline))
         return false;
-    if (CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellBaseline))
+    if (CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::CellBaseline))
         return true;
     NamedStyleRequest request;
     request.notebook = &cell.notebook();
@@ -192,9 +186,9 @@ CellSurroundings SurroundingsOf(cellRecord const& cell)
 
 CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
     : margins(EmptyRect), labels(frameLabelSides(cell)),
-      lines(ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrame))
+      lines(ScaledSides(cell.style(), CellStyleCommand::CellFrame))
 {
-    sCellStyle const* const style = cell.effectiveStyle;
+    sCellStyle const* const style = cell.style();
     const NRect beside = ScaledSides(style, CellStyleCommand::CellFrameMargins);
     const bool hasAllSides = !cell.isInline() && CellHasOwnBackground(cell);
     const auto side = [&](FixCoord line, FixCoord margin) { return hasAllSides || line ? line + margin : 0; };
@@ -231,11 +225,10 @@ FixCoord ComputeCellFormatWidth(cellRecord const& cell, CellSides const& sides)
     const NRect around = sides.sum();
     FixCoord width = page - around.left - around.right;
     if (cell.isInline())
-        return std::max(width - ScaledLength(cell.effectiveStyle, OnePoint), OnePoint);
-    const bool isAsWideAsWindow = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth) ==
-                                  int(PageWidthKeyword::WindowWidth);
-    if (isAsWideAsWindow ||
-        GetCellStyleBool(cell.notebook().resolvedStyle(), CellStyleCommand::PrintingOptionsPrintCellBrackets))
+        return std::max(width - ScaledLength(cell.style(), OnePoint), OnePoint);
+    const bool isAsWideAsWindow =
+        GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth) == int(PageWidthKeyword::WindowWidth);
+    if (isAsWideAsWindow || cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets))
         width -= sides.brackets;
     return std::max(width, OnePoint);
 }
@@ -279,7 +272,7 @@ NRect placeOfGroupIcon(cellRecord const& cell, CellSides const& sides, int hidde
 void placeInMargin(cellRecord const& cell, CellFrame& frame)
 {
     constexpr FixCoord openerSide = 11 * OnePoint, gap = 3 * OnePoint;
-    const FixCoord beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellFrameLabelMargins).left;
+    const FixCoord beside = ScaledSides(cell.style(), CellStyleCommand::CellFrameLabelMargins).left;
     const FixCoord baseline = frame.content.top + cell.measures.baseline;
     if (const FixCoord width = CellLabelWidth(cell); width > 0 && !CellIsClosed(cell)) {
         const FixCoord right = frame.labelled.left - beside;
@@ -290,7 +283,7 @@ void placeInMargin(cellRecord const& cell, CellFrame& frame)
     if (!showsOpener(cell, cell.surroundings))
         return;
     const FixCoord label = CellMarginLabelWidth(cell);
-    const FixCoord right = (isOn(cell, CellStyleCommand::GroupOpenerInsideFrame)
+    const FixCoord right = (cell.isOn(CellStyleCommand::GroupOpenerInsideFrame)
                                 ? frame.content.left
                                 : frame.labelled.left - (label ? label + beside : 0)) -
                            gap;
@@ -324,13 +317,12 @@ CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
         frame.groupIcon = placeOfGroupIcon(cell, sides, cell.surroundings.hidden, frame.brackets);
     if (CellShowsBracket(cell)) {
         const FixCoord left = frame.brackets + BracketRoom;
-        const FixCoord width =
-            GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
+        const FixCoord width = GetCellStylePoint(cell.style(), CellStyleCommand::CellBracketOptionsWidths).y;
         frame.bracket = {left, margins.top, left + width - 3 * OnePoint,
                          bounds.bottom - margins.bottom - OnePoint};
     }
     if (cell.measures.headerHeight > 0) {
-        const NRect beside = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellLabelMargins);
+        const NRect beside = ScaledSides(cell.style(), CellStyleCommand::CellLabelMargins);
         const FixCoord left = beside.left + sides.indent;
         frame.header = {left, margins.top, std::max(frame.brackets, left + OnePoint),
                         margins.top + cell.measures.headerHeight - beside.bottom};

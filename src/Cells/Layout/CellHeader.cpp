@@ -23,8 +23,7 @@ enum class LabelPositioning
 
 bool showsLabel(cellRecord const& cell)
 {
-    return !cell.isInline() && !cell.label.empty() &&
-           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowCellLabel);
+    return !cell.isInline() && !cell.label.empty() && cell.isOn(CellStyleCommand::ShowCellLabel);
 }
 
 FixCoord dingbatWidth(cellRecord const& cell)
@@ -58,19 +57,19 @@ sCellStyle* CellLabelStyle(Notebook& notebook)
     request.name = "CellLabel";
     request.inherit = true;
     sCellStyle* const style = GetNamedCellStyle(request);
-    return style ? style : notebook.resolvedStyle();
+    return style ? style : notebook.style();
 }
 
 bool CellLabelIsAtLeft(cellRecord const& cell)
 {
-    switch (LabelPositioning(GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellLabelPositioning))) {
+    switch (LabelPositioning(GetCellStyleInt(cell.style(), CellStyleCommand::CellLabelPositioning))) {
     case LabelPositioning::Left:
         return true;
     case LabelPositioning::Above:
         return false;
     default:
         return cell.label.empty() || dingbatWidth(cell) + labelWidth(cell) <
-                                         ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).left;
+                                         ScaledSides(cell.style(), CellStyleCommand::CellMargins).left;
     }
 }
 
@@ -91,7 +90,7 @@ std::u16string CellHeaderLineText(cellRecord const& cell)
         return text;
     if (showsLabel(cell) && !CellLabelIsAtLeft(cell))
         text = cell.label;
-    if (cell.tags.empty() || !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowCellTags))
+    if (cell.tags.empty() || !cell.isOn(CellStyleCommand::ShowCellTags))
         return text;
     std::u16string_view separator = text.empty() ? u"" : u"   ";
     for (std::string const& tag : cell.tags) {
@@ -108,8 +107,8 @@ FixCoord CellHeaderLineHeight(cellRecord const& cell)
     if (text.empty())
         return 0;
     const FixCoord height = headerLine(cell, std::move(text)).height() +
-                            ScaledSides(cell.effectiveStyle, CellStyleCommand::CellLabelMargins).bottom;
-    return NoteFontUsesIntegerLineHeights(cell.effectiveStyle->font)
+                            ScaledSides(cell.style(), CellStyleCommand::CellLabelMargins).bottom;
+    return NoteFontUsesIntegerLineHeights(cell.style()->font)
                ? (height + FixCoordsPerPoint - 1) / FixCoordsPerPoint * FixCoordsPerPoint
                : height;
 }

@@ -3,7 +3,6 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -27,13 +26,13 @@ constexpr FixCoord MostContentHeight = (1 << 30) - 1000;
 
 sCellStyle* formatStyle(cellRecord const& cell)
 {
-    return CombineCellStyles(nullptr, cell.effectiveStyle, DefaultContentStyle(false), nullptr,
+    return CombineCellStyles(nullptr, cell.style(), DefaultContentStyle(false), nullptr,
                              StyleCombination::NoValues, false);
 }
 
 FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
 {
-    const FixCoord asked = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBaseline);
+    const FixCoord asked = GetCellStyleInt(cell.style(), CellStyleCommand::CellBaseline);
     switch (CellBaselineKeyword(asked)) {
     case CellBaselineKeyword::Top:
         return 0;
@@ -45,24 +44,23 @@ FixCoord baselineOf(cellRecord const& cell, CellContent const& content)
     case CellBaselineKeyword::Axis:
         return content.baseline();
     default:
-        return ScaledLength(cell.effectiveStyle, asked);
+        return ScaledLength(cell.style(), asked);
     }
 }
 
 FixCoord onWholePoints(cellRecord const& cell, FixCoord length)
 {
-    return NoteFontUsesIntegerLineHeights(cell.effectiveStyle->font)
-               ? length + (-length & (FixCoordsPerPoint - 1))
-               : length;
+    return NoteFontUsesIntegerLineHeights(cell.style()->font) ? length + (-length & (FixCoordsPerPoint - 1))
+                                                              : length;
 }
 
 void measureContent(cellRecord& cell, CellContent const& content, CellSides const& sides)
 {
-    const NPoint asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize);
+    const NPoint asked = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize);
     // Of a cell among others, the asked size is that of the whole.
     const NRect frame = cell.isInline() ? sides.frame : EmptyRect;
     const auto size = [&](FixCoord length, FixCoord natural, FixCoord insets) {
-        return length == AutomaticLength ? natural : ScaledLength(cell.effectiveStyle, length) - insets;
+        return length == AutomaticLength ? natural : ScaledLength(cell.style(), length) - insets;
     };
     CellMeasures& measures = cell.measures;
     measures.contentWidth =
@@ -79,11 +77,11 @@ void measureClosed(cellRecord& cell, CellSides const& sides)
 {
     constexpr FixCoord leastStrip = 5 * FixCoordsPerPoint;
     const FixCoord height =
-        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsClosedCellHeight);
+        GetCellStyleInt(cell.style(), CellStyleCommand::CellElementSpacingsClosedCellHeight);
     cell.measures.width = 0;
     cell.measures.headerHeight = 0;
-    cell.measures.height = std::max(ScaledLength(cell.effectiveStyle, height),
-                                    sides.margins.top + sides.margins.bottom + leastStrip);
+    cell.measures.height =
+        std::max(ScaledLength(cell.style(), height), sides.margins.top + sides.margins.bottom + leastStrip);
 }
 
 void measureInline(cellRecord& cell, NRect const& frame)
@@ -111,9 +109,7 @@ FixCoord heightWithAttachedCells(cellRecord const& cell, NRect const& margins, F
 
 void measureOuter(cellRecord& cell, CellSides const& sides)
 {
-    const auto spacing = [&](CellStyleCommand option) {
-        return GetCellStyleInt(cell.effectiveStyle, option);
-    };
+    const auto spacing = [&](CellStyleCommand option) { return GetCellStyleInt(cell.style(), option); };
     CellMeasures& measures = cell.measures;
     measures.contentHeight =
         std::max(measures.contentHeight, spacing(CellStyleCommand::CellElementSpacingsCellMinHeight));
@@ -128,8 +124,7 @@ void measureOuter(cellRecord& cell, CellSides const& sides)
 void closeForLackOfMemory(cellRecord& cell)
 {
     ReportError(TextResource::cellClosedNoMemory);
-    cell.cellStyle = SetCellStyleBool(cell.cellStyle, CellStyleCommand::CellOpen, false);
-    cell.effectiveStyle = SetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellOpen, false);
+    cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, false));
     cell.notebook().markOptionsChanged();
 }
 
@@ -154,8 +149,7 @@ void measure(cellRecord& cell, CellContent const& content, CellSides const& side
 // What the cell keeps evaluated as long as it shows.
 void requestOwnValue(cellRecord& cell)
 {
-    ExprObject const* const value =
-        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellDynamicExpression);
+    ExprObject const* const value = GetCellStyleExpr(cell.style(), CellStyleCommand::CellDynamicExpression);
     if (value != BuiltinSymbol(Symbol::Null) && !cell.notebook().isCopy)
         GetEvaluationServices().requestValue({cell.notebook().window(), &cell.notebook(), &cell}, value);
 }
@@ -174,7 +168,6 @@ void LayoutCell(cellRecord& cell)
         return;
     const CellScope scope(cell);
     CellContent& content = scope.shown();
-    CellFullFormQuery(cell);
     requestOwnValue(cell);
     UpdateAttachedCells(cell);
     cell.formattedStyle = formatStyle(cell);

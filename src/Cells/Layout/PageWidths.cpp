@@ -17,7 +17,7 @@ namespace {
 bool hasWindowOfContentWidth(Notebook& notebook)
 {
     constexpr int fit = -32013, all = -32012;
-    const FixCoord width = GetCellStylePoint(notebook.resolvedStyle(), CellStyleCommand::WindowSize).x;
+    const FixCoord width = GetCellStylePoint(notebook.style(), CellStyleCommand::WindowSize).x;
     return width == fit || width == all;
 }
 
@@ -35,26 +35,26 @@ bool hasOwnMagnification(cellRecord const& cell)
         request.name = name;
         return name ? GetNamedCellStyle(request) : nullptr;
     };
-    return setsMagnification(cell.cellStyle) || setsMagnification(named(cell.styleName)) ||
+    return setsMagnification(cell.ownStyle()) || setsMagnification(named(cell.styleName)) ||
            (cell.content && setsMagnification(named(cell.content->formatName())));
 }
 
 // As it shows at the cell's magnification when the print has another one.
 FixCoord paperWidth(cellRecord const& cell)
 {
-    sCellStyle const* const notebook = cell.notebook().resolvedStyle();
+    sCellStyle const* const notebook = cell.notebook().style();
     const FixCoord paper = PrintablePaperWidth(notebook);
     const double printed = GetCellStyleDouble(notebook, CellStyleCommand::PrintingOptionsMagnification);
     if (hasOwnMagnification(cell) || !(printed > 0))
         return paper;
-    return ScaledLength(cell.effectiveStyle, BoundedFixCoord(std::int64_t(paper / printed)));
+    return ScaledLength(cell.style(), BoundedFixCoord(std::int64_t(paper / printed)));
 }
 
 FixCoord inlinePageWidth(cellRecord const& cell)
 {
-    const FixCoord asked = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize).x;
+    const FixCoord asked = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize).x;
     if (asked != AutomaticLength)
-        return ScaledLength(cell.effectiveStyle, asked);
+        return ScaledLength(cell.style(), asked);
     const FixCoord place = cell.inlineHost->formatWidth;
     return cell.parentCell ? std::min(place, CellPageWidth(*cell.parentCell)) : place;
 }
@@ -70,7 +70,7 @@ FixCoord CellPageWidth(cellRecord const& cell)
 {
     if (cell.isInline())
         return inlinePageWidth(cell);
-    const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
+    const FixCoord width = GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth);
     switch (PageWidthKeyword(width)) {
     case PageWidthKeyword::Infinity:
         return UnboundedWidth;
@@ -81,14 +81,14 @@ FixCoord CellPageWidth(cellRecord const& cell)
         break;
     default:
         if (width >= 0)
-            return ScaledLength(cell.effectiveStyle, width);
+            return ScaledLength(cell.style(), width);
     }
     return hasWindowOfContentWidth(cell.notebook()) ? UnboundedWidth : cell.notebook().cellAreaWidth();
 }
 
 FixCoord CellWindowTextWidth(cellRecord const& cell)
 {
-    const FixCoord margin = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins).left;
+    const FixCoord margin = ScaledSides(cell.style(), CellStyleCommand::CellMargins).left;
     const CellSides sides(cell);
     return std::max(CellBounds(cell).right - sides.brackets - sides.indent - margin, FixCoordsPerPoint);
 }
@@ -96,8 +96,8 @@ FixCoord CellWindowTextWidth(cellRecord const& cell)
 FixCoord CellOutputFormPageWidth(cellRecord const& cell)
 {
     const bool isForPaper =
-        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth) ==
+        GetCellStyleInt(cell.style(), CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth) ==
         int(PageWidthKeyword::PaperWidth);
     const FixCoord width = isForPaper ? ComputeCellFormatWidth(cell) : CellWindowTextWidth(cell);
-    return FixCoord(width / GetNoteFontMagnificationRatio(cell.effectiveStyle->font));
+    return FixCoord(width / GetNoteFontMagnificationRatio(cell.style()->font));
 }

@@ -51,8 +51,8 @@ void keepPreview(cellRecord& cell, std::string_view tiff)
     ExprObject const* const rules = options.get();
     StyleReading reading;
     reading.notebook = &cell.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.cellStyle, reading))
-        cell.cellStyle = style;
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), reading))
+        cell.setOwnStyle(style);
 }
 
 }

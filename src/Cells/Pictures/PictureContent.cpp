@@ -91,7 +91,7 @@ bool isShownAsPicture(ExprObject const* data)
 // Notebooks come from anywhere.
 NRect marginsOf(cellRecord const& cell)
 {
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::ImageMargins);
+    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::ImageMargins);
     return {std::max(margins.left, 0), std::max(margins.top, 0), 0, std::max(margins.bottom, 0)};
 }
 
@@ -100,16 +100,16 @@ NRect marginsOf(cellRecord const& cell)
 // The style keeps what it does not know itself.
 FERef<NBitmap> CachedPictureOf(cellRecord const& cell)
 {
-    ExprObject const* const picture = UnknownRuleValue(cell.cellStyle, "ImageCache");
-    const bool holds = picture && GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ImageCacheValid);
+    ExprObject const* const picture = UnknownRuleValue(cell.ownStyle(), "ImageCache");
+    const bool holds = picture && cell.isOn(CellStyleCommand::ImageCacheValid);
     return holds ? bitmapOf(picture) : nullptr;
 }
 
 NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format)
 {
-    const NPoint fallback = GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::ImageSize);
-    const NPoint asked = CellStyleSetsOption(cell.cellStyle, CellStyleCommand::ImageSize)
-                             ? GetCellStylePoint(cell.cellStyle, CellStyleCommand::ImageSize)
+    const NPoint fallback = GetCellStylePoint(cell.style(), CellStyleCommand::ImageSize);
+    const NPoint asked = CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ImageSize)
+                             ? GetCellStylePoint(cell.ownStyle(), CellStyleCommand::ImageSize)
                              : NPoint{};
     const bool hasSize = natural.x > 0 && natural.y > 0;
     const double ratio = hasSize ? natural.y / natural.x : natural.y > 0 ? natural.y : 1;
@@ -204,7 +204,7 @@ NRect PictureContent::pictureFrame() const
 NRect PictureContent::wholePicture() const
 {
     const NRect shown = pictureFrame();
-    const FloatRect region = GetCellStyleFloatRect(cell.effectiveStyle, CellStyleCommand::ImageRegion);
+    const FloatRect region = GetCellStyleFloatRect(cell.style(), CellStyleCommand::ImageRegion);
     if (!(region.right > region.left && region.top > region.bottom))
         return shown;
     const auto along = [](FixCoord start, double part, FixCoord length) {
@@ -227,7 +227,7 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     const ClipScope clip(graphics, pictureFrame());
     const NRect place = wholePicture();
     if (graphics.getWindow())
-        playMovie(GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AnimationRunning));
+        playMovie(cell.isOn(CellStyleCommand::AnimationRunning));
     if (movieFrame && graphics.getWindow()) {
         graphics.drawBitmap(movieFrame.get(), place);
     } else if (queued && graphics.getWindow()) {
@@ -235,8 +235,8 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         graphics.getState()->transform().scaleFactors(across, down);
         NBitmap* const ready =
             queued->look({FixCoordToPoints(place.width()), FixCoordToPoints(place.height())},
-                         GetNoteFontExactMagnification(cell.effectiveStyle->font),
-                         graphics.getPixelDensity() * std::max(across, down), cell.effectiveStyle);
+                         GetNoteFontExactMagnification(cell.style()->font),
+                         graphics.getPixelDensity() * std::max(across, down), cell.style());
         if (NBitmap* const shown = ready ? ready : keptPicture())
             graphics.drawBitmap(shown, place);
     } else if (picture) {
@@ -266,7 +266,7 @@ void PictureContent::playMovie(bool plays) const
 // For documents and paper. What takes too long gives way to what was kept of it.
 void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
 {
-    const double magnification = GetNoteFontExactMagnification(cell.effectiveStyle->font);
+    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
     Transform2D magnified;
     magnified.scale(magnification, magnification);
     FloatRect natural = NRectToFloatRect(place);
@@ -274,7 +274,7 @@ void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
         *side /= magnification;
     graphics.gsave();
     graphics.concatTransform(magnified);
-    const bool isDrawn = DrawPicture(*picture, graphics, natural, cell.effectiveStyle);
+    const bool isDrawn = DrawPicture(*picture, graphics, natural, cell.style());
     graphics.grestore();
     if (!isDrawn && keptPicture())
         graphics.drawBitmap(keptPicture(), place);
@@ -287,7 +287,7 @@ PointedContent PictureContent::pointAt(NPoint point) const
     if (!isPicture || !queued)
         return pointed;
     const NRect place = wholePicture();
-    const double magnification = GetNoteFontExactMagnification(cell.effectiveStyle->font);
+    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
     const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
                         FixCoordToPoints(point.y - place.top) / magnification};
     const double height = FixCoordToPoints(place.height()) / magnification;
@@ -317,7 +317,7 @@ void PictureContent::showUnfinished()
 template <class Visit>
 static void forEachKeptRange(cellRecord const& cell, char const* option, Visit visit)
 {
-    ExprObject const* const ranges = UnknownRuleValue(cell.cellStyle, option);
+    ExprObject const* const ranges = UnknownRuleValue(cell.ownStyle(), option);
     for (int i = 1; ranges && ranges->isList() && i <= ranges->length(); ++i) {
         ExprObject const* const rule = ranges->part(i);
         if (!rule->isRule())
@@ -407,7 +407,7 @@ ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
 CellHandle NewPictureCell(CellType type, Notebook& notebook)
 {
     CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), type);
-    cell->cellStyle = SetCellStyleBool(cell->cellStyle, CellStyleCommand::CellAutoOverwrite, false);
+    cell->setOwnStyle(SetCellStyleBool(cell->ownStyle(), CellStyleCommand::CellAutoOverwrite, false));
     return cell;
 }
 
@@ -418,8 +418,8 @@ CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
         return nullptr;
     CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
     const NRect size = BitmapSizeRect(picture.get());
-    cell->cellStyle =
-        SetCellStylePoint(cell->cellStyle, CellStyleCommand::ImageSize, {size.right, size.bottom});
+    cell->setOwnStyle(
+        SetCellStylePoint(cell->ownStyle(), CellStyleCommand::ImageSize, {size.right, size.bottom}));
     cell->content = std::make_unique<PictureContent>(*cell, data, FERef<BitmapPicture>::make(picture));
     return cell;
 }

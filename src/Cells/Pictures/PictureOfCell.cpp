@@ -4,7 +4,6 @@
 #include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
@@ -107,7 +106,7 @@ Conversion const* conversionTo(std::string_view format)
 // As large as it is now, whatever its pixels.
 void setImageOptions(cellRecord& picture, NRect const& content)
 {
-    const double ratio = GetNoteFontMagnificationRatio(picture.effectiveStyle->font);
+    const double ratio = GetNoteFontMagnificationRatio(picture.style()->font);
     const auto points = [=](FixCoord length) { return std::to_string(FixCoordToPoints(length) / ratio); };
     const ExprRef options =
         ParseStringToExpr("{ImageSize -> {" + points(content.width()) + ", " + points(content.height()) +
@@ -116,9 +115,8 @@ void setImageOptions(cellRecord& picture, NRect const& content)
     ExprObject const* const rules = options.get();
     StyleReading reading;
     reading.notebook = &picture.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, picture.cellStyle, reading))
-        picture.cellStyle = style;
-    picture.styleGeneration = 0;
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, picture.ownStyle(), reading))
+        picture.setOwnStyle(style);
 }
 
 bool holdsWhatIsLive(cellRecord& cell)
@@ -143,8 +141,8 @@ public:
         LayoutCell(cell);
         if (!CellIsClosed(cell))
             return;
-        closedStyle = cell.effectiveStyle;
-        cell.effectiveStyle = SetCellStyleBool(closedStyle, CellStyleCommand::CellOpen, true);
+        closedStyle = cell.ownStyle();
+        cell.setOwnStyle(SetCellStyleBool(closedStyle, CellStyleCommand::CellOpen, true));
         InvalidateCellLayout(cell);
         LayoutCell(cell);
     }
@@ -152,7 +150,7 @@ public:
     {
         if (!closedStyle)
             return;
-        cell.effectiveStyle = closedStyle;
+        cell.setOwnStyle(closedStyle);
         InvalidateCellLayout(cell);
     }
     OpenedCell(OpenedCell const&) = delete;
@@ -177,10 +175,9 @@ CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType typ
         return nullptr;
     CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, type);
     picture->content = std::make_unique<PictureContent>(*picture, data);
-    picture->cellStyle = cell.cellStyle;
+    picture->setOwnStyle(cell.ownStyle());
     picture->tags = cell.tags;
     picture->cellID = cell.cellID;
-    CellFullFormQuery(*picture);
     setImageOptions(*picture, content);
     return picture;
 }
@@ -234,7 +231,7 @@ CellHandle MovieOfCells(std::span<cellRecord* const> cells)
     if (frames.empty())
         return nullptr;
     cellRecord& first = *cells.front();
-    const double time = GetCellStyleDouble(first.effectiveStyle, CellStyleCommand::AnimationDisplayTime);
+    const double time = GetCellStyleDouble(first.style(), CellStyleCommand::AnimationDisplayTime);
     const std::string movie = WriteMovie(frames, 1 / std::max(time, shortest));
     return movie.empty()
                ? nullptr

@@ -26,7 +26,7 @@ namespace {
 int lineWidth(cellRecord const& cell)
 {
     constexpr int least = 30, usual = 78, room = 3;
-    const FixCoord character = GetWidthOfString(GetCompositeNoteFont(cell.effectiveStyle->font), u"x");
+    const FixCoord character = GetWidthOfString(GetCompositeNoteFont(cell.style()->font), u"x");
     return character > 0 ? std::max(cell.notebook().cellAreaWidth() / character - room, least) : usual;
 }
 
@@ -49,12 +49,12 @@ void takeOver(cellRecord& cell, cellRecord const& read)
 {
     cell.type = read.type;
     cell.styleName = read.styleName;
-    cell.cellStyle = read.cellStyle;
+    cell.setOwnStyle(read.ownStyle());
     cell.label = read.label;
     cell.tags = read.tags;
     cell.cellID = read.cellID;
     cell.content = read.content->duplicate(cell);
-    cell.styleGeneration = 0;
+    cell.forgetStyle();
 }
 
 // What was done to the content can't be taken back behind the text that shows.

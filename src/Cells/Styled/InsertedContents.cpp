@@ -14,7 +14,7 @@ namespace {
 // Plain formulas go among the characters, unless the cell wants all or none as cells of their own.
 bool becomesCell(cellRecord const& around, CellContent const& formula)
 {
-    const int choice = GetCellStyleInt(around.effectiveStyle, CellStyleCommand::PasteBoxFormInlineCells);
+    const int choice = GetCellStyleInt(around.style(), CellStyleCommand::PasteBoxFormInlineCells);
     return choice == OptionCode::True || (choice != OptionCode::False && !formula.isPlainText());
 }
 
@@ -37,8 +37,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())
         return insertCell(selection, DuplicateCell(other, cell.notebook()));
-    if (text && text->hasStyledRuns() &&
-        !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::StripStyleOnPaste))
+    if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
         return InsertRecord(characters, place, text->copy(0, text->length()));
     return InsertText(characters, place, content.asText(TextUse::Reading));
 }

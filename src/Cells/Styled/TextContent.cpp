@@ -140,7 +140,7 @@ std::unique_ptr<CellContent> TextContent::read(cellRecord& cell, SYLink* link)
 
 std::unique_ptr<CellContent> TextContent::makeEmpty(cellRecord& cell)
 {
-    return std::make_unique<TextContent>(cell, VXRec({nullptr, CellStyleWithoutValues(cell.effectiveStyle)}));
+    return std::make_unique<TextContent>(cell, VXRec({nullptr, CellStyleWithoutValues(cell.style())}));
 }
 
 bool TextContent::isTextForm() const
@@ -244,8 +244,7 @@ void TextContent::alignInOwnWidth(TextSettings settings)
     settings.justification = 0;
     settings.alignmentWidth = characters.settings().alignmentWidth;
     characters.setSettings(settings);
-    const bool hasWidth =
-        GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellSize).x != AutomaticLength;
+    const bool hasWidth = GetCellStylePoint(cell.style(), CellStyleCommand::CellSize).x != AutomaticLength;
     settings.alignmentWidth = settings.alignment == -1 ? 0
                               : hasWidth               ? settings.width
                                                        : characters.widthNeeded();
@@ -459,8 +458,8 @@ int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command
 
 void TextContent::speakMotion(TextSelection const& before, TextSelection const& after) const
 {
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::SpeechNavigation) ||
-        !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::SpeechNavigationOptionsMotion))
+    if (!cell.isOn(CellStyleCommand::SpeechNavigation) ||
+        !cell.isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
         return;
     const std::u16string_view passed = TextPassedOver(characters, before, after);
     if (passed.empty())
@@ -476,7 +475,7 @@ bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, c
     TextStyleChange change;
     change.name = styleName == cell.styleName ? nullptr : styleName;
     change.style = options;
-    change.around = cell.formattedStyle ? cell.formattedStyle : cell.effectiveStyle;
+    change.around = cell.formattedStyle ? cell.formattedStyle : cell.style();
     if (!change.name && !change.style)
         return false;
     VXSetSelectionStyle(characters, own(selection).place, change);
@@ -488,7 +487,7 @@ void TextContent::removeStyle(ContentSelection& selection, sCellStyle const* opt
     ChangeSelectedFormat(characters, own(selection).place, [&](FormatRec& run) {
         run.style = CellStyleWithoutOptions(run.style, options);
         if (cellRecord* const inside = cellOf(run))
-            SetOwnCellStyle(*inside, CellStyleWithoutOptions(inside->cellStyle, options));
+            SetOwnCellStyle(*inside, CellStyleWithoutOptions(inside->ownStyle(), options));
     });
 }
 

@@ -1,6 +1,5 @@
 // What a text is as characters, and as boxes.
 #include "Boxes/BoxExpressions.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextObjects.h"
@@ -99,10 +98,9 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
     const auto [start, end] = part ? part->range() : ContentSelection::Range{0, length()};
     if (part && start == end)
         return nullptr;
-    CellFullFormQuery(cell);
     const VXRec text = characters.copy(start, end);
     if (!text.hasStyledRuns())
-        return CreateBoxFromCString(text.text(), cell.effectiveStyle, false, true);
+        return CreateBoxFromCString(text.text(), cell.style(), false, true);
     const ExprRef written =
         ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
     return BoxFromBoxExpr(boxesOfText(*written).get());

@@ -4,7 +4,6 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
@@ -79,7 +78,7 @@ bool MayHoldCells(cellRecord const& cell)
 {
     if (cell.textForm)
         ReportError(TextResource::noInlineCellInTextView);
-    else if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AllowInlineCells))
+    else if (!cell.isOn(CellStyleCommand::AllowInlineCells))
         ReportError(TextResource::inlineCellsNotAllowed);
     else
         return true;
@@ -92,7 +91,6 @@ CellHandle MakeFormulaCell(cellRecord& around, sCellStyle* style, BoxSlot boxes)
     cell->inlineHost = std::make_unique<InlineHost>();
     cell->inlineHost->style = style;
     cell->parentCell = &around;
-    CellFullFormQuery(*cell);
     cell->content = boxes ? std::make_unique<TypesetContent>(*cell, std::move(boxes))
                           : KindOfCellType(CellType::Typeset).makeEmpty(*cell);
     return cell;

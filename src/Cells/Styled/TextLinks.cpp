@@ -70,7 +70,7 @@ private:
         };
         const std::string active = word(NMenuCommand::ButtonBoxOptionsActive);
         const bool acts = active == "Automatic" ? isOn(style) : active != "False";
-        return acts || isOn(cell.effectiveStyle);
+        return acts || isOn(cell.style());
     }
 
     ExprRef argument(std::u16string_view clicked, ExprRef const& data) const

@@ -66,7 +66,7 @@ public:
 
     Style shownStyle(FormatRec const&) const override
     {
-        return {content->cell().styleName, content->cell().cellStyle};
+        return {content->cell().styleName, content->cell().ownStyle()};
     }
     sCellStyle* plainTextStyle(FormatRec const& run) const override
     {
@@ -110,7 +110,7 @@ void CellInText::applyStyle(TextStyleChange const& change)
     if (change.name)
         SetCellStyleName(inside, change.name);
     if (change.style)
-        SetOwnCellStyle(inside, MergeCellStyleValues(inside.cellStyle, change.style));
+        SetOwnCellStyle(inside, MergeCellStyleValues(inside.ownStyle(), change.style));
 }
 
 // It shows characters that nobody can edit.

@@ -26,7 +26,7 @@ void restyleCell(cellRecord& cell, sCellStyle* options, char const* styleName)
     if (styleName)
         SetCellStyleName(cell, styleName);
     if (options)
-        SetOwnCellStyle(cell, CombineCellStyles(nullptr, cell.cellStyle, options, nullptr,
+        SetOwnCellStyle(cell, CombineCellStyles(nullptr, cell.ownStyle(), options, nullptr,
                                                 StyleCombination::BothValues, false));
 }
 
@@ -86,7 +86,7 @@ void removeStyles(BoxSlot& slot, sCellStyle const* options)
 {
     if (CellBox* const inside = AsCellBox(slot.get())) {
         cellRecord& cell = inside->getCell();
-        SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.cellStyle, options));
+        SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), options));
         return;
     }
     for (BoxSlot& child : slot->children())

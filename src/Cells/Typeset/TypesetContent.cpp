@@ -147,7 +147,7 @@ std::unique_ptr<CellContent> TypesetContent::read(cellRecord& cell, SYLink* link
 
 std::unique_ptr<CellContent> TypesetContent::makeEmpty(cellRecord& cell)
 {
-    const DefaultFormat form = GetStyleDefaultFormatType(cell.effectiveStyle, cell.isInline());
+    const DefaultFormat form = GetStyleDefaultFormatType(cell.style(), cell.isInline());
     return std::make_unique<TypesetContent>(cell, MakeBoxDataBox(MakeEmptyOperand(), form.name));
 }
 
@@ -496,13 +496,11 @@ void TypesetContent::endFlash()
 void TypesetContent::showJump(Selection& caret)
 {
     const bool hasJumped = caret.isCursor() && caret.caret == Selection::Caret::Jumped;
-    const auto isOn = [this](CellStyleCommand option) {
-        return GetCellStyleBool(cell.effectiveStyle, option);
-    };
+    const auto isOn = [this](CellStyleCommand option) { return cell.isOn(option); };
     if (!hasJumped || !isOn(CellStyleCommand::ShowCursorTracker) || !isOn(CellStyleCommand::ShowSelection))
         return;
     caret.caret = Selection::Caret::Settled;
-    tracker.emplace(caret.screenBounds(), 1, cell.effectiveStyle,
+    tracker.emplace(caret.screenBounds(), 1, cell.style(),
                     [this](NRect const& area) { cell.notebook().invalidate(cell, area); });
 }
 

@@ -3,7 +3,6 @@
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellRecord.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
@@ -53,12 +52,10 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
 {
     if (use == TextUse::Spelling)
         return charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
-    CellFullFormQuery(cell);
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     PutFileOptions options;
     options.lineWidth = -1;
     return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.effectiveStyle),
-                               stream);
+        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()), stream);
     })));
 }

@@ -113,7 +113,7 @@ void replaceStartNotebook(Notebook& opened)
 {
     constexpr int normalFrame = 1;
     const bool isUntouched = startNotebook && !startNotebook->isModified() && startNotebook->filePath.empty();
-    if (isUntouched && GetCellStyleInt(opened.resolvedStyle(), CellStyleCommand::WindowFrame) == normalFrame)
+    if (isUntouched && GetCellStyleInt(opened.style(), CellStyleCommand::WindowFrame) == normalFrame)
         close(*startNotebook);
 }
 
@@ -305,7 +305,7 @@ void FollowDefaultNotebook(Notebook& notebook)
     if (path.empty() || !ReadNoteFile(*model, path))
         return;
     notebook.setStyleDefinitions(model->getStyleDefinitions());
-    notebook.setStyle(model->style());
+    notebook.setOwnStyle(model->ownStyle());
 }
 
 MacWindow* NewNotebook()

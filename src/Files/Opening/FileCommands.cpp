@@ -32,7 +32,7 @@ namespace {
 
 bool isSet(Notebook& notebook, CellStyleCommand option)
 {
-    return GetCellStyleBool(notebook.resolvedStyle(), option);
+    return notebook.isOn(option);
 }
 
 // As the window's title has it.

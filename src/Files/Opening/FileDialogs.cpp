@@ -111,7 +111,7 @@ private:
             window = OpenFileByName(nullptr, FileNameExprToPath(&notebook));
         } else if (LiveOwner<Notebook> opened = MakeUntitledNotebook();
                    ReadNotebookExpression(*opened, &notebook)) {
-            opened->setStyle(SetCellStyleBool(opened->style(), CellStyleCommand::Saveable, false));
+            opened->setOwnStyle(SetCellStyleBool(opened->ownStyle(), CellStyleCommand::Saveable, false));
             window = ShowNotebook(std::move(opened));
         }
         options = window ? window->notebook() : nullptr;
@@ -167,8 +167,7 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
     const std::filesystem::path folder = std::filesystem::path(notebook.filePath).parent_path();
-    const bool hasExtension =
-        GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::IncludeFileExtension);
+    const bool hasExtension = notebook.isOn(CellStyleCommand::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
         return hasExtension || form.format != ClipboardFormat::Best ? endingOf(form) : std::string();
     };

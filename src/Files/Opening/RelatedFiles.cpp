@@ -28,9 +28,9 @@ bool openFromMenu(CommandCall& call)
 // No style has this option: it is kept with the notebook's as it came.
 std::vector<ListedFile> RelatedFiles(Notebook const& notebook)
 {
-    if (!CellStyleSetsOption(notebook.style(), CellStyleCommand::UnknownRules))
+    if (!CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::UnknownRules))
         return {};
-    ExprObject const* const kept = GetCellStyleExpr(notebook.style(), CellStyleCommand::UnknownRules);
+    ExprObject const* const kept = GetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::UnknownRules);
     for (int i = 1; i <= kept->length(); ++i)
         if (ExprObject const* const rule = kept->part(i);
             rule->isRule() && rule->text(1) && rule->text(1) == std::string_view("RelatedFilesMenu"))

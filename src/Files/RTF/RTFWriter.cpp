@@ -172,7 +172,7 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 void RTFWriter::writeCell(cellRecord& cell)
 {
     LayoutCell(cell); // the styles of its texts are known then
-    const std::string words = paragraphWords(cell.effectiveStyle) + fontWords(cell.effectiveStyle->font);
+    const std::string words = paragraphWords(cell.style()) + fontWords(cell.style()->font);
     if (cell.styleName && !cell.isInline())
         body += word("s", numberIn(styles, {cell.styleName, words}) + 1);
     body += words + " ";

@@ -349,8 +349,8 @@ void pageBreaks(PacketCall& call)
     for (cellRecord& cell : notebook.cells)
         if (const std::span<FixCoord const> breaks = pages.in(cell); !breaks.empty() && breaks.front() == 0)
             SetOwnCellStyle(
-                cell, SetCellStyleInt(cell.cellStyle, CellStyleCommand::PageBreakAbove, OptionCode::True));
-    notebook.setStyle(SetCellStyleBool(notebook.style(), CellStyleCommand::ShowPageBreaks, true));
+                cell, SetCellStyleInt(cell.ownStyle(), CellStyleCommand::PageBreakAbove, OptionCode::True));
+    notebook.setOwnStyle(SetCellStyleBool(notebook.ownStyle(), CellStyleCommand::ShowPageBreaks, true));
     PutFileOptions options;
     options.writesFileCache = options.copiesStored = false;
     call.reply(BytesExpr(WriteNotebookText(notebook, options)));

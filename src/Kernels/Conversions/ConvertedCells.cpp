@@ -39,7 +39,7 @@ ConvertedCells::ConvertedCells(PacketCall& call)
     }
     if (Notebook* const around = call.place().notebook.get(); around && head != "Notebook") {
         content.notebook().setStyleDefinitions(around->getStyleDefinitions());
-        content.notebook().setStyle(around->style());
+        content.notebook().setOwnStyle(around->ownStyle());
     }
     if (head != "Cell" && head != "Notebook" && !thing->isList())
         takeExpression(thing.get());
@@ -54,7 +54,7 @@ void ConvertedCells::takeExpression(ExprObject const* expression)
                                      hasContext ? expression->part(2) : expression, "Output");
     if (!cell)
         throw PacketError{"The expression cannot be shown."};
-    sCellStyle* style = SetCellStyleInt(cell->cellStyle, CellStyleCommand::PageWidth, InfiniteWidth);
+    sCellStyle* style = SetCellStyleInt(cell->ownStyle(), CellStyleCommand::PageWidth, InfiniteWidth);
     if (hasContext && expression->text(1))
         style = SetCellStyleString(style, CellStyleCommand::CellContext, expression->text(1));
     SetOwnCellStyle(*cell, style);

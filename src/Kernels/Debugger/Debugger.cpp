@@ -54,7 +54,7 @@ ExprRef contentAround(int number)
 
 bool NumberDebuggedBoxes(cellRecord& cell)
 {
-    if (!IsDebuggerEnabled() || !isOn(cell.effectiveStyle, CellStyleCommand::AllowDebugging))
+    if (!IsDebuggerEnabled() || !isOn(cell.style(), CellStyleCommand::AllowDebugging))
         return false;
     const CellScope scope(cell);
     CellContent const* const content = scope.native();

@@ -156,7 +156,8 @@ void update(FEObj const& object, EvaluationSubID subID)
         if (ControlBox* const control = AsControl(object.box))
             control->markStale(subID);
         object.box->invalidateFormat();
-    }
+    } else
+        cell->forgetStyle(); // an option of the cell
     CellChanged(*cell, CellChange::Layout);
 }
 

@@ -1,7 +1,6 @@
 #include "Kernels/Dynamic/EventHandlers.h"
 
 #include "Boxes/Wrappers/TagBox.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -221,9 +220,7 @@ Box* boxOf(FoundActions const& actions)
 
 sCellStyle* styleAt(TaskPlace const& place)
 {
-    return place.cell       ? place.cell->effectiveStyle
-           : place.notebook ? place.notebook->resolvedStyle()
-                            : GetGlobalCellStyle();
+    return place.cell ? place.cell->style() : place.notebook ? place.notebook->style() : GetGlobalCellStyle();
 }
 
 // Whether they may act.
@@ -272,12 +269,10 @@ void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* po
 {
     search.look(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndEventActions), false);
     if (place.notebook)
-        search.look(GetCellStyleExpr(place.notebook->resolvedStyle(), CellStyleCommand::NotebookEventActions),
-                    true);
+        search.look(GetCellStyleExpr(place.notebook->style(), CellStyleCommand::NotebookEventActions), true);
     if (!place.cell || !place.cell->isNative)
         return;
-    CellFullFormQuery(*place.cell);
-    search.look(GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellEventActions), true);
+    search.look(GetCellStyleExpr(place.cell->style(), CellStyleCommand::CellEventActions), true);
     if (!search.goesOn)
         return;
     for (Box const* const box : eventHandlersAt(place, pointer)) {

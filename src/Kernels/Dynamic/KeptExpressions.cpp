@@ -48,7 +48,7 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
 void KeepNotebookEvaluated(Notebook& notebook)
 {
     ExprObject const* const value =
-        GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::NotebookDynamicExpression);
+        GetCellStyleExpr(notebook.style(), CellStyleCommand::NotebookDynamicExpression);
     const bool isNone =
         !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
     if (isNone)
@@ -67,7 +67,8 @@ void KeepProgramEvaluated()
     if (!value || value == BuiltinSymbol(Symbol::Null))
         return;
     place = LiveOwner<Notebook>::make();
-    place->setStyle(SetCellStyleExpr(place->style(), CellStyleCommand::NotebookDynamicExpression, value));
+    place->setOwnStyle(
+        SetCellStyleExpr(place->ownStyle(), CellStyleCommand::NotebookDynamicExpression, value));
     KeepNotebookEvaluated(*place);
 }
 

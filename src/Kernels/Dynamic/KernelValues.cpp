@@ -81,14 +81,14 @@ sCellStyle* styleAt(EvaluationContext const& context)
     if (context.box() && context.box()->cstyle)
         return context.box()->cstyle;
     if (context.cell())
-        return context.cell()->effectiveStyle;
-    return context.notebook() ? context.notebook()->resolvedStyle() : GetGlobalCellStyle();
+        return context.cell()->style();
+    return context.notebook() ? context.notebook()->style() : GetGlobalCellStyle();
 }
 
 double timeLimit(TaskPlace const& place)
 {
-    sCellStyle const* const style = place.cell       ? place.cell->effectiveStyle
-                                    : place.notebook ? place.notebook->resolvedStyle()
+    sCellStyle const* const style = place.cell       ? place.cell->style()
+                                    : place.notebook ? place.notebook->style()
                                                      : GetGlobalCellStyle();
     return std::clamp(GetCellStyleDouble(style, CellStyleCommand::DynamicEvaluationTimeout), 0.0, 1e6);
 }

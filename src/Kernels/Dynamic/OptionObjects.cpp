@@ -1,7 +1,6 @@
 #include "Kernels/Dynamic/OptionObjects.h"
 
 #include "Boxes/Box.h"
-#include "Cells/CellStyles.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/MakeExpr.h"
@@ -63,7 +62,7 @@ class ObjectsOfDocuments final : public OptionObjects
     {
         sCellStyle* const here = OptionObjects::styleInForce(data, nullptr);
         if (!reference && data.context && !data.context->resolvedStyle && data.context->cell())
-            return data.context->cell()->effectiveStyle ? data.context->cell()->effectiveStyle : here;
+            return data.context->cell()->style() ? data.context->cell()->style() : here;
         if (!reference || !data.context)
             return here;
         const OptionObject object = objectInContext(reference, *data.context);
@@ -114,19 +113,18 @@ class ObjectsOfDocuments final : public OptionObjects
 sCellStyle* OptionObject::ownStyle() const
 {
     if (cell)
-        return cell->cellStyle;
+        return cell->ownStyle();
     if (found.kind == FoundNotebook::Document)
-        return found.notebook->style();
+        return found.notebook->ownStyle();
     return found.kind == FoundNotebook::Session ? GetSessionCellStyle() : GetGlobalCellStyle();
 }
 
 sCellStyle* OptionObject::fullStyle() const
 {
     if (cell) {
-        CellFullFormQuery(*cell);
-        return cell->effectiveStyle;
+        return cell->style();
     }
-    return found.kind == FoundNotebook::Document ? found.notebook->resolvedStyle() : ownStyle();
+    return found.kind == FoundNotebook::Document ? found.notebook->style() : ownStyle();
 }
 
 void OptionObject::change(std::span<ExprObject const* const> rules, bool removes) const
@@ -140,7 +138,7 @@ void OptionObject::change(std::span<ExprObject const* const> rules, bool removes
                              changed(none, rules, &cell->notebook(), false));
     } else if (cell)
         CellListEdit(cell->notebook())
-            .setStyle(*cell, cell->styleName, changed(cell->cellStyle, rules, &cell->notebook(), removes));
+            .setStyle(*cell, cell->styleName, changed(cell->ownStyle(), rules, &cell->notebook(), removes));
     else if (found.kind == FoundNotebook::Program)
         ApplyGlobalOptionChanges(changed(GetGlobalCellStyle(), rules, nullptr, removes));
     else if (found.kind == FoundNotebook::Session)

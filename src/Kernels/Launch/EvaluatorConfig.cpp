@@ -177,9 +177,9 @@ std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place)
 {
     std::vector<EvaluatorConfig> evaluators;
     if (place.cell)
-        addEvaluators(place.cell->effectiveStyle, evaluators);
+        addEvaluators(place.cell->style(), evaluators);
     if (place.notebook)
-        addEvaluators(place.notebook->resolvedStyle(), evaluators);
+        addEvaluators(place.notebook->style(), evaluators);
     for (EvaluatorConfig& config : ownEvaluators())
         if (std::ranges::find(evaluators, config.name, &EvaluatorConfig::name) == evaluators.end())
             evaluators.push_back(std::move(config));

@@ -39,7 +39,6 @@ void save(LiveRef<Notebook> const& notebook)
 
 void SaveWithNewOutput(Notebook& notebook)
 {
-    if (GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::NotebookAutoSave) &&
-        savings().due.insert(notebook.number).second)
+    if (notebook.isOn(CellStyleCommand::NotebookAutoSave) && savings().due.insert(notebook.number).second)
         CallOnMainThread([saved = LiveRef<Notebook>(notebook)] { save(saved); });
 }

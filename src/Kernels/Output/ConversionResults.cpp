@@ -1,7 +1,6 @@
 #include "Kernels/Output/ConversionResults.h"
 
 #include "Cells/CellOperations.h"
-#include "Cells/CellStyles.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
@@ -42,7 +41,7 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
     if (!converted)
         return nullptr;
     converted->styleName = cell.styleName;
-    converted->cellStyle = SetCellStyleFlag(cell.cellStyle, CellStyleCommand::FormatType, false);
+    converted->setOwnStyle(SetCellStyleFlag(cell.ownStyle(), CellStyleCommand::FormatType, false));
     converted->label = cell.label;
     converted->tags = cell.tags;
     converted->cellID = cell.cellID;

@@ -27,11 +27,6 @@ namespace {
 
 constexpr int ScrollToOutput = 8; // of EvaluationCompletionAction
 
-bool isOn(Notebook& notebook, CellStyleCommand option)
-{
-    return GetCellStyleBool(notebook.resolvedStyle(), option);
-}
-
 OutputPlace messagesPlace()
 {
     return {MessagesNotebook(), nullptr};
@@ -58,17 +53,15 @@ void markAsOutput(cellRecord& cell)
 {
     for (const CellStyleCommand option :
          {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
-        CellFullFormQuery(cell);
-        if (!GetCellStyleBool(cell.effectiveStyle, option) && !CellStyleSetsOption(cell.cellStyle, option))
-            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, option, true));
+        if (!cell.isOn(option) && !CellStyleSetsOption(cell.ownStyle(), option))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), option, true));
     }
 }
 
 // What the user has set at the cell that this one replaces.
 void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask const& task)
 {
-    if (!task.replacedStyles ||
-        !GetCellStyleBool(input.effectiveStyle, CellStyleCommand::PreserveOldOutputGraphicsAttributes))
+    if (!task.replacedStyles || !input.isOn(CellStyleCommand::PreserveOldOutputGraphicsAttributes))
         return;
     if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr)
         task.replacedStyles->graphics.giveTo(*boxes);
@@ -79,7 +72,7 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
          {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
           CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType})
         kept = SetCellStyleFlag(kept, ofContent, false);
-    SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.cellStyle));
+    SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
 }
 
 bool isOutput(cellRecord& cell)
@@ -99,7 +92,7 @@ cellRecord* endOfOutput(cellRecord& input)
 bool staysHidden(cellRecord const& input)
 {
     const int actions =
-        GetCellStyleInt(input.notebook().resolvedStyle(), CellStyleCommand::EvaluationCompletionAction);
+        GetCellStyleInt(input.notebook().style(), CellStyleCommand::EvaluationCompletionAction);
     return !input.isHidden && CellGroupState(input) == GroupState::Closed && !(actions & ScrollToOutput);
 }
 
@@ -143,7 +136,7 @@ bool OutputPlace::isMessages() const
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
-    if (!notebook || isOn(*notebook, CellStyleCommand::Deployed))
+    if (!notebook || notebook->isOn(CellStyleCommand::Deployed))
         return messagesPlace();
     return {notebook, task->place.listedCell()};
 }
@@ -167,10 +160,7 @@ std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind 
 
 char const* GeneratedCellStyle(OutputPlace const& place, OutputKind kind)
 {
-    if (place.input)
-        CellFullFormQuery(*place.input);
-    sCellStyle const* const style =
-        place.input ? place.input->effectiveStyle : place.notebook->resolvedStyle();
+    sCellStyle const* const style = place.input ? place.input->style() : place.notebook->style();
     ExprObject const* const value = GetCellStyleExpr(style, styleOptionOf(kind));
     char const* const name = value->isList() && value->length() > 0 ? value->text(1) : value->text();
     return InternCString(name ? name : "Output");
@@ -211,8 +201,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     cellRecord* const input = place.input.get();
     cellRecord& cell = *handle;
     markAsOutput(cell);
-    if (place.isMessages() && !CellStyleSetsOption(cell.cellStyle, CellStyleCommand::ShowCellLabel))
-        SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::ShowCellLabel, true));
+    if (place.isMessages() && !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ShowCellLabel))
+        SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::ShowCellLabel, true));
     cellRecord* next = nullptr;
     if (input) {
         cell.isHidden = staysHidden(*input);

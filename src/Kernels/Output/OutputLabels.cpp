@@ -25,8 +25,7 @@ constexpr int AddTimeStamp = 4; // of EvaluationCompletionAction
 bool wantsTimeStamp(KernelTask const* task)
 {
     return task && task->place.notebook &&
-           (GetCellStyleInt(task->place.notebook->resolvedStyle(),
-                            CellStyleCommand::EvaluationCompletionAction) &
+           (GetCellStyleInt(task->place.notebook->style(), CellStyleCommand::EvaluationCompletionAction) &
             AddTimeStamp);
 }
 

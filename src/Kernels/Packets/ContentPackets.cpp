@@ -50,10 +50,9 @@ PostSelectionType takePlacement(PacketCall& call)
 void markGenerated(Clipboard const& clipboard)
 {
     for (cellRecord& cell : clipboard.cells()) {
-        CellFullFormQuery(cell);
-        if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::GeneratedCell) &&
-            !CellStyleSetsOption(cell.cellStyle, CellStyleCommand::GeneratedCell))
-            SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::GeneratedCell, true));
+        if (!cell.isOn(CellStyleCommand::GeneratedCell) &&
+            !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::GeneratedCell))
+            SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::GeneratedCell, true));
     }
 }
 
@@ -249,7 +248,7 @@ void fill(Notebook& notebook, ExprObject const* expression)
     for (cellRecord const& cell : transfer.cells())
         edit.insert(DuplicateCell(cell, notebook), nullptr);
     if (isNotebook)
-        edit.setNotebookStyle(transfer.notebook().style());
+        edit.setNotebookStyle(transfer.notebook().ownStyle());
 }
 
 void putNotebook(PacketCall& call)

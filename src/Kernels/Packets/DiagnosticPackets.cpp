@@ -30,9 +30,8 @@ CellHandle inputCell(PacketCall& call, Notebook& room)
     while (call.argumentsLeft() > 0)
         rules.push_back(held.emplace_back(call.argument()).get());
     if (sCellStyle* const style =
-            rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, cell->cellStyle, {.notebook = &room}))
+            rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, cell->ownStyle(), {.notebook = &room}))
         SetOwnCellStyle(*cell, style);
-    CellFullFormQuery(*cell);
     return cell;
 }
 

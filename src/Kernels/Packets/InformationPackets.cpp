@@ -78,7 +78,7 @@ ExprRef cursorPosition(cellRecord const& cell)
 ExprRef styleOf(cellRecord const& cell)
 {
     const ExprRef name = MakeStringExpr(cell.styleName ? cell.styleName : "");
-    ExprObject const* const more = GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::StyleNames);
+    ExprObject const* const more = GetCellStyleExpr(cell.style(), CellStyleCommand::StyleNames);
     if (!more->isList() || more->length() == 0)
         return name;
     std::vector<ExprRef> names = ArgumentsOf(more);

@@ -97,7 +97,7 @@ Source takeSource(PacketCall& call, InstalledKind kind)
 
 void checkNotebook(Notebook& notebook, InstalledKind kind)
 {
-    const bool isSelectable = GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::WindowClickSelect);
+    const bool isSelectable = notebook.isOn(CellStyleCommand::WindowClickSelect);
     if (kind == InstalledKind::Palette && isSelectable)
         refuse(TextResource::paletteNeedsClickSelect);
     const auto isStyle = [](cellRecord const& cell) { return cell.type == CellType::StyleData; };

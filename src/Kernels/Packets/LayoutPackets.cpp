@@ -256,7 +256,7 @@ void isErrorIconShown(PacketCall& call)
 {
     bool isShown = false;
     for (cellRecord* const cell : meantCells(call.notebook())) {
-        isShown |= GetCellStyleBool(cell->effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors);
+        isShown |= cell->isOn(CellStyleCommand::EmphasizeSyntaxErrors);
         forEachTypesetCell(*cell, [&](Box& root) { isShown |= root.has(BoxMark::HoldsErrors); });
     }
     call.reply(TruthExpr(isShown));
@@ -323,7 +323,7 @@ void boxInformation(PacketCall& call)
 ExprRef layoutOf(cellRecord& cell, PageBreaks const& pages)
 {
     const int firstPage =
-        GetCellStyleInteger(cell.notebook().resolvedStyle(), CellStyleCommand::PrintingStartingPageNumber);
+        GetCellStyleInteger(cell.notebook().style(), CellStyleCommand::PrintingStartingPageNumber);
     std::vector<ExprRef> counters;
     for (auto const& [name, value] : CellCounterValues(cell))
         counters.push_back(MakeRuleExpr(MakeStringExpr(name), MakeIntegerExpr(value)));
@@ -352,7 +352,7 @@ void setUpLayoutInformation(PacketCall& call)
     if (place.notebook)
         forEachLayout(*place.notebook, [](cellRecord& cell, ExprRef const& layout) {
             SetOwnCellStyle(
-                cell, SetCellStyleExpr(cell.cellStyle, CellStyleCommand::LayoutInformation, layout.get()));
+                cell, SetCellStyleExpr(cell.ownStyle(), CellStyleCommand::LayoutInformation, layout.get()));
         });
 }
 
@@ -380,7 +380,7 @@ void fontParameters(PacketCall& call)
     const bool isNew = call.nextArgument()->hasHead("Notebook");
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook->cells.isEmpty()) {
-        NoteFontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->effectiveStyle->font);
+        NoteFontMetrics const& metrics = MeasurementsOf(notebook->cells.first()->style()->font);
         const auto parameter = [](char const* name, FixCoord length) {
             return NamedValueExpr(name, MakeRealExpr(inPoints(length)));
         };

@@ -166,7 +166,7 @@ constexpr struct
 
 Notebook* show(LiveOwner<Notebook> notebook)
 {
-    const bool isVisible = GetCellStyleBool(notebook->resolvedStyle(), CellStyleCommand::Visible);
+    const bool isVisible = notebook->isOn(CellStyleCommand::Visible);
     return ShowNotebook(std::move(notebook), isVisible)->notebook();
 }
 
@@ -177,9 +177,9 @@ std::string_view lastName(std::string_view name)
 
 std::string nameFromTitle(Notebook& notebook)
 {
-    if (!CellStyleSetsOption(notebook.style(), CellStyleCommand::WindowTitle))
+    if (!CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::WindowTitle))
         return {};
-    char const* const title = GetCellStyleString(notebook.style(), CellStyleCommand::WindowTitle);
+    char const* const title = GetCellStyleString(notebook.ownStyle(), CellStyleCommand::WindowTitle);
     std::string name = title ? title : "";
     std::erase_if(name, [](char c) { return ForbiddenInNames.find(c) != ForbiddenInNames.npos; });
     return name;
@@ -223,8 +223,8 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
         rules.push_back(option.get());
     StyleReading reading;
     reading.notebook = notebook.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->style(), reading))
-        notebook->setStyle(style);
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), reading))
+        notebook->setOwnStyle(style);
     giveName(*notebook);
     notebook->setModified(false);
     return show(std::move(notebook));

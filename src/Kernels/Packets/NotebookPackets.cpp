@@ -142,9 +142,9 @@ void open(PacketCall& call)
     StyleReading reading;
     reading.notebook = &notebook;
     if (!options.empty())
-        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.style(), reading))
-            notebook.setStyle(style);
-    const bool isVisible = GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::Visible);
+        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.ownStyle(), reading))
+            notebook.setOwnStyle(style);
+    const bool isVisible = notebook.isOn(CellStyleCommand::Visible);
     NoteSetVisible(notebook, isVisible, isVisible);
     call.reply(NotebookReference(&notebook));
 }

@@ -1,6 +1,5 @@
 #include "Kernels/Queue/CellContexts.h"
 
-#include "Cells/CellStyles.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Kernel.h"
@@ -35,8 +34,7 @@ cellRecord* headOfInputGroup(cellRecord& cell)
     constexpr int inputGrouping = 4, graphicsGrouping = 6;
     cellRecord* head = nullptr;
     for (cellRecord* around = &cell; around; around = around->parentCell) {
-        const int kind =
-            GetCellStyleGrouping(around->effectiveStyle, CellStyleCommand::CellGroupingRules).kind;
+        const int kind = GetCellStyleGrouping(around->style(), CellStyleCommand::CellGroupingRules).kind;
         if (kind < inputGrouping || kind > graphicsGrouping)
             break;
         head = around;
@@ -51,10 +49,8 @@ std::string CellContextName(TaskPlace const& place)
     cellRecord* const cell = place.cell ? &OutermostCell(*place.cell) : nullptr;
     if (!cell && !place.notebook)
         return std::string(GlobalContext);
-    if (cell)
-        CellFullFormQuery(*cell);
     Notebook& notebook = cell ? cell->notebook() : *place.notebook;
-    sCellStyle const* const style = cell ? cell->effectiveStyle : notebook.resolvedStyle();
+    sCellStyle const* const style = cell ? cell->style() : notebook.style();
     char const* const asked = GetCellStyleString(style, CellStyleCommand::CellContext);
     const std::string_view kind = asked ? asked : GlobalContext;
 

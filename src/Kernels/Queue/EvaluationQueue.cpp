@@ -26,16 +26,10 @@ namespace {
 
 using Cells = std::vector<LiveRef<cellRecord>>;
 
-bool isOn(cellRecord& cell, CellStyleCommand option)
-{
-    CellFullFormQuery(cell);
-    return GetCellStyleBool(cell.effectiveStyle, option);
-}
-
 bool isWanted(cellRecord& cell, EvaluationRequest const& request)
 {
-    return isOn(cell, CellStyleCommand::Evaluatable) &&
-           (!request.onlyInitialization || isOn(cell, CellStyleCommand::InitializationCell));
+    return cell.isOn(CellStyleCommand::Evaluatable) &&
+           (!request.onlyInitialization || cell.isOn(CellStyleCommand::InitializationCell));
 }
 
 Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
@@ -75,10 +69,10 @@ bool mayEvaluateForms(Cells const& cells)
 // A mark of errors that may be mended by now.
 void forgetSyntaxErrors(cellRecord& cell)
 {
-    if (!CellStyleSetsOption(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors) ||
-        !isOn(cell, CellStyleCommand::EmphasizeSyntaxErrors))
+    if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors) ||
+        !cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
         return;
-    SetOwnCellStyle(cell, SetCellStyleBool(cell.cellStyle, CellStyleCommand::EmphasizeSyntaxErrors, false));
+    SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, false));
     CellChanged(cell, CellChange::Layout);
 }
 

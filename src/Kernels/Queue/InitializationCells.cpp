@@ -1,6 +1,5 @@
 #include "Kernels/Queue/InitializationCells.h"
 
-#include "Cells/CellStyles.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
@@ -44,15 +43,13 @@ std::pair<int, char const*> entryOf(Notebook& notebook)
 
 Initialization settingOf(Notebook& notebook)
 {
-    return Initialization(
-        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::InitializationCellEvaluation));
+    return Initialization(GetCellStyleInt(notebook.style(), CellStyleCommand::InitializationCellEvaluation));
 }
 
 bool hasInitializationCells(Notebook& notebook)
 {
     for (cellRecord& cell : notebook.cells) {
-        CellFullFormQuery(cell);
-        if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::InitializationCell))
+        if (cell.isOn(CellStyleCommand::InitializationCell))
             return true;
     }
     return false;
@@ -67,8 +64,7 @@ bool asksFirst(Notebook& notebook)
     const bool isAskedAtAll = GetCellStyleBool(global, CellStyleCommand::InitializationCellWarning) &&
                               GetCellStyleBool(global, CellStyleCommand::GlobalInitializationCellWarning);
     return !ServerMode && !NoDialogMode &&
-           (isAskedAtAll ||
-            GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::InitializationCellWarning));
+           (isAskedAtAll || notebook.isOn(CellStyleCommand::InitializationCellWarning));
 }
 
 NoteDialogButton ask(Notebook& notebook)

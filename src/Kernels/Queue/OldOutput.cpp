@@ -2,7 +2,6 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellStyles.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
@@ -10,12 +9,6 @@
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
-
-bool isOn(cellRecord& cell, CellStyleCommand option)
-{
-    CellFullFormQuery(cell);
-    return GetCellStyleBool(cell.effectiveStyle, option);
-}
 
 // The last cell of what the cell heads, if all of it can go; null when something else is in there.
 cellRecord* lastToGo(cellRecord& cell)
@@ -40,7 +33,7 @@ void leaveCell(cellRecord& going, cellRecord& input)
 
 bool IsGeneratedCell(cellRecord& cell)
 {
-    return isOn(cell, CellStyleCommand::GeneratedCell);
+    return cell.isOn(CellStyleCommand::GeneratedCell);
 }
 
 cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell)
@@ -53,9 +46,9 @@ cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell)
 
 bool IsOverwritableOutputCell(cellRecord& cell)
 {
-    return isOn(cell, CellStyleCommand::Deletable) && !isOn(cell, CellStyleCommand::Evaluatable) &&
-           isOn(cell, CellStyleCommand::CellAutoOverwrite) &&
-           GetCellStyleBool(cell.notebook().resolvedStyle(), CellStyleCommand::OutputAutoOverwrite);
+    return cell.isOn(CellStyleCommand::Deletable) && !cell.isOn(CellStyleCommand::Evaluatable) &&
+           cell.isOn(CellStyleCommand::CellAutoOverwrite) &&
+           cell.notebook().isOn(CellStyleCommand::OutputAutoOverwrite);
 }
 
 int CountOverwritableOutputsAfter(cellRecord& cell)
@@ -92,7 +85,7 @@ void RememberOutputStyle(KernelTask& task, cellRecord& output)
 {
     if (!task.replacedStyles)
         task.replacedStyles = std::make_unique<ReplacedStyles>();
-    task.replacedStyles->remember(output.styleName, output.cellStyle);
+    task.replacedStyles->remember(output.styleName, output.ownStyle());
     if (BoxDataBox* const boxes = output.content ? output.content->boxTree() : nullptr)
         task.replacedStyles->graphics.gather(*boxes);
 }

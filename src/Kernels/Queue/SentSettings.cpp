@@ -56,7 +56,7 @@ ExprRef pageWidth(Asked const& asked)
     constexpr CellStyleCommand option = CellStyleCommand::PrivateEvaluationOptionsOutputFormPageWidth;
     if (!asked.task.place.cell)
         return nullptr;
-    const int wanted = GetCellStyleInt(asked.notebook.resolvedStyle(), option);
+    const int wanted = GetCellStyleInt(asked.notebook.style(), option);
     if (wanted == int(PageWidthKeyword::Infinity))
         return infinity();
     const double character = CharacterWidth * asked.output->font->size;
@@ -179,7 +179,7 @@ bool isSame(ExprRef const& sent, ExprRef const& wanted)
 void queueProlog(Kernel& kernel, TaskPlace const& place)
 {
     ExprObject const* const prolog =
-        place.cell ? GetCellStyleExpr(place.cell->effectiveStyle, CellStyleCommand::CellProlog) : nullptr;
+        place.cell ? GetCellStyleExpr(place.cell->style(), CellStyleCommand::CellProlog) : nullptr;
     if (!prolog || prolog == BuiltinSymbol(Symbol::None) || !MayRunAt(place, prolog))
         return;
     auto task = std::make_unique<KernelTask>();
@@ -201,7 +201,7 @@ void QueueChangedSettings(Kernel& kernel, KernelTask& task)
         commands.push_back(std::move(context));
     sCellStyle* const output =
         GetNamedCellStyle({.notebook = &notebook, .name = InternCString("Output"), .inherit = true});
-    sCellStyle* const style = task.place.cell ? task.place.cell->effectiveStyle : notebook.resolvedStyle();
+    sCellStyle* const style = task.place.cell ? task.place.cell->style() : notebook.style();
     const Asked asked = {task, notebook, output, style, kernel};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {
         auto const& [command, value, variable] = Settings[i];

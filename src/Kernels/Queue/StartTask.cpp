@@ -1,7 +1,6 @@
 // A task becomes the packet that the kernel evaluates.
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/EvaluationInput.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -61,7 +60,7 @@ void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
 {
     static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
     ExprObject const* const function =
-        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::CellEvaluationFunction);
+        GetCellStyleExpr(cell.style(), CellStyleCommand::CellEvaluationFunction);
     const bool hasFunction =
         function && !isSymbol(function, "Identity") && MayRunAt({cell.notebook(), &cell}, function);
     const CellScope scope(cell);
@@ -157,9 +156,7 @@ void putConversion(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
     if (!kernel.knowsBoxes)
         ReportStartupError(TextResource::oldKernelNoConversion);
-    CellFullFormQuery(*task.place.cell);
-    const bool showsStrings =
-        GetCellStyleBool(task.place.cell->effectiveStyle, CellStyleCommand::ShowStringCharacters);
+    const bool showsStrings = task.place.cell->isOn(CellStyleCommand::ShowStringCharacters);
     SYPutFunction(link, "EvaluatePacket", 1);
     SYPutFunction(link, "BoxForm`ConvertForm", 4);
     putConverted(link, task);
@@ -204,8 +201,6 @@ void StartTask(KernelRef kernel, TaskRef task)
             CompleteTask(kernel, task);
         return;
     }
-    if (task->place.cell)
-        CellFullFormQuery(*task->place.cell);
     if (task->kind == TaskKind::Cell)
         LabelInputCell(*kernel, *task);
     PrintTraffic("Starting an evaluation of cell " +

@@ -1,6 +1,5 @@
 #include "Kernels/Symbols/SymbolPackets.h"
 
-#include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -73,10 +72,9 @@ void restyle(SymbolTable const& symbols)
         for (cellRecord& cell : window->notebook()->cells) {
             if (!cell.content || !cell.laidOutGeneration)
                 continue;
-            char const* const category =
-                GetCellStyleString(cell.effectiveStyle, CellStyleCommand::LanguageCategory);
+            char const* const category = GetCellStyleString(cell.style(), CellStyleCommand::LanguageCategory);
             if (!category || std::string_view(category) != "Quorvelline" ||
-                !GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::ShowAutoStyles))
+                !cell.isOn(CellStyleCommand::ShowAutoStyles))
                 continue;
             FormatCellAnew(cell);
         }

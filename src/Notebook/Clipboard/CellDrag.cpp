@@ -127,8 +127,7 @@ bool callDropFunction(Notebook& notebook, DropPlace const& place)
     if (!selection.content || place.position < 0)
         return false;
     cellRecord& cell = *selection.theCell;
-    ExprObject const* const function =
-        GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DragAndDropFunction);
+    ExprObject const* const function = GetCellStyleExpr(cell.style(), CellStyleCommand::DragAndDropFunction);
     if (function == BuiltinSymbol(Symbol::None))
         return false;
     const ContentSelection::Range source = selection.content->range();
@@ -140,7 +139,7 @@ bool callDropFunction(Notebook& notebook, DropPlace const& place)
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(),
         CodeAuthor::Document,
-        {.evaluator = GetCellStyleExpr(cell.effectiveStyle, CellStyleCommand::DragAndDropEvaluator)->text()});
+        {.evaluator = GetCellStyleExpr(cell.style(), CellStyleCommand::DragAndDropEvaluator)->text()});
     return true;
 }
 

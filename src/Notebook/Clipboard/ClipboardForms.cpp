@@ -2,7 +2,6 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
-#include "Cells/CellStyles.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/FormulaMarkup.h"
@@ -72,8 +71,7 @@ std::string packageText(Clipboard const& clipboard)
     for (cellRecord& cell : clipboard.cells()) {
         if (IsGraphicsType(cell.type))
             continue;
-        CellFullFormQuery(cell);
-        const bool isCode = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::Evaluatable);
+        const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
         std::string own = ToUTF8(TextOfCell(cell, isCode ? TextUse::Package : TextUse::Reading));
         if (!isCode)
             own = asComment(std::move(own));

@@ -14,7 +14,7 @@ CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selecti
 {
     const CellScope scope(cell);
     CellHandle piece = CellHandle::make(notebook, cell.styleName, scope.shown().type());
-    piece->cellStyle = cell.cellStyle;
+    piece->setOwnStyle(cell.ownStyle());
     piece->content = scope.shown().duplicateSelected(selection, *piece);
     return piece->content ? std::move(piece) : nullptr;
 }
@@ -46,12 +46,11 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
 {
     CellHandle cell = DuplicateCell(piece, styled.notebook());
     cell->styleName = styled.styleName;
-    cell->cellStyle = styled.cellStyle;
+    cell->setOwnStyle(styled.ownStyle());
     const CellScope scope(*cell);
     CellContent const& content = scope.shown();
     if (styled.type == CellType::Typeset && content.type() == CellType::Text && content.isPlainText()) {
-        BoxSlot boxes =
-            CreateBoxFromCString(content.asText(TextUse::Input), styled.effectiveStyle, false, true);
+        BoxSlot boxes = CreateBoxFromCString(content.asText(TextUse::Input), styled.style(), false, true);
         cell->type = CellType::Typeset;
         cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
     }

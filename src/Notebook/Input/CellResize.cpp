@@ -21,9 +21,9 @@ class CellResize final : public NotePress
 public:
     CellResize(Notebook& notebook, cellRecord& cell, NPoint point)
         : notebook(notebook), cell(cell), start(point.y), height(cell.frame.content.height()),
-          least(ScaledLength(
-              cell.effectiveStyle,
-              GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellElementSpacingsCellMinHeight)))
+          least(
+              ScaledLength(cell.style(),
+                           GetCellStyleInt(cell.style(), CellStyleCommand::CellElementSpacingsCellMinHeight)))
     {}
 
     void dragTo(CellsView& view, NPoint point) override
@@ -49,10 +49,10 @@ public:
         NoteSelectBracket(notebook, *cell);
         if (moved == 0)
             return;
-        const FixCoord width = GetCellStylePoint(cell->effectiveStyle, CellStyleCommand::CellSize).x;
+        const FixCoord width = GetCellStylePoint(cell->style(), CellStyleCommand::CellSize).x;
         CellListEdit(notebook).setStyle(
             *cell, cell->styleName,
-            SetCellStylePoint(cell->cellStyle, CellStyleCommand::CellSize, {width, heightAtFullSize()}));
+            SetCellStylePoint(cell->ownStyle(), CellStyleCommand::CellSize, {width, heightAtFullSize()}));
     }
 
     bool scrollsSideways() const override { return false; }
@@ -60,7 +60,7 @@ public:
 private:
     FixCoord heightAtFullSize() const
     {
-        return FixCoord((height + moved) / GetNoteFontMagnificationRatio(cell->effectiveStyle->font));
+        return FixCoord((height + moved) / GetNoteFontMagnificationRatio(cell->style()->font));
     }
 
     Notebook& notebook;

@@ -102,7 +102,7 @@ void addCharacterNames(Names& names, std::string_view start)
 void addAliases(Names& names, cellRecord& cell, std::string_view start)
 {
     const CellScope scope(cell);
-    ForEachAbbreviation(CellStyleCommand::InputAliases, cell.effectiveStyle,
+    ForEachAbbreviation(CellStyleCommand::InputAliases, cell.style(),
                         [&](std::string_view name, ExprObject const*) {
                             if (name.starts_with(start))
                                 add(names, name);
@@ -114,7 +114,7 @@ void addAliases(Names& names, cellRecord& cell, std::string_view start)
 
 void addSuggestions(Names& names, TypedName const& typed)
 {
-    sCellStyle* style = typed.cell->effectiveStyle;
+    sCellStyle* style = typed.cell->style();
     {
         const CellScope scope(*typed.cell);
         scope.shown().forEachSelectedStyle(*typed.cell->notebook().selection.content,

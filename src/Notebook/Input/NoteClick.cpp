@@ -33,11 +33,6 @@
 
 namespace {
 
-bool isOn(Notebook& notebook, CellStyleCommand option)
-{
-    return GetCellStyleBool(notebook.resolvedStyle(), option);
-}
-
 CellPlace placeOf(cellRecord& cell, CellHit const& hit)
 {
     const auto part = hit.part == HitPart::GapBelow   ? NoteSelection::BelowCell
@@ -392,9 +387,9 @@ void optionClick(Notebook& notebook, NoteMouseDown const& click, CellHit const& 
 
 bool isClickAllowed(Notebook& notebook, cellRecord const& cell, HitPart part)
 {
-    const bool isFree = isOn(notebook, CellStyleCommand::Selectable) &&
-                        !isOn(notebook, CellStyleCommand::Active) &&
-                        !isOn(notebook, CellStyleCommand::Deployed);
+    const bool isFree = notebook.isOn(CellStyleCommand::Selectable) &&
+                        !notebook.isOn(CellStyleCommand::Active) &&
+                        !notebook.isOn(CellStyleCommand::Deployed);
     const bool isAlwaysAllowed = part == HitPart::Content || part == HitPart::ErrorIcon;
     return isAlwaysAllowed || (!cell.isDocked && (isFree || part == HitPart::GroupOpener));
 }
@@ -404,7 +399,7 @@ class FollowedPress final : public MousePress
 public:
     FollowedPress(CellsView& view, Notebook& notebook, std::unique_ptr<NotePress> press)
         : view(view), notebook(notebook), press(std::move(press)),
-          scrolling(ReadAutoScrollSpeed(notebook.resolvedStyle()))
+          scrolling(ReadAutoScrollSpeed(notebook.style()))
     {}
 
     void dragTo(MacEvent const& event) override
@@ -450,7 +445,7 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
             return graphic;
     if (CellAttachedAt(*click.cell, click.point))
         return nullptr; // labels take no caret
-    if (!isOn(notebook, CellStyleCommand::WindowClickSelect)) {
+    if (!notebook.isOn(CellStyleCommand::WindowClickSelect)) {
         if (hit.part != HitPart::GroupOpener)
             hit = {};
         return clickPart(notebook, click, hit);
@@ -473,7 +468,7 @@ void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& eve
     if (GetEvaluationServices().offerEvent(notebook, cell.get(), event) || !open)
         return;
     if (!cell) {
-        if (notebook.cells.isEmpty() && isOn(notebook, CellStyleCommand::Selectable))
+        if (notebook.cells.isEmpty() && notebook.isOn(CellStyleCommand::Selectable))
             NoteSelectStart(notebook);
         return;
     }

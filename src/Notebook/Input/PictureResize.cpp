@@ -52,7 +52,7 @@ class PictureResize final : public NotePress
 {
 public:
     PictureResize(Notebook& notebook, cellRecord& cell, PictureGrip grip, NPoint start, PictureChange change)
-        : notebook(notebook), cell(cell), grip(grip), start(start), change(change), before(cell.cellStyle),
+        : notebook(notebook), cell(cell), grip(grip), start(start), change(change), before(cell.ownStyle()),
           picture(inContent(cell, pictureOf(cell)->pictureFrame())),
           whole(inContent(cell, pictureOf(cell)->wholePicture())), frame(picture)
     {}
@@ -85,7 +85,7 @@ public:
 private:
     FixCoord unscaled(FixCoord length) const
     {
-        return FixCoord(std::lround(length / GetNoteFontMagnificationRatio(cell->effectiveStyle->font)));
+        return FixCoord(std::lround(length / GetNoteFontMagnificationRatio(cell->style()->font)));
     }
     // Says no more than what has changed.
     sCellStyle* changed() const
@@ -95,7 +95,7 @@ private:
             style = SetCellStylePoint(style, CellStyleCommand::ImageSize,
                                       {unscaled(frame.width()), unscaled(frame.height())});
         if (frame.left != picture.left || frame.top != picture.top) {
-            NRect margins = GetCellStyleRect(cell->effectiveStyle, CellStyleCommand::ImageMargins);
+            NRect margins = GetCellStyleRect(cell->style(), CellStyleCommand::ImageMargins);
             margins.left = unscaled(frame.left);
             margins.top = unscaled(frame.top);
             style = SetCellStyleRect(style, CellStyleCommand::ImageMargins, margins);
@@ -237,7 +237,7 @@ std::unique_ptr<NotePress> NoteTrackGraphicResize(Notebook& notebook, cellRecord
     const std::optional<PictureGrip> grip = PictureGripAt(cell, point);
     if (!grip)
         return nullptr;
-    const bool isFixed = GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::AspectRatioFixed);
+    const bool isFixed = cell.isOn(CellStyleCommand::AspectRatioFixed);
     const PictureChange change = modifiers & CommandKey && !grip->isPicture() ? PictureChange::Crop
                                  : isFixed != bool(modifiers & ShiftKey)      ? PictureChange::ScaleBothSides
                                                                               : PictureChange::Scale;

@@ -1,7 +1,6 @@
 #include "Notebook/Input/SpeakCell.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Cells/CellStyles.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
@@ -10,9 +9,8 @@
 
 void NoteSpeakCell(cellRecord& cell)
 {
-    CellFullFormQuery(cell);
-    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
-    if (!isOn(CellStyleCommand::SpeechNavigation) || !isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
+    if (!cell.isOn(CellStyleCommand::SpeechNavigation) ||
+        !cell.isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
         return;
     const ExprRef written = ParseStringToExpr(WriteCellText(cell));
     if (written->length() < 1)

@@ -102,34 +102,32 @@ bool isForReading(cellRecord const& cell)
 NRect NoteSizeHandleRect(cellRecord const& cell)
 {
     const NRect bracket = cell.frame.bracket;
-    const bool hasHandle = !bracket.isEmpty() &&
-                           GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellOpen) &&
-                           CellStyleSetsOption(cell.cellStyle, CellStyleCommand::CellSize);
+    const bool hasHandle = !bracket.isEmpty() && cell.isOn(CellStyleCommand::CellOpen) &&
+                           CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::CellSize);
     return hasHandle ? NRect{bracket.left, bracket.bottom - bracket.width(), bracket.right, bracket.bottom}
                      : EmptyRect;
 }
 
 void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect const& bracket)
 {
-    const auto isOn = [&](CellStyleCommand option) { return GetCellStyleBool(cell.effectiveStyle, option); };
-    const bool isEvaluatable = isOn(CellStyleCommand::Evaluatable);
-    if (isForReading(cell) && (isEvaluatable || isOn(CellStyleCommand::CellAutoOverwrite)))
+    const bool isEvaluatable = cell.isOn(CellStyleCommand::Evaluatable);
+    if (isForReading(cell) && (isEvaluatable || cell.isOn(CellStyleCommand::CellAutoOverwrite)))
         drawHatching(graphics, bracket);
     Marks marks(graphics, bracket);
     for (int lines = IsGraphicsType(cell.type) + (cell.type == CellType::Bitmap); lines > 0; --lines)
         marks.graphicsLine();
     if (cell.type == CellType::Typeset)
         marks.diagonal();
-    if (!isOn(CellStyleCommand::Editable))
+    if (!cell.isOn(CellStyleCommand::Editable))
         marks.cross();
     if (!isEvaluatable)
         marks.bar();
-    if (isOn(CellStyleCommand::InitializationCell)) {
+    if (cell.isOn(CellStyleCommand::InitializationCell)) {
         marks.skip(isEvaluatable ? 0 : 2 * Pixel);
         marks.stroke();
     }
     marks.skip(2 * Pixel);
-    if (isOn(CellStyleCommand::Active) || isOn(CellStyleCommand::Deployed))
+    if (cell.isOn(CellStyleCommand::Active) || cell.isOn(CellStyleCommand::Deployed))
         marks.letterA();
     if (const NRect handle = NoteSizeHandleRect(cell); !handle.isEmpty())
         graphics.paintRect(handle);

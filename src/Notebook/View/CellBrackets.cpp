@@ -18,7 +18,7 @@ constexpr FixCoord Pixel = FixCoordsPerPoint;
 
 FixCoord levelWidth(cellRecord const& cell)
 {
-    return GetCellStylePoint(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsWidths).y;
+    return GetCellStylePoint(cell.style(), CellStyleCommand::CellBracketOptionsWidths).y;
 }
 
 cellRecord const* shownNeighbour(cellRecord const& cell, cellRecord* CellNode::*side)
@@ -53,13 +53,13 @@ void setPen(NGraphics& graphics, cellRecord const& cell, bool isOwn = false)
 {
     constexpr RGBColor errorRed = {0xFFFF, 0x4CCC, 0x051E};
     constexpr FixCoord thick = 5 * Pixel;
-    FixCoord thickness = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsThickness);
+    FixCoord thickness = GetCellStyleInt(cell.style(), CellStyleCommand::CellBracketOptionsThickness);
     if (isOwn && CellEmphasizesErrors(cell)) {
         if (thickness < thick)
             thickness = CeilToPoint(thickness * 6 / 5);
         graphics.setForeground(errorRed);
     } else {
-        graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellBracketOptionsColor));
+        graphics.setColor(GetCellStyleColor(cell.style(), CellStyleCommand::CellBracketOptionsColor));
     }
     graphics.setLineWidth(thickness);
 }
@@ -105,7 +105,7 @@ static void drawHighlight(NGraphics& graphics, cellRecord const& cell, int level
 static int emphasizedLevel(cellRecord const& cell)
 {
     constexpr int isTrue = -999;
-    const int value = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::DrawHighlighted);
+    const int value = GetCellStyleInt(cell.style(), CellStyleCommand::DrawHighlighted);
     const int level = value > 0 ? value - 1 : value == isTrue ? 0 : -1;
     return level <= CellGroupDepth(cell) ? level : -1;
 }
@@ -208,13 +208,13 @@ void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell)
         return GetCellStyleBool(style, CellStyleCommand::ShowSelection);
     };
     if (selection.isGap() && selection.theCell == &cell) {
-        if (!shows(cell.notebook().resolvedStyle()))
+        if (!shows(cell.notebook().style()))
             return;
         const bool isAbove = selection.cellPart == NoteSelection::AboveCell;
         const FixCoord top = isAbove ? 0 : bounds.bottom - Pixel;
         return graphics.invertRect({bounds.left, top, bounds.right, top + Pixel});
     }
-    if (cell.selectionLevel < 0 || !shows(cell.effectiveStyle))
+    if (cell.selectionLevel < 0 || !shows(cell.style()))
         return;
     if (selection.type == NoteSelection::Cell && selection.cellPart != NoteSelection::OnCell) {
         const bool isLabel = selection.cellPart == NoteSelection::OnCellLabel;

@@ -35,9 +35,7 @@ bool isMovable(cellRecord const& cell, int level)
 PointedContent pointInContent(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = PointedCellAt(cell, point);
-    const auto isSelectable = [](cellRecord const& each) {
-        return GetCellStyleBool(each.effectiveStyle, CellStyleCommand::Selectable);
-    };
+    const auto isSelectable = [](cellRecord const& each) { return each.isOn(CellStyleCommand::Selectable); };
     const CellScope scope(inside);
     const NPoint inCell = PointFromOutermostCell(inside, point);
     PointedContent place = scope.shown().pointAt(inCell);

@@ -20,11 +20,10 @@ void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell)
 void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell)
 {
     NRect const &rect = cell.frame.border, &widths = cell.frame.lines;
-    GFXFillBackgroundRect(graphics, rect, cell.effectiveStyle->font->background,
-                          cell.notebook().windowFrame());
+    GFXFillBackgroundRect(graphics, rect, cell.style()->font->background, cell.notebook().windowFrame());
     if (widths == EmptyRect)
         return;
-    graphics.setColor(GetCellStyleColor(cell.effectiveStyle, CellStyleCommand::CellFrameColor));
+    graphics.setColor(GetCellStyleColor(cell.style(), CellStyleCommand::CellFrameColor));
     const NRect sides[] = {{rect.left, rect.top, rect.left + widths.left, rect.bottom},
                            {rect.right - widths.right, rect.top, rect.right, rect.bottom},
                            {rect.left, rect.top, rect.right, rect.top + widths.top},

@@ -2,7 +2,6 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellStyles.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
@@ -37,8 +36,8 @@ bool isStyleDefinition(cellRecord const& cell)
 bool wantsDockedCells(Notebook& notebook)
 {
     constexpr int normalFrame = 1;
-    sCellStyle const* const style = notebook.resolvedStyle();
-    return CellStyleSetsOption(notebook.style(), CellStyleCommand::DockedCells) ||
+    sCellStyle const* const style = notebook.style();
+    return CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DockedCells) ||
            (GetCellStyleInt(style, CellStyleCommand::WindowFrame) == normalFrame &&
             GetCellStyleBool(style, CellStyleCommand::WindowClickSelect) &&
             std::ranges::none_of(notebook.cells, isStyleDefinition));
@@ -51,13 +50,13 @@ CellHandle dockedCell(Notebook& notebook, ExprObject const* expression)
         expression->putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : CellHandle();
     if (!cell)
         return cell;
-    sCellStyle* style = cell->cellStyle;
+    sCellStyle* style = cell->ownStyle();
     style = SetCellStyleBool(style, CellStyleCommand::Deployed, true);
     for (const CellStyleCommand option :
          {CellStyleCommand::ShowCellBracket, CellStyleCommand::CellHorizontalScrolling,
           CellStyleCommand::Evaluatable})
         style = SetCellStyleBool(style, option, false);
-    cell->cellStyle = style;
+    cell->setOwnStyle(style);
     cell->isDocked = true;
     return cell;
 }
@@ -73,7 +72,7 @@ void NoteSetDockedCells(Notebook& notebook)
         notebook.dockedCells.remove(*cell);
     if (!wantsDockedCells(notebook))
         return;
-    const ExprRef value(GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::DockedCells));
+    const ExprRef value(GetCellStyleExpr(notebook.style(), CellStyleCommand::DockedCells));
     const int count = value->isList() ? value->length() : 1;
     for (int i = 1; i <= count; ++i) {
         CellHandle cell = dockedCell(notebook, value->isList() ? value->part(i) : value.get());
@@ -113,8 +112,7 @@ void DockedCellsView::scrollTo(FixCoord top)
 
 void DockedCellsView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background,
-                          notebook.windowFrame());
+    GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
     for (cellRecord& cell : notebook.dockedCells) {
         LayoutCell(cell);
         NoteDrawCell(graphics, cell, {placeOf(cell)}, dirty);

@@ -28,7 +28,7 @@ BoxDataBox* boxesOf(cellRecord const& cell)
 
 bool CellEmphasizesErrors(cellRecord const& cell)
 {
-    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors))
+    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
         return true;
     BoxDataBox const* const boxes = boxesOf(cell);
     return boxes && boxes->has(BoxMark::HoldsErrors);
@@ -40,7 +40,7 @@ NRect NoteErrorIconRect(cellRecord const& cell)
     const NRect bracket = cell.frame.bracket;
     if (bracket.isEmpty() || CellIsClosed(cell) || !CellEmphasizesErrors(cell))
         return EmptyRect;
-    const FixCoord size = ScaledLength(cell.effectiveStyle, side);
+    const FixCoord size = ScaledLength(cell.style(), side);
     const FixCoord right = bracket.right - gap, top = bracket.top + gap;
     return {right - size, top, right, top + size};
 }
@@ -73,7 +73,7 @@ static void evaluateAgain(cellRecord& cell)
 
 void ReportCellErrors(cellRecord& cell)
 {
-    if (GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::EmphasizeSyntaxErrors))
+    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
         return evaluateAgain(cell);
     ErrorList errors;
     {

@@ -32,8 +32,7 @@ void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
     info.open = CellGroupState(cell) == GroupState::Open;
     info.pressed = pressed().get() == &cell;
     constexpr int generic = 2;
-    info.genericRendering =
-        GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::ControlsRendering) == generic;
+    info.genericRendering = GetCellStyleInt(cell.style(), CellStyleCommand::ControlsRendering) == generic;
     graphics.drawOpener(info);
 }
 

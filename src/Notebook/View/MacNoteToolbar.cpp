@@ -143,7 +143,7 @@ void MacNoteToolbar::update(Notebook& notebook)
     }
     if (auto* const segments = dynamic_cast<MacSegmentedView*>(viewOfItem(Alignment))) {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
-        const int marked = cells.empty() ? -1 : segmentFor(cells.front()->effectiveStyle);
+        const int marked = cells.empty() ? -1 : segmentFor(cells.front()->style());
         for (int i = 0; i < int(std::size(Alignments)); ++i) {
             segments->setSegmentMarked(i, i == marked);
             segments->setSegmentEnabled(i, !cells.empty());

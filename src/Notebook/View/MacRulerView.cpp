@@ -37,7 +37,7 @@ RGBColor between(RGBColor const& a, RGBColor const& b)
 
 double magnificationOf(Notebook& notebook)
 {
-    return GetNoteFontMagnificationRatio(notebook.resolvedStyle()->font);
+    return GetNoteFontMagnificationRatio(notebook.style()->font);
 }
 
 RulerMarks marksOf(Notebook& notebook, FixCoord scrolled)
@@ -46,7 +46,7 @@ RulerMarks marksOf(Notebook& notebook, FixCoord scrolled)
     if (!selected)
         return {};
     cellRecord const& cell = OutermostCell(*selected);
-    const NRect margins = ScaledSides(cell.effectiveStyle, CellStyleCommand::CellMargins);
+    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::CellMargins);
     const FixCoord pageEnd = cell.frame.labelled.right + margins.right - scrolled;
     return {CellSides(cell).indent + margins.left - scrolled, pageEnd - margins.right, pageEnd, true};
 }
@@ -81,7 +81,7 @@ void MacRulerView::drawTicks(NGraphics& graphics, NRect const& strip) const
     const int ofMajor = ticks.ofMiddle * ticks.ofMajor, ofLabelled = ofMajor * ticks.ofLabelled;
     const double scale = shown.magnification * FixCoordsPerPoint;
     const FixCoord margin =
-        GetCellStyleRect(notebook.resolvedStyle(), CellStyleCommand::PrintingOptionsPrintingMargins).left;
+        GetCellStyleRect(notebook.style(), CellStyleCommand::PrintingOptionsPrintingMargins).left;
     const double first = FixCoordToPoints(margin) + shown.scrolled / scale;
     // A label may reach in from the left.
     const std::int64_t start = std::int64_t(std::floor(first / ticks.step)) / ofLabelled * ofLabelled;

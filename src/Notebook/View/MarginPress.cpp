@@ -38,8 +38,7 @@ public:
         if (std::exchange(moved, way) == way)
             return;
         showGuide(way);
-        if (GetCellStyleBool(notebook->resolvedStyle(),
-                             CellStyleCommand::PrivateNotebookOptionsRealTimeMarginAdjustment)) {
+        if (notebook->isOn(CellStyleCommand::PrivateNotebookOptionsRealTimeMarginAdjustment)) {
             preview();
             view.update();
         }
@@ -56,7 +55,7 @@ public:
         CellListEdit edit(*notebook);
         for (auto const& [cell, before, slot] : cells)
             if (cell)
-                edit.setStyle(*cell, cell->styleName, changed(*cell, cell->cellStyle));
+                edit.setStyle(*cell, cell->styleName, changed(*cell, cell->ownStyle()));
     }
     void cancel() override
     {
@@ -69,7 +68,7 @@ public:
 private:
     struct DraggedCell
     {
-        explicit DraggedCell(cellRecord& cell) : cell(cell), before(cell.cellStyle) {}
+        explicit DraggedCell(cellRecord& cell) : cell(cell), before(cell.ownStyle()) {}
 
         LiveRef<cellRecord> const cell;
         sCellStyle* before;
@@ -92,7 +91,7 @@ private:
     bool hasPageWidth() const
     {
         return !cells.empty() && cells.front().cell &&
-               GetCellStyleInt(cells.front().cell->effectiveStyle, CellStyleCommand::PageWidth) >= 0;
+               GetCellStyleInt(cells.front().cell->style(), CellStyleCommand::PageWidth) >= 0;
     }
 
     // Each as its first cell has it now.
@@ -111,12 +110,12 @@ private:
     // The style with the new margin, or the new width, of the cell.
     sCellStyle* changed(cellRecord const& cell, sCellStyle* style) const
     {
-        const FixCoord way = FixCoord(moved / GetNoteFontMagnificationRatio(cell.effectiveStyle->font));
+        const FixCoord way = FixCoord(moved / GetNoteFontMagnificationRatio(cell.style()->font));
         if (drag.side == MarginDrag::Right && hasPageWidth()) {
-            const FixCoord width = GetCellStyleInt(cell.effectiveStyle, CellStyleCommand::PageWidth);
+            const FixCoord width = GetCellStyleInt(cell.style(), CellStyleCommand::PageWidth);
             return SetCellStyleInt(style, CellStyleCommand::PageWidth, std::max(width + way, leastText));
         }
-        NRect margins = GetCellStyleRect(cell.effectiveStyle, CellStyleCommand::CellMargins);
+        NRect margins = GetCellStyleRect(cell.style(), CellStyleCommand::CellMargins);
         FixCoord& side = drag.side == MarginDrag::Left ? margins.left : margins.right;
         side = std::max(ResolveLengthKeyword(side) + (drag.side == MarginDrag::Left ? way : -way), 0);
         return SetCellStyleRect(style, CellStyleCommand::CellMargins, margins);
@@ -126,14 +125,13 @@ private:
         takeBack();
         for (auto const& [cell, before, slot] : cells)
             if (cell)
-                SetOwnCellStyle(*cell, changed(*cell, cell->cellStyle));
+                SetOwnCellStyle(*cell, changed(*cell, cell->ownStyle()));
     }
     void takeBack()
     {
         for (auto const& [cell, before, slot] : cells)
             if (cell) {
                 SetOwnCellStyle(*cell, before);
-                CellFullFormQuery(*cell);
             }
     }
     void showGuide(FixCoord way)

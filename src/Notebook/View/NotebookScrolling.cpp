@@ -40,7 +40,7 @@ std::int64_t NotebookView::scrollTop() const
 std::int64_t NotebookView::lastScrollTop() const
 {
     const int range =
-        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsVerticalScrollRange);
+        GetCellStyleInt(notebook.style(), CellStyleCommand::ScrollingOptionsVerticalScrollRange);
     const std::int64_t height = notebook.cells.totals().height;
     const bool endsWithContent = range == OptionCode::FitSize || range == OptionCode::AllSize;
     const std::int64_t last = range == OptionCode::AutomaticSize ? height + pageStep() - area().height()
@@ -108,7 +108,7 @@ NotebookView::Range NotebookView::scrollRange() const
 FixCoord NotebookView::lastScrollLeft() const
 {
     const int range =
-        GetCellStyleInt(notebook.resolvedStyle(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
+        GetCellStyleInt(notebook.style(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
     const bool followsContent =
         range == OptionCode::AutomaticSize || range == OptionCode::FitSize || range == OptionCode::AllSize;
     const FixCoord last = followsContent ? notebook.cells.totals().width : range;
@@ -215,7 +215,7 @@ void NotebookView::layOutBefore(cellRecord& last)
 // Pages follow from all heights above.
 void NotebookView::findPages()
 {
-    const bool showsPages = GetCellStyleBool(notebook.resolvedStyle(), CellStyleCommand::ShowPageBreaks);
+    const bool showsPages = notebook.isOn(CellStyleCommand::ShowPageBreaks);
     cellRecord* const last = showsPages ? cellAt({0, area().height()}) : nullptr;
     if (!last) {
         page = 0;

@@ -205,8 +205,7 @@ void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
     if (isUpdateDue)
         layOutWhatShows(Patience::None);
     drawnFrames.count();
-    GFXFillBackgroundRect(graphics, dirty, notebook.resolvedStyle()->font->background,
-                          notebook.windowFrame());
+    GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
     if (notebook.cells.isEmpty()) {
         if (notebook.selection.type == NoteSelection::EmptyNotebook &&
             isOn(CellStyleCommand::ShowCellBracket))

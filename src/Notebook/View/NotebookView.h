@@ -88,7 +88,7 @@ private:
 
     void invalidateArea(NRect const& rect);
 
-    bool isOn(CellStyleCommand option) const { return GetCellStyleBool(notebook.resolvedStyle(), option); }
+    bool isOn(CellStyleCommand option) const { return notebook.isOn(option); }
     // Then what belongs to other pages does not show.
     bool showsOnePage() const;
     cellRecord* firstCellOfPage(int number) const;

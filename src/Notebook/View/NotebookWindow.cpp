@@ -86,7 +86,7 @@ NRect placeOf(Notebook& notebook, NRect const& present)
 {
     constexpr NPoint leastDocument = {250 * FixCoordsPerPoint, 70 * FixCoordsPerPoint},
                      leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     const NRect place = ComputeWindowRects(present, style, PlaceOptions, {DefaultPlace, {}});
     const bool isDocument = frameOf(style).windowClass == WindowClass::Document;
     return ReachablePlace(place, isDocument ? leastDocument : leastPalette);
@@ -131,11 +131,11 @@ void placeView(MacView& view, NRect const& frame)
 }
 
 NotebookWindow::NotebookWindow(Notebook& notebook)
-    : MacWindow(frameOf(notebook.resolvedStyle()).windowClass, attributesOf(notebook.resolvedStyle()),
+    : MacWindow(frameOf(notebook.style()).windowClass, attributesOf(notebook.style()),
                 placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
-    if (frameOf(notebook.resolvedStyle()).windowClass == WindowClass::Document)
+    if (frameOf(notebook.style()).windowClass == WindowClass::Document)
         setMenus(notebookMenus());
     const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
     verticalBar = control(ControlKind::VerticalScrollBar);
@@ -186,12 +186,12 @@ NotebookWindow::~NotebookWindow()
 
 double NotebookWindow::magnification() const
 {
-    return GetNoteFontExactMagnification(shown.resolvedStyle()->font);
+    return GetNoteFontExactMagnification(shown.style()->font);
 }
 
 bool NotebookWindow::showsFrameRate() const
 {
-    return GetCellStyleBool(shown.resolvedStyle(), CellStyleCommand::ShowFrameRateCounter);
+    return shown.isOn(CellStyleCommand::ShowFrameRateCounter);
 }
 
 CellsView& NotebookWindow::viewOf(cellRecord const& cell) const
@@ -230,7 +230,7 @@ void NotebookWindow::updateTitle()
 void NotebookWindow::updateParts()
 {
     partsGeneration = shown.generation();
-    sCellStyle const* const style = shown.resolvedStyle();
+    sCellStyle const* const style = shown.style();
     setAlpha(GetCellStyleDouble(style, CellStyleCommand::WindowOpacity));
     const ExprRef cellsOnTop(GetCellStyleExpr(style, CellStyleCommand::DockedCells));
     if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
@@ -243,7 +243,7 @@ void NotebookWindow::updateParts()
 
 void NotebookWindow::showToolbars()
 {
-    const bool hasToolbar = HasWindowBar(shown.resolvedStyle(), WindowBar::Toolbar);
+    const bool hasToolbar = HasWindowBar(shown.style(), WindowBar::Toolbar);
     if (hasToolbar && !tools) {
         tools = FERef<MacNoteToolbar>::make();
         setToolbar(FERef<MacToolbar>(tools));
@@ -263,10 +263,10 @@ void NotebookWindow::placeParts()
     WindowContents contents;
     dockedHeight = docked->wantedHeight();
     contents.dockedHeight = FixCoord(dockedHeight * magnification());
-    if (HasWindowBar(shown.resolvedStyle(), WindowBar::Ruler))
+    if (HasWindowBar(shown.style(), WindowBar::Ruler))
         contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
     contents.scrollsSideways = cells->lastScrollLeft() > 0;
-    const WindowParts parts = ComputeWindowParts(contentBounds(), shown.resolvedStyle(), contents);
+    const WindowParts parts = ComputeWindowParts(contentBounds(), shown.style(), contents);
     beginViewLayout();
     placeView(*docked, parts.dockedCells);
     placeView(*ruler, parts.ruler);
@@ -282,7 +282,7 @@ void NotebookWindow::placeParts()
 // Palettes are as large as what they hold.
 void NotebookWindow::followContent()
 {
-    const NPoint size = GetCellStylePoint(shown.resolvedStyle(), CellStyleCommand::WindowSize);
+    const NPoint size = GetCellStylePoint(shown.style(), CellStyleCommand::WindowSize);
     const auto fits = [](FixCoord length) {
         return length == OptionCode::FitSize || length == OptionCode::AllSize;
     };
@@ -293,12 +293,12 @@ void NotebookWindow::followContent()
     const NRect window = contentBounds(), area = cells->bounds();
     const NPoint content = cells->sizeOfContent();
     const NPoint around = {window.width() - area.width(), window.height() - area.height()};
-    const NRect place = ComputeWindowRects(globalContentBounds(), shown.resolvedStyle(), PlaceOptions,
+    const NRect place = ComputeWindowRects(globalContentBounds(), shown.style(), PlaceOptions,
                                            {DefaultPlace, [&] {
                                                 return NPoint{content.x + around.x, content.y + around.y};
                                             }});
     sizeTo(place.width(), place.height());
-    const NRect margins = GetCellStyleRect(shown.resolvedStyle(), CellStyleCommand::WindowMargins);
+    const NRect margins = GetCellStyleRect(shown.style(), CellStyleCommand::WindowMargins);
     const bool keepsRight = margins.left == OptionCode::AutomaticMargin && margins.right != margins.left;
     const bool keepsBottom = margins.top == OptionCode::AutomaticMargin && margins.bottom != margins.top;
     const NRect present = globalContentBounds();
@@ -328,7 +328,7 @@ void NotebookWindow::followScrolling()
         updateTitle();
     } else if (docked->wantedHeight() != dockedHeight ||
                (hasBar != (cells->lastScrollLeft() > 0) &&
-                HasWindowElement(shown.resolvedStyle(), WindowElement::HorizontalScrollBar)))
+                HasWindowElement(shown.style(), WindowElement::HorizontalScrollBar)))
         placeParts();
     showStatus();
     showToolbars();
@@ -347,7 +347,7 @@ void NotebookWindow::setStatusText(std::u16string_view text)
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {
-    char const* const asked = GetCellStyleString(shown.resolvedStyle(), CellStyleCommand::WindowStatusArea);
+    char const* const asked = GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea);
     NString text;
     if (!asked || std::string_view(asked) != "Automatic")
         text = NString(asked ? asked : "");
@@ -361,7 +361,7 @@ void NotebookWindow::showStatus()
 
 void NotebookWindow::showMagnification()
 {
-    const int percent = int(std::lround(100 * GetNoteFontMagnificationRatio(shown.resolvedStyle()->font)));
+    const int percent = int(std::lround(100 * GetNoteFontMagnificationRatio(shown.style()->font)));
     if (magnificationPopUp->chooseValue(percentText(percent)))
         return;
     magnificationPopUp->setItems(magnificationItems(percent));
@@ -381,7 +381,7 @@ void NotebookWindow::chooseMagnification()
 void NotebookWindow::recordPlace(GeometryRecording const& recording)
 {
     shown.recordWindowOptions(
-        SetWindowGeometryOptions(globalContentBounds(), shown.style(), PlaceOptions, recording));
+        SetWindowGeometryOptions(globalContentBounds(), shown.ownStyle(), PlaceOptions, recording));
     followed = readWindowOptions();
 }
 
@@ -390,7 +390,7 @@ bool NotebookWindow::leaveFullScreen()
     if (!followed.isFullScreen)
         return false;
     const NRect place = placeBeforeFullScreen.isEmpty() ? DefaultPlace : placeBeforeFullScreen;
-    shown.recordWindowOptions(SetWindowGeometryOptions(place, shown.style(), PlaceOptions,
+    shown.recordWindowOptions(SetWindowGeometryOptions(place, shown.ownStyle(), PlaceOptions,
                                                        {.forceSize = true, .forceMargins = true}));
     followWindowOptions();
     return true;
@@ -408,7 +408,7 @@ void NotebookWindow::followUser(MacEvent const& change)
 
 NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
 {
-    sCellStyle const* const style = shown.resolvedStyle();
+    sCellStyle const* const style = shown.style();
     const bool isFullScreen = IsFullScreenSize(style, PlaceOptions);
     return {GetCellStylePoint(style, CellStyleCommand::WindowSize),
             GetCellStyleRect(style, CellStyleCommand::WindowMargins),

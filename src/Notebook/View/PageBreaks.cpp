@@ -16,7 +16,7 @@ constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
 bool says(cellRecord const* cell, CellStyleCommand option, int value)
 {
-    return cell && GetCellStyleInt(cell->cellStyle, option) == value;
+    return cell && GetCellStyleInt(cell->ownStyle(), option) == value;
 }
 
 bool isForced(cellRecord const* before, cellRecord const& cell)
@@ -50,7 +50,7 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord p
 // As much as comes onto paper, at the window's magnification.
 FixCoord heightInWindow(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     return FixCoord(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font));
 }
 

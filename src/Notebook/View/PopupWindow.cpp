@@ -1,6 +1,5 @@
 #include "Notebook/View/PopupWindow.h"
 
-#include "Cells/CellStyles.h"
 #include "Cells/InlineCell.h"
 #include "Drawing/GFX.h"
 #include "Drawing/Screens.h"
@@ -31,7 +30,7 @@ sCellStyle* styleNamed(Notebook& notebook, char const* name)
     request.name = name;
     request.inherit = true;
     sCellStyle* const style = GetNamedCellStyle(request);
-    return style ? style : notebook.resolvedStyle();
+    return style ? style : notebook.style();
 }
 
 // A string that boxes show stands between quotes of its own.
@@ -54,17 +53,17 @@ ExprRef asContent(ExprObject const* expression)
 // Formulas paint their background, which would be that of the notebook.
 void settleBackground(cellRecord& cell)
 {
-    sNoteFont* const font = cell.cellStyle->font;
+    sNoteFont* const font = cell.ownStyle()->font;
     RGBColor background;
     if (!GetNoteFontBackground(font, background))
-        cell.cellStyle = CellStyleWithNoteFont(
-            cell.cellStyle, SetNoteFontBackground(font, TypedColor(FEGetSystemColor("Tooltip"))));
+        cell.setOwnStyle(CellStyleWithNoteFont(
+            cell.ownStyle(), SetNoteFontBackground(font, TypedColor(FEGetSystemColor("Tooltip")))));
 }
 
 // On a background of its own the text has to be seen, whatever the desktop's brightness.
 void settleTextColor(cellRecord& cell)
 {
-    sNoteFont* const font = cell.cellStyle->font;
+    sNoteFont* const font = cell.ownStyle()->font;
     RGBColor background;
     if (!GetNoteFontBackground(font, background) || NoteFontHasOption(font, NMenuCommand::FontColor))
         return;
@@ -74,8 +73,8 @@ void settleTextColor(cellRecord& cell)
     ExprObject const* const rules = rule.get();
     StyleReading reading;
     reading.notebook = &cell.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.cellStyle, reading))
-        cell.cellStyle = style;
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), reading))
+        cell.setOwnStyle(style);
 }
 
 }

@@ -43,7 +43,7 @@ bool followsFile(std::string_view title)
 
 NString NoteWindowTitle(Notebook& notebook, TitleUse use)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     char const* const asked = GetCellStyleString(style, CellStyleCommand::WindowTitle);
     const std::string_view title = asked ? asked : "None";
     if (title == "None" && use == TitleUse::Window)
@@ -59,7 +59,7 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
         text.append(textOf(TextResource::titleTemplateMark));
     if (isText)
         return text;
-    if (CellStyleSetsOption(notebook.style(), CellStyleCommand::Evaluator))
+    if (CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::Evaluator))
         if (char const* const evaluator = GetCellStyleString(style, CellStyleCommand::Evaluator))
             text.append(u" (").append(NString(evaluator)).append(u")");
     if (GetCellStyleBool(style, CellStyleCommand::DebuggerSettingsDebuggerEnabled))
@@ -71,7 +71,7 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
 
 bool ShowsModifiedMark(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.resolvedStyle();
+    sCellStyle const* const style = notebook.style();
     return notebook.isModified() && GetCellStyleBool(style, CellStyleCommand::Saveable) &&
            GetCellStyleBool(style, CellStyleCommand::ClosingSaveDialog);
 }
