@@ -1,9 +1,11 @@
 // Cells become pictures of themselves or show one, and boxes in them are styled from outside.
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/UserInterrupt.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -95,4 +97,24 @@ TEST(CellForms, StylesWhatIsSelected)
     EXPECT_TRUE(written.starts_with(
         "Cell[BoxData[RowBox[{\"a\",\"+\",StyleBox[\"bc\",FontWeight->\"Bold\"]}]],\"Input\""))
         << written;
+}
+
+TEST(CellForms, ShowStoredTextWhenTheUserStopsReading)
+{
+    std::string sum = "\"a\"";
+    for (int i = 0; i < 2000; ++i)
+        sum += ", \"+\", \"b\"";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[RowBox[{" + sum + "}]], \"Input\"]");
+    cellRecord& cell = *notebook->cells.first();
+    const std::string written = WriteCellText(cell);
+    {
+        const TimeLimitScope limit(std::chrono::seconds(0));
+        const CellScope scope(cell);
+        EXPECT_TRUE(scope.shown().asText(TextUse::Input).starts_with(u"Cell[BoxData["));
+    }
+    EXPECT_EQ(WriteCellText(cell), written);
+    CellShowAsText(cell, false);
+    EXPECT_TRUE(CellScope(cell).shown().boxTree());
+    EXPECT_EQ(WriteCellText(cell, {.copiesStored = false}).size(), written.size());
 }

@@ -6,6 +6,8 @@
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Environment.h"
@@ -160,6 +162,20 @@ TEST(Evaluation, LabelsCellsWhoseTagsHaveChangedMeanwhile)
     CellChanged(waiting, CellChange::Options);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_FALSE(waiting.label.empty());
+}
+
+// Only the kernel knows what made them.
+TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
+{
+    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"],
+        Cell[BoxData[TagBox[RowBox[{"4", "+", "2"}], Manipulate`InterpretManipulate[1]]], "Output"])");
+    notebook->cells.remove(*notebook->cells.first());
+    notebook->cells.remove(*notebook->cells.first());
+    test::runNotebookSteps(*notebook, "!SelectAll");
+    Clipboard copied;
+    ASSERT_TRUE(CopySelection(*notebook, copied));
+    const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText);
+    EXPECT_EQ(text ? text->data : "nothing", "6");
 }
 
 }

@@ -111,3 +111,14 @@ TEST(ModuleValues, ComeAlongIntoACopyInWhichNothingActs)
         EXPECT_EQ(WriteNotebookText(*asked).find(R"(Cell[BoxData["5"], "Output")"), std::string::npos);
     }
 }
+
+TEST(ModuleValues, SetWhileACellIsLaidOutAreNoEdits)
+{
+    const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
+        DynamicModuleBox[{x$$ = 1}, DynamicBox[FEPrivate`Set[x$$, 3]]]], "Output",
+        VariableChangesAreEdits->True]}])");
+    cellRecord& cell = *notebook->cells.first();
+    ValidateCell(cell);
+    EXPECT_NE(TextOfCell(cell, TextUse::Spelling).find(u"3"), std::u16string::npos);
+    EXPECT_FALSE(notebook->isModified());
+}
