@@ -253,8 +253,9 @@ TEST_F(PeerLink, AClosedLinkTakesNothingBack)
             int openError;
             const int count = SYStringToArgv(connect.c_str(), buffer.data(), arguments, 20);
             SYLink* const link = SYOpenInEnv(own.environment, count, arguments, &openError);
+            ASSERT_TRUE(link) << openError;
             int texts = 0;
-            while (link && SYGetType(link) == SYTypeString && SYTransferExpression(nullptr, link)) {
+            while (SYGetType(link) == SYTypeString && SYTransferExpression(nullptr, link)) {
                 ++texts;
                 SYPutInteger(link, texts);
                 SYFlush(link);
@@ -263,6 +264,7 @@ TEST_F(PeerLink, AClosedLinkTakesNothingBack)
             EXPECT_EQ(SYError(link), SYErrorClosed);
         });
         SYClose(connector);
+        EXPECT_TRUE(SYConnect(listener)); // nobody waits for a peer that has not come when it closes
         for (int i = 0; i < 200; ++i)
             SYPutString(listener, text.c_str());
         SYFlush(listener);
