@@ -384,8 +384,7 @@ ImageSize AnimatorBox::resolveSize(FormatExtent const& available) const
         SliderInfo info;
         describe(info, EmptyRect);
         info.kind = SliderKind::Horizontal;
-        FixCoord width, height;
-        ControlMeasures().getSliderSize(info, width, height);
+        const auto [width, height] = ControlMeasures().controlSize(info);
         size.height = std::max(PointsFor(cstyle, FixCoordToPoints(height)), magnified(leastButton));
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;

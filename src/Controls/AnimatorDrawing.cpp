@@ -99,7 +99,7 @@ void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
         describe(info, place);
         info.value = -1;
         info.phase = (number() - run.minimum) / run.speed() * phasePerSecond;
-        graphics.drawProgressBar(info);
+        graphics.drawControl(info);
         return;
     }
     SliderInfo info;
@@ -108,7 +108,7 @@ void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
     info.pressed = pressedPart == AnimatorPart::ProgressSlider;
     const double length = run.maximum - run.minimum;
     info.value = length == 0 ? 0 : (number() - run.minimum) / length;
-    graphics.drawSlider(info);
+    graphics.drawControl(info);
 }
 
 void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const& place) const
@@ -117,7 +117,7 @@ void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const
     describe(info, place);
     info.kind = ButtonKind::Palette;
     info.pressed = pressedPart == part;
-    graphics.drawButton(info);
+    graphics.drawControl(info);
 
     constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};
     const Sign sign(graphics, place, GetNoteFontMagnificationRatio(cstyle->font),

@@ -275,7 +275,7 @@ void ButtonBox::drawControl(NGraphics& graphics, NRect const& frame) const
     constexpr int pressedState = 2;
     info.pressed =
         info.pressed || ControlBox::option(ControlOption::Appearance).appearanceValue().state == pressedState;
-    graphics.drawButton(info);
+    graphics.drawControl(info);
 }
 
 void ButtonBox::drawOverlay(int x, int y, int position, DrawData& data) const

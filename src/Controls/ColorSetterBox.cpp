@@ -230,7 +230,7 @@ void ColorSetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
     ButtonInfo info;
     describe(info, frame);
     info.kind = ButtonKind::ColorSetter;
-    graphics.drawButton(info);
+    graphics.drawControl(info);
     const Areas shown = areas(frame);
     if (!shown.swatch.isEmpty()) {
         graphics.setForeground(TypedColorToRGBColor(color()));

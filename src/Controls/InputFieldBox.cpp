@@ -243,7 +243,7 @@ void InputFieldBox::drawControl(NGraphics& graphics, NRect const& frame) const
     describe(info, frame);
     info.kind = ButtonKind::InputField;
     info.pressed = info.hover = false;
-    graphics.drawButton(info);
+    graphics.drawControl(info);
 }
 
 std::vector<ExprRef> InputFieldBox::writtenArguments() const

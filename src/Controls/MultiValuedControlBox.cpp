@@ -303,7 +303,7 @@ NPoint GlyphControlBox::glyphSize() const
     CheckboxInfo info;
     describe(info, EmptyRect);
     info.radio = isRadio();
-    return ControlMeasures().getCheckboxSize(info);
+    return ControlMeasures().controlSize(info);
 }
 
 void GlyphControlBox::drawControl(NGraphics& graphics, NRect const& frame) const
@@ -312,5 +312,5 @@ void GlyphControlBox::drawControl(NGraphics& graphics, NRect const& frame) const
     describe(info, frame);
     info.radio = isRadio();
     info.value = state();
-    graphics.drawCheckbox(info);
+    graphics.drawControl(info);
 }

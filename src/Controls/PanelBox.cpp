@@ -34,7 +34,8 @@ void PanelBox::drawControl(NGraphics& graphics, NRect const& frame) const
     PanelInfo info;
     describe(info, frame);
     info.content = info.outer = frame;
-    graphics.drawPanel(info, dialogWindow);
+    info.windowFrame = dialogWindow;
+    graphics.drawControl(info);
 }
 
 bool PanelBox::drawFunc(int x, int y, int position, DrawData& data)

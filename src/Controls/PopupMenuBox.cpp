@@ -146,5 +146,5 @@ void PopupMenuBox::drawControl(NGraphics& graphics, NRect const& frame) const
     ButtonInfo info;
     describe(info, frame);
     info.kind = frameKind();
-    graphics.drawButton(info);
+    graphics.drawControl(info);
 }

@@ -41,7 +41,7 @@ ImageSize ProgressIndicatorBox::resolveSize(FormatExtent const& available) const
     if (option(ControlOption::ImageSize).doubleValues()[3] < 0) {
         ProgressBarInfo info;
         describe(info, EmptyRect);
-        size.height = RoundedLength(ControlMeasures().getProgressBarSize(info).y * scale);
+        size.height = RoundedLength(ControlMeasures().controlSize(info).y * scale);
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;
     return size;
@@ -66,5 +66,5 @@ void ProgressIndicatorBox::drawControl(NGraphics& graphics, NRect const& frame) 
         const double length = bounds.maximum - bounds.minimum;
         info.value = length == 0 ? 0 : std::clamp((number - bounds.minimum) / length, 0.0, 1.0);
     }
-    graphics.drawProgressBar(info);
+    graphics.drawControl(info);
 }

@@ -79,7 +79,7 @@ void SetterBox::drawControl(NGraphics& graphics, NRect const& frame) const
     describe(info, frame);
     info.kind = frameKind();
     info.on = currentIndex() >= 0;
-    graphics.drawButton(info);
+    graphics.drawControl(info);
 }
 
 BoxSlot RadioButtonBox::read(BoxArguments& arguments)

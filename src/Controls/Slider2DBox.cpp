@@ -30,8 +30,7 @@ private:
     FloatPoint valueAt(ControlPoint const& at) override
     {
         NRect const& area = control.area();
-        FixCoord thumbWidth, thumbHeight;
-        ControlMeasures().getSliderSize(control.infoFor(area), thumbWidth, thumbHeight);
+        const auto [thumbWidth, thumbHeight] = ControlMeasures().controlSize(control.infoFor(area));
         const PointRange range = control.range();
         const FloatPoint pointed =
             range.at({alongWay(at.point.x - area.left, area.width(), thumbWidth),
@@ -107,7 +106,7 @@ SliderInfo Slider2DBox::infoFor(NRect const& bounds) const
 
 void Slider2DBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
-    graphics.drawSlider(infoFor(frame));
+    graphics.drawControl(infoFor(frame));
 }
 
 std::unique_ptr<ControlPress> Slider2DBox::press(ControlPoint const& at)

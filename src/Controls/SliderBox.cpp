@@ -51,8 +51,7 @@ private:
     {
         NRect const& track = control.frameRect;
         const SliderInfo info = control.infoFor(track);
-        FixCoord width, height;
-        ControlMeasures().getSliderSize(info, width, height);
+        const auto [width, height] = ControlMeasures().controlSize(info);
         return control.isVertical() ? 1 - alongWay(point.y - track.top, track.height(), height)
                                     : alongWay(point.x - track.left, track.width(), width);
     }
@@ -147,8 +146,7 @@ ImageSize SliderBox::resolveSize(FormatExtent const& available) const
                                                                  : Lengths.medium;
         return RoundedLength(points * scale * FixCoordsPerPoint);
     };
-    FixCoord width, height;
-    ControlMeasures().getSliderSize(infoFor(LargeNRect), width, height);
+    const auto [width, height] = ControlMeasures().controlSize(infoFor(LargeNRect));
     const auto thicknessOf = [&](double thickness, FixCoord ideal) {
         return RoundedLength((thickness < 0 ? ideal : thickness * FixCoordsPerPoint) * scale);
     };
@@ -180,7 +178,7 @@ double SliderBox::fraction() const
 
 void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const
 {
-    graphics.drawSlider(infoFor(frame));
+    graphics.drawControl(infoFor(frame));
 }
 
 std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at)

@@ -182,7 +182,7 @@ NPoint OpenerBox::glyphSize() const
     OpenerInfo info;
     describe(info, EmptyRect);
     info.open = true;
-    return ControlMeasures().getOpenerSize(info);
+    return ControlMeasures().controlSize(info);
 }
 
 void OpenerBox::drawControl(NGraphics& graphics, NRect const& frame) const
@@ -190,5 +190,5 @@ void OpenerBox::drawControl(NGraphics& graphics, NRect const& frame) const
     OpenerInfo info;
     describe(info, frame);
     info.open = state() != 0;
-    graphics.drawOpener(info);
+    graphics.drawControl(info);
 }

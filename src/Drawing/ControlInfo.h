@@ -1,8 +1,12 @@
-// The records by which control boxes ask for buttons, checkboxes, sliders and tabs.
+// The records by which control boxes ask for buttons, checkboxes, sliders and tabs. A new control is a record
+// that VisitControl names, and a way to draw it in each look: Drawing/Controls has the plain one and that of
+// the desktop.
 #pragma once
 
 #include "Containers/NArray.h"
 #include "Foundation/Geometry.h"
+
+#include <tuple>
 
 class NGraphics;
 struct TypedColor;
@@ -130,6 +134,7 @@ struct ProgressBarInfo : ControlInfo
 
 struct PanelInfo : ControlInfo
 {
+    int windowFrame = 1; // a value of the option: panels have the background of such a window
     NRect content = {};
     NRect outer = {};
     NRect title = {};
@@ -153,6 +158,30 @@ struct TabInfo : ControlInfo
     // An alignment keyword's code: `Top` -2, `Left` -1, `Center` 0, `Right` 1, `Bottom` 2, `Automatic` 3.
     int alignment = 3;
 };
+
+// The frame of a tab view, behind its tabs.
+struct TabPaneInfo : ControlInfo
+{
+    TabSide side = TabSide::Top;
+};
+
+// For who treats each in a way of its own, as overloads of a function or a lambda with an `auto` parameter
+// do.
+template <class Visit>
+void VisitControl(ControlInfo const& info, Visit const& visit)
+{
+    const auto visitIf = [&]<class Info>(Info const* control) {
+        if (control)
+            visit(*control);
+        return control != nullptr;
+    };
+    const auto visitOneOf = [&]<class... Infos>(std::tuple<Infos...> const*) {
+        return (visitIf(dynamic_cast<Infos const*>(&info)) || ...);
+    };
+    using AnyControl =
+        std::tuple<ButtonInfo, CheckboxInfo, OpenerInfo, SliderInfo, ProgressBarInfo, PanelInfo, TabPaneInfo>;
+    visitOneOf(static_cast<AnyControl const*>(nullptr));
+}
 
 // Has all controls drawn with the interface's own shapes, which are the same everywhere.
 extern bool ForceGenericControls;

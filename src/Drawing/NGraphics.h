@@ -155,23 +155,15 @@ public:
     virtual void invertRect(NRect const& rect);
     virtual void invertPolygon(std::span<NPoint const> points);
 
-    // Controls.
-    virtual void drawButton(ButtonInfo const& info);
-    virtual NRect buttonFrameRectFromContent(ButtonInfo const& info);
-    virtual NRect buttonContentRectFromFrame(ButtonInfo const& info);
-    virtual void drawCheckbox(CheckboxInfo const& info);
-    virtual NPoint getCheckboxSize(CheckboxInfo const& info);
-    virtual void drawOpener(OpenerInfo const& info);
-    virtual NPoint getOpenerSize(OpenerInfo const& info);
-    virtual void drawSlider(SliderInfo const& info);
-    // The size of the thumb.
-    virtual void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height);
-    virtual void drawProgressBar(ProgressBarInfo const& info);
-    virtual NPoint getProgressBarSize(ProgressBarInfo const& info);
-    virtual void drawPanel(PanelInfo const& info, int kind);
-    virtual void getPanelInfo(PanelInfo& info);
-    virtual void drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy);
-    virtual void getTabInfo(TabInfo& info);
+    // Controls (Drawing/ControlInfo.h).
+    virtual void drawControl(ControlInfo const& info);
+    // Of a checkbox, an opener, a progress bar, or a slider's thumb.
+    virtual NPoint controlSize(ControlInfo const& info);
+    static NRect buttonFrameRectFromContent(ButtonInfo const& info);
+    static NRect buttonContentRectFromFrame(ButtonInfo const& info);
+    static void getPanelInfo(PanelInfo& info);
+    static void getTabInfo(TabInfo& info);
+    void drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy);
 
     // Pictures and scrolling.
     void drawBitmap(NBitmap* bitmap, NRect const& rect) { drawBitmapF(bitmap, NRectToFloatRect(rect)); }
@@ -215,11 +207,6 @@ protected:
     virtual void drawLine_(NPoint const& start, NPoint const& end);
     // Inverts the bits of the mask in the pixels of the polygon; false where there are no pixels.
     virtual bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask);
-
-    // The steps of the tab layout.
-    virtual void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy);
-    virtual void layoutTabPane(TabInfo& info);
-    virtual void tabParts(TabInfo& info, FixCoord rowLength);
 
 private:
     template <class Value>

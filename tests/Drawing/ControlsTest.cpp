@@ -53,11 +53,11 @@ protected:
 
     // Two states look different, and neither leaves its bounds.
     template <class Info, class Change>
-    void expectVisible(char const* what, void (NGraphics::*draw)(Info const&), Info info, Change change)
+    void expectVisible(char const* what, Info info, Change change)
     {
-        const auto before = pixelsOf([&](NGraphics& graphics) { (graphics.*draw)(info); });
+        const auto before = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(info); });
         change(info);
-        const auto after = pixelsOf([&](NGraphics& graphics) { (graphics.*draw)(info); });
+        const auto after = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(info); });
         EXPECT_NE(before, after) << what;
         NRect allowed = place;
         allowed.unionWith(inkOf(before));
@@ -71,36 +71,29 @@ TEST_P(Controls, showTheirStateInTheirBounds)
         ButtonInfo button = at<ButtonInfo>(place, GetParam());
         button.kind = ButtonKind(kind);
         const bool isTab = button.kind == ButtonKind::Tab || button.kind == ButtonKind::ActiveTab;
-        expectVisible(("button " + std::to_string(kind)).c_str(), &NGraphics::drawButton, button,
-                      [&](ButtonInfo& info) {
-                          if (isTab)
-                              info.kind =
-                                  info.kind == ButtonKind::Tab ? ButtonKind::ActiveTab : ButtonKind::Tab;
-                          else
-                              info.pressed = true;
-                      });
+        expectVisible(("button " + std::to_string(kind)).c_str(), button, [&](ButtonInfo& info) {
+            if (isTab)
+                info.kind = info.kind == ButtonKind::Tab ? ButtonKind::ActiveTab : ButtonKind::Tab;
+            else
+                info.pressed = true;
+        });
     }
     for (bool radio : {false, true}) {
         CheckboxInfo checkbox = at<CheckboxInfo>(place, GetParam());
         checkbox.radio = radio;
-        expectVisible("checkbox", &NGraphics::drawCheckbox, checkbox,
-                      [](CheckboxInfo& info) { info.value = 1; });
+        expectVisible("checkbox", checkbox, [](CheckboxInfo& info) { info.value = 1; });
     }
     for (SliderKind kind : {SliderKind::Vertical, SliderKind::Horizontal, SliderKind::TwoDimensional}) {
         SliderInfo slider = at<SliderInfo>(place, GetParam());
         slider.kind = kind;
-        expectVisible("slider", &NGraphics::drawSlider, slider, [](SliderInfo& info) { info.value = 0.5; });
-        expectVisible("slider's marker", &NGraphics::drawSlider, slider,
-                      [](SliderInfo& info) { info.value = -0.5; });
+        expectVisible("slider", slider, [](SliderInfo& info) { info.value = 0.5; });
+        expectVisible("slider's marker", slider, [](SliderInfo& info) { info.value = -0.5; });
     }
-    expectVisible("opener", &NGraphics::drawOpener, at<OpenerInfo>(place, GetParam()),
-                  [](OpenerInfo& info) { info.open = true; });
+    expectVisible("opener", at<OpenerInfo>(place, GetParam()), [](OpenerInfo& info) { info.open = true; });
     ProgressBarInfo bar = at<ProgressBarInfo>(place, GetParam());
-    expectVisible("progress", &NGraphics::drawProgressBar, bar,
-                  [](ProgressBarInfo& info) { info.value = 0.5; });
+    expectVisible("progress", bar, [](ProgressBarInfo& info) { info.value = 0.5; });
     bar.value = -1;
-    expectVisible("endless progress", &NGraphics::drawProgressBar, bar,
-                  [](ProgressBarInfo& info) { info.phase = 1e9 + 0.5; });
+    expectVisible("endless progress", bar, [](ProgressBarInfo& info) { info.phase = 1e9 + 0.5; });
 }
 
 // Nothing about a control depends on where it is.
@@ -117,9 +110,9 @@ TEST_P(Controls, lookTheSameEverywhere)
         SliderInfo slider = at<SliderInfo>({0, 0, 50 * pt, 24 * pt}, GetParam());
         slider.kind = kind;
         slider.value = 0.25;
-        const auto atOrigin = pixelsOf([&](NGraphics& graphics) { graphics.drawSlider(slider); });
+        const auto atOrigin = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(slider); });
         OffsetNRect(slider.bounds, 60 * pt, 30 * pt);
-        const auto away = pixelsOf([&](NGraphics& graphics) { graphics.drawSlider(slider); });
+        const auto away = pixelsOf([&](NGraphics& graphics) { graphics.drawControl(slider); });
         const auto first = partOf(atOrigin, 0, 0), second = partOf(away, 60, 30);
         int different = 0;
         for (std::size_t i = 0; i < first.size(); ++i)

@@ -234,7 +234,7 @@ void drawControls(NGraphics& graphics)
     for (auto const& [kind, text] : kinds) {
         button.kind = kind;
         button.bounds = box(x, 470, 64, 22);
-        graphics.drawButton(button);
+        graphics.drawControl(button);
         label(button.bounds, text);
         x += 72;
     }
@@ -245,29 +245,29 @@ void drawControls(NGraphics& graphics)
         checkbox.value = i % 3;
         checkbox.enabled = i != 4;
         checkbox.bounds = box(320 + 20 * i, 474, 13, 13);
-        graphics.drawCheckbox(checkbox);
+        graphics.drawControl(checkbox);
     }
     SliderInfo slider;
     slider.genericRendering = true;
     slider.kind = SliderKind::Horizontal;
     slider.value = 0.3;
     slider.bounds = box(24, 504, 120, 16);
-    graphics.drawSlider(slider);
+    graphics.drawControl(slider);
     slider.value = 1.5;
     slider.bounds = box(154, 504, 80, 16);
-    graphics.drawSlider(slider);
+    graphics.drawControl(slider);
     ProgressBarInfo progress;
     progress.genericRendering = true;
     progress.value = 0.6;
     progress.bounds = box(244, 506, 120, 12);
-    graphics.drawProgressBar(progress);
+    graphics.drawControl(progress);
     OpenerInfo opener;
     opener.genericRendering = true;
     opener.bounds = box(376, 506, 10, 10);
-    graphics.drawOpener(opener);
+    graphics.drawControl(opener);
     opener.open = true;
     opener.bounds = box(392, 506, 10, 10);
-    graphics.drawOpener(opener);
+    graphics.drawControl(opener);
 
     TabInfo tabs;
     tabs.genericRendering = true;

@@ -40,6 +40,43 @@ char const* nameOf(ButtonKind kind)
     return names[int(kind) - 1];
 }
 
+void put(DocumentText& output, ButtonInfo const& info)
+{
+    output.put("button ", nameOf(info.kind), info.on ? " on" : "");
+}
+
+void put(DocumentText& output, CheckboxInfo const& info)
+{
+    output.put(info.radio ? "radio button " : "checkbox ", info.value == 0   ? "off"
+                                                           : info.value == 1 ? "on"
+                                                                             : "mixed");
+}
+
+void put(DocumentText& output, OpenerInfo const& info)
+{
+    output.put(info.open ? "opener open" : "opener closed");
+}
+
+void put(DocumentText& output, SliderInfo const& info)
+{
+    output.put(info.isVertical() ? "upright slider " : "slider ", info.value);
+    if (info.kind == SliderKind::TwoDimensional)
+        output.put(',', info.secondValue);
+}
+
+void put(DocumentText& output, ProgressBarInfo const& info)
+{
+    if (info.value < 0)
+        output.put("progress unknown");
+    else
+        output.put("progress ", info.value);
+}
+
+void put(DocumentText& output, ControlInfo const&)
+{
+    output.put("panel");
+}
+
 }
 
 void DumpGraphics::begin(std::string_view name)
@@ -267,59 +304,16 @@ void DumpGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
     stroke ? endStroked() : endFilled();
 }
 
-void DumpGraphics::endControl(ControlInfo const& info)
+void DumpGraphics::drawControl(ControlInfo const& info)
 {
+    begin("");
+    VisitControl(info, [this](auto const& control) { put(output, control); });
     putRect(info.bounds);
     output.put(info.enabled ? "" : " disabled", info.pressed ? " pressed" : "", info.hover ? " hot" : "",
                info.focused ? " focused" : "");
     if (info.background())
         putColor(*info.background());
     output.put('\n');
-}
-
-void DumpGraphics::drawButton(ButtonInfo const& info)
-{
-    begin("button ");
-    output.put(nameOf(info.kind), info.on ? " on" : "");
-    endControl(info);
-}
-
-void DumpGraphics::drawCheckbox(CheckboxInfo const& info)
-{
-    begin(info.radio ? "radio button " : "checkbox ");
-    output.put(info.value == 0 ? "off" : info.value == 1 ? "on" : "mixed");
-    endControl(info);
-}
-
-void DumpGraphics::drawOpener(OpenerInfo const& info)
-{
-    begin(info.open ? "opener open" : "opener closed");
-    endControl(info);
-}
-
-void DumpGraphics::drawSlider(SliderInfo const& info)
-{
-    begin(info.isVertical() ? "upright slider " : "slider ");
-    output.put(info.value);
-    if (info.kind == SliderKind::TwoDimensional)
-        output.put(',', info.secondValue);
-    endControl(info);
-}
-
-void DumpGraphics::drawProgressBar(ProgressBarInfo const& info)
-{
-    begin("progress ");
-    if (info.value < 0)
-        output.put("unknown");
-    else
-        output.put(info.value);
-    endControl(info);
-}
-
-void DumpGraphics::drawPanel(PanelInfo const& info, int)
-{
-    begin("panel");
-    endControl(info);
 }
 
 void DumpGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)

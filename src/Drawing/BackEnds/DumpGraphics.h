@@ -35,12 +35,7 @@ public:
     void eraseRect(NRect const& rect, int kind) override;
     void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom) override;
 
-    void drawButton(ButtonInfo const& info) override;
-    void drawCheckbox(CheckboxInfo const& info) override;
-    void drawOpener(OpenerInfo const& info) override;
-    void drawSlider(SliderInfo const& info) override;
-    void drawProgressBar(ProgressBarInfo const& info) override;
-    void drawPanel(PanelInfo const& info, int kind) override;
+    void drawControl(ControlInfo const& info) override;
 
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
 
@@ -61,7 +56,6 @@ private:
     void putColor(RGBColor const& color);
     void endFilled(RGBColor const* color = nullptr);
     void endStroked();
-    void endControl(ControlInfo const& info);
 
     static constexpr char const* noClip = "off";
 

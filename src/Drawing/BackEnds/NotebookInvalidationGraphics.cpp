@@ -24,23 +24,3 @@ void NotebookInvalidationGraphics::flush()
     getWindow()->drawNow();
     isFlushing = false;
 }
-
-NRect NotebookInvalidationGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
-{
-    return measuring->buttonFrameRectFromContent(info);
-}
-
-NRect NotebookInvalidationGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
-{
-    return measuring->buttonContentRectFromFrame(info);
-}
-
-void NotebookInvalidationGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
-{
-    measuring->getSliderSize(info, width, height);
-}
-
-NPoint NotebookInvalidationGraphics::getProgressBarSize(ProgressBarInfo const& info)
-{
-    return measuring->getProgressBarSize(info);
-}

@@ -17,14 +17,7 @@ public:
     // Invalidates it and has the window drawn at once.
     void flush() override;
 
-    NRect buttonFrameRectFromContent(ButtonInfo const& info) override;
-    NRect buttonContentRectFromFrame(ButtonInfo const& info) override;
-    NPoint getCheckboxSize(CheckboxInfo const& info) override { return measuring->getCheckboxSize(info); }
-    NPoint getOpenerSize(OpenerInfo const& info) override { return measuring->getOpenerSize(info); }
-    void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height) override;
-    NPoint getProgressBarSize(ProgressBarInfo const& info) override;
-    void getPanelInfo(PanelInfo& info) override { measuring->getPanelInfo(info); }
-    void getTabInfo(TabInfo& info) override { measuring->getTabInfo(info); }
+    NPoint controlSize(ControlInfo const& info) override { return measuring->controlSize(info); }
 
 private:
     const std::shared_ptr<NGraphics> measuring;

@@ -27,13 +27,8 @@ public:
     void framePolygon(std::span<NPoint const> points) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 
-    void drawButton(ButtonInfo const& info) override;
-    void drawCheckbox(CheckboxInfo const& info) override;
-    NPoint getCheckboxSize(CheckboxInfo const& info) override;
-    void drawSlider(SliderInfo const& info) override;
-    void getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height) override;
-    void drawProgressBar(ProgressBarInfo const& info) override;
-    void drawPanel(PanelInfo const& info, int kind) override;
+    void drawControl(ControlInfo const& info) override;
+    NPoint controlSize(ControlInfo const& info) override;
 
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
 
@@ -43,7 +38,6 @@ protected:
     void drawBitmap_(NBitmap* bitmap, FloatRect const& rect) override;
     void drawPath_(NGConcretePath const& path, bool stroke, bool fill) override;
     bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
-    void drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy) override;
 
 private:
     // The painter with the present state; null when nothing can be seen.

@@ -183,21 +183,12 @@ double clampedFraction(double value)
     return value > 0 ? std::min(value, 1.0) : 0.0;
 }
 
-}
-
-bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind)
-{
-    if (kind == ButtonKind::None || kind == ButtonKind::Frameless)
-        return true;
-    return background && background->isColor();
-}
-
-void NGraphics::drawButton(ButtonInfo const& info)
+void draw(NGraphics& graphics, ButtonInfo const& info)
 {
     const NRect margins = frameMargins(info.kind);
     if (margins == NRect{})
         return;
-    Painter painter(*this, info);
+    Painter painter(graphics, info);
     switch (info.kind) {
     case ButtonKind::Tab:
     case ButtonKind::ActiveTab:
@@ -225,29 +216,9 @@ void NGraphics::drawButton(ButtonInfo const& info)
     painter.polygon(squareInside(right, 6 * point), triangleDown);
 }
 
-NRect NGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
+void draw(NGraphics& graphics, CheckboxInfo const& info)
 {
-    const NRect margins = frameMargins(info.kind);
-    return {info.bounds.left - margins.left, info.bounds.top - margins.top, info.bounds.right + margins.right,
-            info.bounds.bottom + margins.bottom};
-}
-
-NRect NGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
-{
-    const NRect margins = frameMargins(info.kind);
-    return {info.bounds.left + margins.left, info.bounds.top + margins.top, info.bounds.right - margins.right,
-            info.bounds.bottom - margins.bottom};
-}
-
-NPoint NGraphics::getCheckboxSize(CheckboxInfo const& info)
-{
-    const FixCoord side = bySize(info, {13, 13, 11, 9});
-    return {side, side};
-}
-
-void NGraphics::drawCheckbox(CheckboxInfo const& info)
-{
-    Painter painter(*this, info);
+    Painter painter(graphics, info);
     const NRect box = squareInside(info.bounds, std::min(info.bounds.width(), info.bounds.height()));
     const FixCoord side = box.width();
     if (info.radio)
@@ -259,42 +230,30 @@ void NGraphics::drawCheckbox(CheckboxInfo const& info)
     painter.beginMark();
     if (info.value != 1) {
         const FixCoord middle = box.top + side / 2;
-        paintRect({box.left + side / 4, middle - point, box.right - side / 4, middle + point});
+        graphics.paintRect({box.left + side / 4, middle - point, box.right - side / 4, middle + point});
     } else if (info.radio) {
-        paintOval(insetBy(box, side * 5 / 16));
+        graphics.paintOval(insetBy(box, side * 5 / 16));
     } else {
-        setLineWidth(side / 7);
+        graphics.setLineWidth(side / 7);
         const std::array<NPoint, 3> tick{{{box.left + side / 4, box.top + side / 2},
                                           {box.left + side * 7 / 16, box.top + side * 11 / 16},
                                           {box.left + side * 3 / 4, box.top + side / 4}}};
-        polyLine(tick);
+        graphics.polyLine(tick);
     }
 }
 
-NPoint NGraphics::getOpenerSize(OpenerInfo const& info)
+void draw(NGraphics& graphics, OpenerInfo const& info)
 {
-    const FixCoord side = bySize(info, {12, 10, 8, 6});
-    return {side, side};
-}
-
-void NGraphics::drawOpener(OpenerInfo const& info)
-{
-    Painter painter(*this, info);
+    Painter painter(graphics, info);
     painter.beginMark(info.pressed ? shade(frameGray, 0.55) : frameGray);
     painter.polygon(info.bounds, info.open ? triangleDown : triangleRight);
 }
 
-void NGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
-{
-    width = height = bySize(info, {18, 16, 12, 10});
-}
-
 // The thumb moves between the ends of the bounds; an upright slider has its start below.
-void NGraphics::drawSlider(SliderInfo const& info)
+void draw(NGraphics& graphics, SliderInfo const& info)
 {
-    Painter painter(*this, info);
-    FixCoord thumbWidth, thumbHeight;
-    getSliderSize(info, thumbWidth, thumbHeight);
+    Painter painter(graphics, info);
+    const auto [thumbWidth, thumbHeight] = graphics.controlSize(info);
     NRect const& bounds = info.bounds;
     const bool isPad = info.kind == SliderKind::TwoDimensional;
     const bool isVertical = info.isVertical();
@@ -326,9 +285,82 @@ void NGraphics::drawSlider(SliderInfo const& info)
         painter.box(track, shade(faceGray, 0.9), halfTrack);
     }
     painter.disk(insetBy(thumb, point), info.enabled ? faceColor(info, white) : faceGray);
-    DrawSliderOutOfRangeMarker(*this, bounds, isPad ? info.secondValue : info.value, isPad || isVertical);
+    DrawSliderOutOfRangeMarker(graphics, bounds, isPad ? info.secondValue : info.value, isPad || isVertical);
     if (isPad)
-        DrawSliderOutOfRangeMarker(*this, bounds, info.value, false);
+        DrawSliderOutOfRangeMarker(graphics, bounds, info.value, false);
+}
+
+void draw(NGraphics& graphics, ProgressBarInfo const& info)
+{
+    Painter painter(graphics, info);
+    painter.box(info.bounds, faceColor(info, white), 3 * point);
+    NRect bar = insetBy(info.bounds, 2 * point);
+    if (bar.isEmpty())
+        return;
+    if (info.value < 0) {
+        // A piece of a quarter runs along while the end is unknown.
+        const double phase = clampedFraction(info.phase - std::floor(info.phase));
+        const FixCoord piece = bar.width() / 4;
+        bar.left += FixCoord((bar.width() - piece) * phase);
+        bar.right = bar.left + piece;
+    } else {
+        bar.right = bar.left + FixCoord(bar.width() * clampedFraction(info.value));
+    }
+    painter.beginMark(accent);
+    graphics.paintRect(bar);
+}
+
+void draw(NGraphics& graphics, PanelInfo const& info)
+{
+    Painter painter(graphics, info);
+    painter.box(info.bounds,
+                info.background() ? *info.background() : graphics.windowBackgroundColor(info.windowFrame),
+                3 * point);
+}
+
+void draw(NGraphics& graphics, TabPaneInfo const& info)
+{
+    Painter(graphics, info).box(info.bounds, info.background() ? *info.background() : white, 3 * point);
+}
+
+NPoint square(FixCoord side)
+{
+    return {side, side};
+}
+
+NPoint sizeOf(CheckboxInfo const& info)
+{
+    return square(bySize(info, {13, 13, 11, 9}));
+}
+
+NPoint sizeOf(OpenerInfo const& info)
+{
+    return square(bySize(info, {12, 10, 8, 6}));
+}
+
+NPoint sizeOf(SliderInfo const& info)
+{
+    return square(bySize(info, {18, 16, 12, 10}));
+}
+
+NPoint sizeOf(ProgressBarInfo const&)
+{
+    return {160 * point, 12 * point};
+}
+
+// Others are as large as their content wants.
+NPoint sizeOf(ControlInfo const&)
+{
+    return {};
+}
+
+}
+
+bool ButtonFrameInvertsWhenPressed(TypedColor const* background, ButtonKind kind)
+{
+    if (kind == ButtonKind::None || kind == ButtonKind::Frameless)
+        return true;
+    return background && background->isColor();
 }
 
 void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double value, bool vertical)
@@ -354,29 +386,30 @@ void DrawSliderOutOfRangeMarker(NGraphics& graphics, NRect const& track, double 
     graphics.fillPolygon(triangle, &red);
 }
 
-NPoint NGraphics::getProgressBarSize(ProgressBarInfo const&)
+void NGraphics::drawControl(ControlInfo const& info)
 {
-    return {160 * point, 12 * point};
+    VisitControl(info, [this](auto const& control) { draw(*this, control); });
 }
 
-void NGraphics::drawProgressBar(ProgressBarInfo const& info)
+NPoint NGraphics::controlSize(ControlInfo const& info)
 {
-    Painter painter(*this, info);
-    painter.box(info.bounds, faceColor(info, white), 3 * point);
-    NRect bar = insetBy(info.bounds, 2 * point);
-    if (bar.isEmpty())
-        return;
-    if (info.value < 0) {
-        // A piece of a quarter runs along while the end is unknown.
-        const double phase = clampedFraction(info.phase - std::floor(info.phase));
-        const FixCoord piece = bar.width() / 4;
-        bar.left += FixCoord((bar.width() - piece) * phase);
-        bar.right = bar.left + piece;
-    } else {
-        bar.right = bar.left + FixCoord(bar.width() * clampedFraction(info.value));
-    }
-    painter.beginMark(accent);
-    paintRect(bar);
+    NPoint size;
+    VisitControl(info, [&](auto const& control) { size = sizeOf(control); });
+    return size;
+}
+
+NRect NGraphics::buttonFrameRectFromContent(ButtonInfo const& info)
+{
+    const NRect margins = frameMargins(info.kind);
+    return {info.bounds.left - margins.left, info.bounds.top - margins.top, info.bounds.right + margins.right,
+            info.bounds.bottom + margins.bottom};
+}
+
+NRect NGraphics::buttonContentRectFromFrame(ButtonInfo const& info)
+{
+    const NRect margins = frameMargins(info.kind);
+    return {info.bounds.left + margins.left, info.bounds.top + margins.top, info.bounds.right - margins.right,
+            info.bounds.bottom - margins.bottom};
 }
 
 void NGraphics::getPanelInfo(PanelInfo& info)
@@ -391,10 +424,4 @@ void NGraphics::getPanelInfo(PanelInfo& info)
     info.title.right = info.title.left + width;
     info.title.bottom = info.title.top + height;
     UnionNRect(info.outer, info.bounds, info.title);
-}
-
-void NGraphics::drawPanel(PanelInfo const& info, int kind)
-{
-    Painter painter(*this, info);
-    painter.box(info.bounds, info.background() ? *info.background() : windowBackgroundColor(kind), 3 * point);
 }

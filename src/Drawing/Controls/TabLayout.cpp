@@ -63,43 +63,7 @@ FixCoord alignedOffset(int alignment, FixCoord room)
     return alignment == right || alignment == bottom ? room : room / 2;
 }
 
-}
-
-void NGraphics::getTabInfo(TabInfo& info)
-{
-    evenOutLabels(info);
-    info.tabRects.removeAll();
-    FixCoord rowLength = 0;
-    for (int i = 0; i < info.labelRects.getSize(); ++i) {
-        ButtonInfo button = buttonOfTab(info, i);
-        button.bounds = info.labelRects[i];
-        const NRect tab = buttonFrameRectFromContent(button);
-        info.tabRects.add(tab);
-        if (isRow(info))
-            moveTab(info, i, rowLength - tab.left, 0);
-        else
-            moveTab(info, i, 0, rowLength - tab.top);
-        rowLength += isRow(info) ? tab.width() : tab.height();
-    }
-
-    info.paneRect = info.contentRect;
-    layoutTabPane(info);
-    const FixCoord missing = rowLength - (isRow(info) ? info.frameRect.width() : info.frameRect.height());
-    if (missing > 0)
-        for (NRect* rect : {&info.paneRect, &info.frameRect, &info.bounds}) {
-            if (isRow(info)) {
-                rect->left -= missing / 2;
-                rect->right += missing - missing / 2;
-            } else {
-                rect->bottom += missing;
-            }
-        }
-    tabParts(info, rowLength);
-    for (NRect const& tab : info.tabRects)
-        info.bounds.unionWith(tab);
-}
-
-void NGraphics::layoutTabPane(TabInfo& info)
+void layOutPane(TabInfo& info)
 {
     info.frameRect = info.paneRect;
     InsetNRect(info.frameRect, -4 * point, -4 * point);
@@ -107,7 +71,7 @@ void NGraphics::layoutTabPane(TabInfo& info)
 }
 
 // Stands the row at its side of the frame, which it overlaps by one point.
-void NGraphics::tabParts(TabInfo& info, FixCoord rowLength)
+void placeTabs(TabInfo& info, FixCoord rowLength)
 {
     NRect const& frame = info.frameRect;
     for (int i = 0; i < info.tabRects.getSize(); ++i) {
@@ -130,24 +94,56 @@ void NGraphics::tabParts(TabInfo& info, FixCoord rowLength)
     }
 }
 
-void NGraphics::drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy)
+}
+
+void NGraphics::getTabInfo(TabInfo& info)
 {
-    PanelInfo pane;
-    static_cast<ControlInfo&>(pane) = info;
-    pane.bounds = info.frameRect;
-    OffsetNRect(pane.bounds, dx, dy);
-    drawPanel(pane, 1);
+    evenOutLabels(info);
+    info.tabRects.removeAll();
+    FixCoord rowLength = 0;
+    for (int i = 0; i < info.labelRects.getSize(); ++i) {
+        ButtonInfo button = buttonOfTab(info, i);
+        button.bounds = info.labelRects[i];
+        const NRect tab = buttonFrameRectFromContent(button);
+        info.tabRects.add(tab);
+        if (isRow(info))
+            moveTab(info, i, rowLength - tab.left, 0);
+        else
+            moveTab(info, i, 0, rowLength - tab.top);
+        rowLength += isRow(info) ? tab.width() : tab.height();
+    }
+
+    info.paneRect = info.contentRect;
+    layOutPane(info);
+    const FixCoord missing = rowLength - (isRow(info) ? info.frameRect.width() : info.frameRect.height());
+    if (missing > 0)
+        for (NRect* rect : {&info.paneRect, &info.frameRect, &info.bounds}) {
+            if (isRow(info)) {
+                rect->left -= missing / 2;
+                rect->right += missing - missing / 2;
+            } else {
+                rect->bottom += missing;
+            }
+        }
+    placeTabs(info, rowLength);
+    for (NRect const& tab : info.tabRects)
+        info.bounds.unionWith(tab);
 }
 
 // The selected tab comes last, so that it covers the frame and its neighbours.
 void NGraphics::drawTabs(TabInfo const& info, FixCoord dx, FixCoord dy)
 {
-    drawTabsBackground_(info, dx, dy);
+    TabPaneInfo pane;
+    static_cast<ControlInfo&>(pane) = info;
+    pane.bounds = info.frameRect;
+    OffsetNRect(pane.bounds, dx, dy);
+    pane.side = info.placement;
+    drawControl(pane);
     const auto drawTab = [&](int index) {
         ButtonInfo button = buttonOfTab(info, index);
         button.bounds = info.tabRects[index];
         OffsetNRect(button.bounds, dx, dy);
-        drawButton(button);
+        drawControl(button);
     };
     for (int i = 0; i < info.tabRects.getSize(); ++i)
         if (i != info.selectedTab)

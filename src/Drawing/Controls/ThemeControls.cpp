@@ -6,6 +6,7 @@
 #include "Drawing/Port.h"
 
 #include <cmath>
+#include <optional>
 #include <QApplication>
 #include <QStyle>
 #include <QStyleOption>
@@ -144,7 +145,7 @@ void drawPushButton(QStyle& style, QPainter& painter, ButtonInfo const& info)
     style.drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter);
 }
 
-void drawKind(QStyle& style, QPainter& painter, ButtonInfo const& info)
+void draw(QStyle& style, QPainter& painter, ButtonInfo const& info)
 {
     switch (info.kind) {
     case ButtonKind::Automatic:
@@ -169,6 +170,120 @@ FixCoord metric(QStyle& style, QStyle::PixelMetric which, ControlInfo const& inf
     QStyleOption option;
     describe(option, info);
     return style.pixelMetric(which, &option) * FixCoordsPerPoint;
+}
+
+void draw(QStyle& style, QPainter& painter, CheckboxInfo const& info)
+{
+    QStyleOptionButton option;
+    describe(option, info);
+    const int side = std::min(option.rect.width(), option.rect.height());
+    option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, QSize(side, side), option.rect);
+    option.state |= info.value == 0   ? QStyle::State_Off
+                    : info.value == 1 ? QStyle::State_On
+                                      : QStyle::State_NoChange;
+    style.drawPrimitive(info.radio ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox, &option,
+                        &painter);
+}
+
+void draw(QStyle& style, QPainter& painter, SliderInfo const& info)
+{
+    QStyleOptionSlider option;
+    describe(option, info);
+    option.orientation = info.isVertical() ? Qt::Vertical : Qt::Horizontal;
+    option.state.setFlag(QStyle::State_Horizontal, !info.isVertical());
+    option.upsideDown = info.isVertical();
+    option.maximum = sliderSteps;
+    const double value = info.value > 0 ? std::min(info.value, 1.0) : 0;
+    option.sliderPosition = option.sliderValue = int(value * sliderSteps);
+    option.subControls = QStyle::SC_SliderGroove | QStyle::SC_SliderHandle;
+    if (info.pressed)
+        option.activeSubControls = QStyle::SC_SliderHandle;
+    style.drawComplexControl(QStyle::CC_Slider, &option, &painter);
+}
+
+void draw(QStyle& style, QPainter& painter, ProgressBarInfo const& info)
+{
+    QStyleOptionProgressBar option;
+    describe(option, info);
+    option.state |= QStyle::State_Horizontal;
+    option.maximum = sliderSteps;
+    option.progress = int(std::min(info.value, 1.0) * sliderSteps);
+    style.drawControl(QStyle::CE_ProgressBar, &option, &painter);
+}
+
+void draw(QStyle& style, QPainter& painter, PanelInfo const& info)
+{
+    QStyleOptionFrame option;
+    describe(option, info);
+    option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
+    option.frameShape = QFrame::StyledPanel;
+    style.drawControl(QStyle::CE_ShapedFrame, &option, &painter);
+}
+
+void draw(QStyle& style, QPainter& painter, TabPaneInfo const& info)
+{
+    QStyleOptionTabWidgetFrame option;
+    describe(option, info);
+    option.shape = shapeOf(info.side);
+    option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
+    style.drawPrimitive(QStyle::PE_FrameTabWidget, &option, &painter);
+}
+
+void draw(QStyle&, QPainter&, ControlInfo const&)
+{}
+
+// What no style draws has the plain look.
+bool hasStyle(ControlInfo const&)
+{
+    return true;
+}
+
+bool hasStyle(OpenerInfo const&)
+{
+    return false;
+}
+
+// Frames, dialog buttons and palettes in a colour of their own.
+bool hasStyle(ButtonInfo const& info)
+{
+    return !info.background() || info.kind < ButtonKind::Framed || info.kind > ButtonKind::FramedPalette;
+}
+
+bool hasStyle(SliderInfo const& info)
+{
+    return info.kind != SliderKind::TwoDimensional;
+}
+
+// It would run by a clock of its own while the end is unknown.
+bool hasStyle(ProgressBarInfo const& info)
+{
+    return info.value >= 0;
+}
+
+bool hasStyle(PanelInfo const& info)
+{
+    return !info.background();
+}
+
+std::optional<NPoint> sizeIn(QStyle&, ControlInfo const&)
+{
+    return {};
+}
+
+std::optional<NPoint> sizeIn(QStyle& style, CheckboxInfo const& info)
+{
+    return NPoint{
+        metric(style, info.radio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, info),
+        metric(style, info.radio ? QStyle::PM_ExclusiveIndicatorHeight : QStyle::PM_IndicatorHeight, info)};
+}
+
+std::optional<NPoint> sizeIn(QStyle& style, SliderInfo const& info)
+{
+    if (!hasStyle(info))
+        return {};
+    const FixCoord thickness = metric(style, QStyle::PM_SliderThickness, info);
+    const FixCoord length = metric(style, QStyle::PM_SliderLength, info);
+    return info.isVertical() ? NPoint{thickness, length} : NPoint{length, thickness};
 }
 
 }
@@ -206,120 +321,29 @@ bool QuartzGraphics::drawInStyle(ControlInfo const& info, Draw&& draw)
     return true;
 }
 
-// No style paints frames, dialog buttons and palettes in a colour of their own.
-void QuartzGraphics::drawButton(ButtonInfo const& info)
+void QuartzGraphics::drawControl(ControlInfo const& info)
 {
-    const bool isColored =
-        info.background() && info.kind >= ButtonKind::Framed && info.kind <= ButtonKind::FramedPalette;
-    const auto draw = [&](QStyle& style, QPainter& to) { drawKind(style, to, info); };
-    if (isColored || !drawInStyle(info, draw))
-        NGraphics::drawButton(info);
+    auto const* const slider = dynamic_cast<SliderInfo const*>(&info);
+    auto const* const panel = dynamic_cast<PanelInfo const*>(&info);
+    if (panel && !panel->background())
+        fillBackgroundRect(panel->bounds, TypedColor(), panel->windowFrame);
+    bool isDrawn = false;
+    VisitControl(info, [&](auto const& control) {
+        isDrawn = hasStyle(control) &&
+                  drawInStyle(control, [&](QStyle& style, QPainter& to) { draw(style, to, control); });
+    });
+    if (isDrawn && slider)
+        DrawSliderOutOfRangeMarker(*this, slider->bounds, slider->value, slider->isVertical());
+    else if (!isDrawn && slider && !hasStyle(*slider) && styleOf(info))
+        NGraphics::drawControl(withDesktopFace(*slider));
+    else if (!isDrawn)
+        NGraphics::drawControl(info);
 }
 
-void QuartzGraphics::drawCheckbox(CheckboxInfo const& info)
+NPoint QuartzGraphics::controlSize(ControlInfo const& info)
 {
-    const auto draw = [&](QStyle& style, QPainter& to) {
-        QStyleOptionButton option;
-        describe(option, info);
-        const int side = std::min(option.rect.width(), option.rect.height());
-        option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, QSize(side, side), option.rect);
-        option.state |= info.value == 0   ? QStyle::State_Off
-                        : info.value == 1 ? QStyle::State_On
-                                          : QStyle::State_NoChange;
-        style.drawPrimitive(info.radio ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox,
-                            &option, &to);
-    };
-    if (!drawInStyle(info, draw))
-        NGraphics::drawCheckbox(info);
-}
-
-NPoint QuartzGraphics::getCheckboxSize(CheckboxInfo const& info)
-{
-    QStyle* style = styleOf(info);
-    if (!style)
-        return NGraphics::getCheckboxSize(info);
-    return {
-        metric(*style, info.radio ? QStyle::PM_ExclusiveIndicatorWidth : QStyle::PM_IndicatorWidth, info),
-        metric(*style, info.radio ? QStyle::PM_ExclusiveIndicatorHeight : QStyle::PM_IndicatorHeight, info)};
-}
-
-void QuartzGraphics::drawSlider(SliderInfo const& info)
-{
-    const auto draw = [&](QStyle& style, QPainter& to) {
-        QStyleOptionSlider option;
-        describe(option, info);
-        option.orientation = info.isVertical() ? Qt::Vertical : Qt::Horizontal;
-        option.state.setFlag(QStyle::State_Horizontal, !info.isVertical());
-        option.upsideDown = info.isVertical();
-        option.maximum = sliderSteps;
-        const double value = info.value > 0 ? std::min(info.value, 1.0) : 0;
-        option.sliderPosition = option.sliderValue = int(value * sliderSteps);
-        option.subControls = QStyle::SC_SliderGroove | QStyle::SC_SliderHandle;
-        if (info.pressed)
-            option.activeSubControls = QStyle::SC_SliderHandle;
-        style.drawComplexControl(QStyle::CC_Slider, &option, &to);
-    };
-    if (info.kind == SliderKind::TwoDimensional)
-        NGraphics::drawSlider(styleOf(info) ? withDesktopFace(info) : info);
-    else if (!drawInStyle(info, draw))
-        NGraphics::drawSlider(info);
-    else
-        DrawSliderOutOfRangeMarker(*this, info.bounds, info.value, info.isVertical());
-}
-
-void QuartzGraphics::getSliderSize(SliderInfo const& info, FixCoord& width, FixCoord& height)
-{
-    QStyle* style = styleOf(info);
-    if (!style || info.kind == SliderKind::TwoDimensional)
-        return NGraphics::getSliderSize(info, width, height);
-    const FixCoord thickness = metric(*style, QStyle::PM_SliderThickness, info);
-    const FixCoord length = metric(*style, QStyle::PM_SliderLength, info);
-    width = info.isVertical() ? thickness : length;
-    height = info.isVertical() ? length : thickness;
-}
-
-void QuartzGraphics::drawProgressBar(ProgressBarInfo const& info)
-{
-    const auto draw = [&](QStyle& style, QPainter& to) {
-        QStyleOptionProgressBar option;
-        describe(option, info);
-        option.state |= QStyle::State_Horizontal;
-        option.maximum = sliderSteps;
-        option.progress = int(std::min(info.value, 1.0) * sliderSteps);
-        style.drawControl(QStyle::CE_ProgressBar, &option, &to);
-    };
-    // The style would run by a clock of its own while the end is unknown.
-    if (!(info.value >= 0) || !drawInStyle(info, draw))
-        NGraphics::drawProgressBar(info);
-}
-
-void QuartzGraphics::drawPanel(PanelInfo const& info, int kind)
-{
-    const auto draw = [&](QStyle& style, QPainter& to) {
-        QStyleOptionFrame option;
-        describe(option, info);
-        option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
-        option.frameShape = QFrame::StyledPanel;
-        style.drawControl(QStyle::CE_ShapedFrame, &option, &to);
-    };
-    if (!info.background())
-        fillBackgroundRect(info.bounds, TypedColor(), kind);
-    if (info.background() || !drawInStyle(info, draw))
-        NGraphics::drawPanel(info, kind);
-}
-
-void QuartzGraphics::drawTabsBackground_(TabInfo const& info, FixCoord dx, FixCoord dy)
-{
-    ControlInfo pane = info;
-    pane.bounds = info.frameRect;
-    OffsetNRect(pane.bounds, dx, dy);
-    const auto draw = [&](QStyle& style, QPainter& to) {
-        QStyleOptionTabWidgetFrame option;
-        describe(option, pane);
-        option.shape = shapeOf(info.placement);
-        option.lineWidth = style.pixelMetric(QStyle::PM_DefaultFrameWidth);
-        style.drawPrimitive(QStyle::PE_FrameTabWidget, &option, &to);
-    };
-    if (!drawInStyle(pane, draw))
-        NGraphics::drawTabsBackground_(info, dx, dy);
+    std::optional<NPoint> size;
+    if (QStyle* const style = styleOf(info))
+        VisitControl(info, [&](auto const& control) { size = sizeIn(*style, control); });
+    return size ? *size : NGraphics::controlSize(info);
 }

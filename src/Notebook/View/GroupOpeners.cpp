@@ -33,7 +33,7 @@ void NoteDrawGroupOpener(NGraphics& graphics, cellRecord const& cell)
     info.pressed = pressed().get() == &cell;
     constexpr int generic = 2;
     info.genericRendering = GetCellStyleInt(cell.style(), CellStyleCommand::ControlsRendering) == generic;
-    graphics.drawOpener(info);
+    graphics.drawControl(info);
 }
 
 void SetPressedGroupOpener(cellRecord* cell)
