@@ -4,9 +4,8 @@
 // A new control says how large its content is, draws itself, and makes a press:
 //
 //     void SliderBox::measureContent(ControlFrame& frame) { … setMetrics(width, 0, height); }
-//     void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const { …
-//     graphics.drawControl(info); } std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { …
-//     }
+//     void SliderBox::drawControl(NGraphics& graphics, NRect const& frame) const { … }
+//     std::unique_ptr<ControlPress> SliderBox::press(ControlPoint const& at) { … }
 //
 // Frame, margins, place on the line, values, options and their writing are the same for all.
 #pragma once
