@@ -98,7 +98,7 @@ void FormatBoxInEnvironment(BoxSlot& slot, NotebookEnvStruct const& environment,
 {
     if (!slot || !style)
         return;
-    const NotebookEnvScope scope(environment.window, environment.notebook, environment.cell);
+    const NotebookEnvScope scope(environment.notebook, environment.cell);
     FormatInfo info;
     info.selection = selection;
     formatAsBefore(slot, style, context, info);

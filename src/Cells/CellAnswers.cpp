@@ -81,7 +81,7 @@ class CellAnswers final : public CellServices
         if (env && env->notebook) {
             sCellStyle* const around = env->notebook->style();
             if (env->cell) {
-                EvaluationContext context(env->window, env->notebook, env->cell);
+                EvaluationContext context(env->notebook, env->cell);
                 styles = {env->cell->style(), CombineNamedStyle(context, around, env->cell->styleName)};
             }
             styles.push_back(around);

@@ -93,7 +93,7 @@ void SelectionHide(Selection& selection)
 void SelectionErase(Selection& selection)
 {
     NotebookEnvStruct const& environment = selection.environment;
-    const NotebookEnvScope scope(environment.window, environment.notebook, environment.cell);
+    const NotebookEnvScope scope(environment.notebook, environment.cell);
     if (selection.isGraphicsSelection()) {
         selection.highlightShown = false;
         redrawCell(selection);

@@ -228,8 +228,7 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
 {
     if (!selection.isRange())
         return nullptr;
-    const NotebookEnvScope scope(selection.environment.window, selection.environment.notebook,
-                                 selection.environment.cell);
+    const NotebookEnvScope scope(selection.environment.notebook, selection.environment.cell);
     std::vector<BoxSlot> copies;
     for (SelectionSegment const& segment : selection.segments.all())
         if (BoxSlot copy = copyOfRange(selection, segment, splitsPartial))
@@ -276,7 +275,7 @@ DividedBoxes DivideAtSelection(Selection const& before)
     if (box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable))
         return {};
     NotebookEnvStruct const& environment = selection.environment;
-    const NotebookEnvScope scope(environment.window, environment.notebook, environment.cell);
+    const NotebookEnvScope scope(environment.notebook, environment.cell);
     Box const& root = *selection.root;
     const int left = selection.left(), right = selection.last(), end = root.nChars;
     // The line breaks there become the division.

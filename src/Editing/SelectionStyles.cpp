@@ -40,8 +40,8 @@ class StyleToApply
 {
 public:
     StyleToApply(Selection const& selection, sCellStyle* options, char const* name)
-        : context(selection.environment.window, selection.environment.notebook, selection.environment.cell),
-          around(styleAround(selection)), options(options), name(name ? InternCString(name) : nullptr),
+        : context(selection.environment.notebook, selection.environment.cell), around(styleAround(selection)),
+          options(options), name(name ? InternCString(name) : nullptr),
           isNameInForce(this->name == nameInForce(selection))
     {}
 

@@ -30,7 +30,7 @@ public:
     Change(Selection& selection, SplitInfo const& split)
         : selection(selection), root(selection.root), formatStyle(selection.root->inheritedStyle),
           typeBefore(selection.type), caretBefore(caretPlace()),
-          scope(environment().window, environment().notebook, environment().cell)
+          scope(environment().notebook, environment().cell)
     {
         selection.normalizeCursor(CursorRight, false);
         update.emplace(environment(), &selection);

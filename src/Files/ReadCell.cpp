@@ -105,7 +105,7 @@ CellType typeOfExpression(SYLink* link)
 // Of a cell that shows its expression it is the text of that.
 bool readContent(cellRecord& cell, SYLink* link)
 {
-    const NotebookEnvScope environment(cell.notebook().window(), &cell.notebook(), &cell);
+    const NotebookEnvScope environment(&cell.notebook(), &cell);
     int count = 0;
     cell.isNative = !SYTestHead(link, "RawData", &count);
     if (cell.isNative) {

@@ -254,7 +254,7 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
                isFrontRight;
     }
     if (directive->isRule()) {
-        style = StyleWithRule(style, directive, nullptr, nullptr);
+        style = StyleWithRule(style, directive, nullptr);
         return true;
     }
 

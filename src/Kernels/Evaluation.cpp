@@ -153,7 +153,7 @@ class KernelServices final : public EvaluationServices
     ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression,
                             CodeAuthor author) const override
     {
-        EvaluationContext asking(context.window(), context.notebook(), context.cell());
+        EvaluationContext asking(context.notebook(), context.cell());
         if (author == CodeAuthor::Document && !MayRun(asking, expression))
             return nullptr;
         const TaskPlace place = {context.notebook(), context.cell()};

@@ -109,8 +109,7 @@ bool execute(CommandCall& call)
     if (evaluator.empty())
         evaluator = isForKernel ? "Automatic" : "None";
     Notebook* const notebook = call.notebook();
-    const EvaluationContext context(call.window.get(), notebook,
-                                    notebook ? notebook->selection.theCell : nullptr);
+    const EvaluationContext context(notebook, notebook ? notebook->selection.theCell : nullptr);
     RunAction(context, action.get(), CodeAuthor::Program, {evaluator.c_str()});
     return true;
 }

@@ -84,7 +84,7 @@ bool fillGroup(LiveRef<cellRecord> const& head)
     const ExprRef data(UnknownRuleValue(head->ownStyle(), "VirtualGroupData"));
     if (!data || data == Symbol::None || !GetEvaluationServices().kernelForCell(*head))
         return true;
-    const EvaluationContext context(head->notebook().window(), &head->notebook(), head.get());
+    const EvaluationContext context(&head->notebook(), head.get());
     GetEvaluationServices().evaluateAndWait(context, data.get(), CodeAuthor::Document);
     return head && head->isLinked();
 }

@@ -22,15 +22,15 @@ namespace {
 class DocumentStyles final : public StyledNotebooks
 {
 public:
-    StyleSheet* styleSheet(MacWindow*, Notebook* notebook) const override
+    StyleSheet* styleSheet(Notebook* notebook) const override
     {
         return notebook ? notebook->styleSheet() : nullptr;
     }
-    char const* styleEnvironment(MacWindow*, Notebook* notebook) const override
+    char const* styleEnvironment(Notebook* notebook) const override
     {
         return notebook ? notebook->styleEnvironment() : nullptr;
     }
-    sCellStyle* notebookStyle(MacWindow*, Notebook* notebook) const override
+    sCellStyle* notebookStyle(Notebook* notebook) const override
     {
         return notebook ? notebook->style() : nullptr;
     }
@@ -51,9 +51,9 @@ public:
 
 class DocumentProperties final : public PropertyReceiver
 {
-    bool setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
+    bool setCellProperty(Notebook*, cellRecord* cell, NMenuCommand property,
                          ExprObject const* value) const override;
-    bool setNotebookProperty(MacWindow*, Notebook* notebook, NMenuCommand property,
+    bool setNotebookProperty(Notebook* notebook, NMenuCommand property,
                              ExprObject const* value) const override
     {
         const bool isVariables =
@@ -86,7 +86,7 @@ std::int64_t numberOf(ExprObject const& value)
     return number > 0 && number <= most ? std::int64_t(number) : 0;
 }
 
-bool DocumentProperties::setCellProperty(MacWindow*, Notebook*, cellRecord* cell, NMenuCommand property,
+bool DocumentProperties::setCellProperty(Notebook*, cellRecord* cell, NMenuCommand property,
                                          ExprObject const* value) const
 {
     switch (property) {

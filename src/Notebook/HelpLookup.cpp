@@ -114,7 +114,7 @@ bool lookUp(HelpRequest const& request)
         return MakeStringExpr(value ? value : "");
     };
     const ExprRef text = request.text ? request.text : setting(CellStyleCommand::HomePage);
-    const EvaluationContext context(nullptr, nullptr, nullptr);
+    const EvaluationContext context;
     EvaluationServices const& kernels = GetEvaluationServices();
     const ExprRef isNew = kernels.evaluateAndWait(
         context, MakeFunctionExpr("Documentation`InitializeSearch", text).get(), CodeAuthor::Program);

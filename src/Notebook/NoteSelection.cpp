@@ -69,7 +69,7 @@ void changed(Notebook& notebook)
 {
     if (notebook.display)
         notebook.display->selectionChanged();
-    RefreshNotebookCurrentValues(notebook.window(), &notebook);
+    RefreshNotebookCurrentValues(&notebook);
     InvalidateMenus(MenuRefresh::Checks | MenuRefresh::Enabling);
 }
 

@@ -103,7 +103,7 @@ sCellStyle* Notebook::style()
         request.notebook = this;
         request.name = "Notebook";
         sCellStyle* const below = GetNamedCellStyle(request);
-        EvaluationContext context(window(), this, nullptr);
+        EvaluationContext context(this, nullptr);
         allOptions = CombineCellStyles(&context, below ? below : GetGlobalCellStyle(), own, nullptr,
                                        StyleCombination::OverlayValues, true);
     }

@@ -21,8 +21,8 @@ OptionTriggers const& GetOptionTriggers()
     return *optionTriggers;
 }
 
-EvaluationContext::EvaluationContext(MacWindow* window, Notebook* notebook, cellRecord* cell)
-    : found{window, notebook, cell}, isPlaceKnown(true)
+EvaluationContext::EvaluationContext(Notebook* notebook, cellRecord* cell)
+    : found{notebook, cell}, isPlaceKnown(true)
 {}
 
 EvaluationContext::EvaluationContext(Box* box, NotebookEnvStruct const* environment)
@@ -36,7 +36,7 @@ EvaluationContext::Place const& EvaluationContext::place() const
     isPlaceKnown = true;
     NotebookEnvStruct const* const own = environment || !boxInPlace ? environment : CurrentNotebookEnv;
     if (own)
-        found = {own->window, own->notebook, own->cell};
+        found = {own->notebook, own->cell};
     return found;
 }
 

@@ -17,13 +17,12 @@ class EvaluationContext
 public:
     // Nowhere.
     EvaluationContext() = default;
-    EvaluationContext(MacWindow* window, Notebook* notebook, cellRecord* cell);
+    EvaluationContext(Notebook* notebook, cellRecord* cell);
     // The box's place, or that of the operation in progress when no environment is given.
     explicit EvaluationContext(Box* box, NotebookEnvStruct const* environment = nullptr);
     EvaluationContext(EvaluationContext const&) = delete;
     EvaluationContext& operator=(EvaluationContext const&) = delete;
 
-    MacWindow* window() const { return place().window; }
     Notebook* notebook() const { return place().notebook; }
     cellRecord* cell() const { return place().cell; }
     Box* box() const { return boxInPlace; }
@@ -38,7 +37,6 @@ public:
 private:
     struct Place
     {
-        MacWindow* window = nullptr;
         Notebook* notebook = nullptr;
         cellRecord* cell = nullptr;
     };

@@ -253,7 +253,7 @@ ExprRef getSelectionOver(ExprObject const*, FullFormEvaluationData& data)
         return Symbol::False;
     EvaluationContext& context = *data.context;
     SelectionOverListElement& object =
-        AddSelectionOverObject({context.window(), context.notebook(), context.cell(), context.box()});
+        AddSelectionOverObject({context.notebook(), context.cell(), context.box()});
     RegisterDependency(data, &object.trigger);
     return truthValue(object.isOver);
 }

@@ -3,14 +3,12 @@
 #pragma once
 
 class Box;
-class MacWindow;
 class Notebook;
 struct cellRecord;
 struct HitBoxList;
 
 struct NotebookEnvStruct
 {
-    MacWindow* window = nullptr;
     Notebook* notebook = nullptr;
     cellRecord* cell = nullptr;
     HitBoxList* hitBoxes = nullptr; // of the pointer hit test in progress
@@ -25,8 +23,8 @@ inline NotebookEnvStruct* CurrentNotebookEnv = nullptr;
 class NotebookEnvScope
 {
 public:
-    NotebookEnvScope(MacWindow* window, Notebook* notebook, cellRecord* cell)
-        : frame{window, notebook, cell, CurrentNotebookEnv ? CurrentNotebookEnv->hitBoxes : nullptr,
+    NotebookEnvScope(Notebook* notebook, cellRecord* cell)
+        : frame{notebook, cell, CurrentNotebookEnv ? CurrentNotebookEnv->hitBoxes : nullptr,
                 CurrentNotebookEnv}
     {
         CurrentNotebookEnv = &frame;

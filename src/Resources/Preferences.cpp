@@ -291,7 +291,7 @@ void takeOver(std::vector<ExprRef> const& rules)
 {
     sCellStyle* settings = GetGlobalCellStyle();
     for (ExprRef const& rule : rules)
-        settings = StyleWithRule(settings, rule.get(), nullptr, nullptr);
+        settings = StyleWithRule(settings, rule.get(), nullptr);
     if (settings && !rules.empty())
         ApplyGlobalOptionChanges(settings);
 }

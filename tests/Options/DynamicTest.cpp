@@ -169,15 +169,15 @@ TEST_F(DynamicTest, watchesTheObjectsThatTheSelectionReaches)
     auto* const first = reinterpret_cast<Box*>(&places[1]);
     auto* const second = reinterpret_cast<Box*>(&places[2]);
     for (Box* const box : {first, second})
-        AddSelectionOverObject({nullptr, notebook, nullptr, box}).trigger = 1;
+        AddSelectionOverObject({notebook, nullptr, box}).trigger = 1;
 
     selection.selected = first;
-    RefreshNotebookCurrentValues(nullptr, notebook);
+    RefreshNotebookCurrentValues(notebook);
     EXPECT_EQ(triggers.fired, 1);
-    EXPECT_TRUE(AddSelectionOverObject({nullptr, notebook, nullptr, first}).isOver);
+    EXPECT_TRUE(AddSelectionOverObject({notebook, nullptr, first}).isOver);
     ForgetSelectionOverObjects(first);
     selection.selected = second;
-    RefreshNotebookCurrentValues(nullptr, notebook);
+    RefreshNotebookCurrentValues(notebook);
     EXPECT_EQ(triggers.fired, 2);
     ForgetSelectionOverObjects(notebook);
     SetOptionObjects(nullptr);

@@ -109,7 +109,7 @@ TEST_F(StyleRulesTest, handsPropertiesToTheirOwner)
 {
     struct Receiver : PropertyReceiver
     {
-        bool setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand property,
+        bool setCellProperty(Notebook*, cellRecord*, NMenuCommand property,
                              ExprObject const* value) const override
         {
             received += std::string(CommandName(property)) + "=" + text(value);

@@ -152,9 +152,9 @@ TEST_F(StyleSheetTest, takesItsStylesAlongWhenItGoes)
 class OneNotebook : public StyledNotebooks
 {
 public:
-    StyleSheet* styleSheet(MacWindow*, Notebook*) const override { return sheet; }
-    char const* styleEnvironment(MacWindow*, Notebook*) const override { return environment; }
-    sCellStyle* notebookStyle(MacWindow*, Notebook*) const override { return style; }
+    StyleSheet* styleSheet(Notebook*) const override { return sheet; }
+    char const* styleEnvironment(Notebook*) const override { return environment; }
+    sCellStyle* notebookStyle(Notebook*) const override { return style; }
     std::vector<char const*> furtherStyleNames(cellRecord*) const override { return {"Loud"}; }
 
     StyleSheet* sheet = nullptr;
@@ -200,7 +200,7 @@ TEST_F(StyleSheetTest, answersTheNamesThatCellsAndBoxesUse)
     sheet.setDefinitions({define("Text", "{FontSize -> 5}")});
     EXPECT_EQ(size(), 5);
     EXPECT_EQ(StyleFromOptionCache(value(NMenuCommand::FrameBoxOptionsBaseStyle, "{}").get(), nullptr,
-                                   nullptr, notebook.style),
+                                   notebook.style),
               notebook.style);
     SetNamedStyles(nullptr);
 }

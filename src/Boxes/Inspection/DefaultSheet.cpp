@@ -14,7 +14,7 @@ class DefaultSheet : public StyledNotebooks, public BoxesAlone
 public:
     DefaultSheet() : styles(*this) {}
 
-    StyleSheet* styleSheet(MacWindow*, Notebook*) const override { return &BuiltInStyleSheet(); }
+    StyleSheet* styleSheet(Notebook*) const override { return &BuiltInStyleSheet(); }
     sCellStyle* namedStyle(char const* name) const override
     {
         return BuiltInStyleSheet().namedValues(name, nullptr);

@@ -28,14 +28,12 @@ sCellStyle* StyleWrittenAround(Box const& box)
 
 void AutoStyle::layOver(CellStyleCommand styleOption, TextResource reason)
 {
-    layOver(StyleFromOptionCache(OptionValueRead(current, styleOption), evaluation.window(),
-                                 evaluation.notebook()),
-            reason);
+    layOver(StyleFromOptionCache(OptionValueRead(current, styleOption), evaluation.notebook()), reason);
 }
 
 void AutoStyle::layOver(ExprObject const* value, TextResource reason)
 {
-    layOver(StyleFromExpr(value, evaluation.window(), evaluation.notebook()), reason);
+    layOver(StyleFromExpr(value, evaluation.notebook()), reason);
 }
 
 void AutoStyle::layOver(sCellStyle* value, TextResource reason)

@@ -126,7 +126,7 @@ TextContent::TextContent(cellRecord& cell, VXRec text) : CellContent(cell), char
 
 void TextContent::joinNotebook()
 {
-    characters.owner = {nullptr, &cell.notebook(), &cell};
+    characters.owner = {&cell.notebook(), &cell};
     CellContent::joinNotebook();
 }
 
@@ -464,7 +464,7 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
     const std::u16string_view passed = TextPassedOver(characters, before, after);
     if (passed.empty())
         return;
-    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    const EvaluationContext context(&cell.notebook(), &cell);
     GetEvaluationServices().runAction(context,
                                       MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(),
                                       CodeAuthor::Program, {"Automatic"});

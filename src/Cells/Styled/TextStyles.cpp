@@ -18,7 +18,7 @@ class RunStyles
 {
 public:
     RunStyles(VXRec const& text, sCellStyle* around)
-        : text(text), around(around), context(text.owner.window, text.owner.notebook, text.owner.cell)
+        : text(text), around(around), context(text.owner.notebook, text.owner.cell)
     {}
 
     // Texts have many runs and few formats.
@@ -103,7 +103,7 @@ sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellSt
         FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
         if (!value || (value->isConstant() && value->value()->isListOf(0)))
             continue;
-        sCellStyle* const style = StyleFromOptionCache(value, context.window(), context.notebook());
+        sCellStyle* const style = StyleFromOptionCache(value, context.notebook());
         around = CombineCellStyles(&context, around, style, nullptr, StyleCombination::BothValues, false);
     }
     return around;

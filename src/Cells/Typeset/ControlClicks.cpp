@@ -36,7 +36,7 @@ void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::u
         if (!cell || !control)
             return;
         {
-            const NotebookEnvScope place(cell->notebook().window(), &cell->notebook(), cell.get());
+            const NotebookEnvScope place(&cell->notebook(), cell.get());
             task->run(control->control);
         }
         if (!cell || !control)

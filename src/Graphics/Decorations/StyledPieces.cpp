@@ -20,8 +20,7 @@ BoxSlot StyledPieces(std::span<ExprRef const> pieces, FullFormPlusCache const& d
     BoxSlot box = BoxFromBoxExpr(MakeListExpr(pieces).get(), BoxContext::Graphics2D);
     for (FullFormPlusCache const* const option : {&own, &defaults})
         if (box)
-            box =
-                MakeStyleBox(std::move(box), StyleFromOptionCache(option, nullptr, nullptr, nullptr, index));
+            box = MakeStyleBox(std::move(box), StyleFromOptionCache(option, nullptr, nullptr, index));
     return box;
 }
 

@@ -34,8 +34,7 @@ TaskPlace actingPlace(TaskPlace const& button)
 
 ExprRef evaluate(TaskPlace const& place, ExprRef const& call, bool mayAskKernel)
 {
-    EvaluationContext context(place.notebook ? place.notebook->window() : nullptr, place.notebook.get(),
-                              place.cell.get());
+    EvaluationContext context(place.notebook.get(), place.cell.get());
     OptionEvaluation settings;
     settings.kernelAllowed = mayAskKernel;
     settings.withoutDependencies = true;
@@ -81,7 +80,7 @@ void RunAction(EvaluationContext const& context, ExprObject const* call, CodeAut
                ActionMethod const& method)
 {
     const TaskPlace button = {context.notebook(), context.cell()};
-    EvaluationContext place(context.window(), context.notebook(), context.cell());
+    EvaluationContext place(context.notebook(), context.cell());
     if (author == CodeAuthor::Document && !MayRun(place, call))
         return;
     NoLoopScope::afterwards([action = Action{button, call, method.evaluator ? method.evaluator : "",

@@ -60,7 +60,7 @@ void bindControllers(PacketCall& call)
     call.task->bringsControls = true;
     if (std::exchange(areWatched, true))
         return;
-    EvaluationContext context(nullptr, nullptr, nullptr);
+    EvaluationContext context;
     EvaluateFullFormForOption(
         context,
         MakeFunctionExpr("FrontEnd`CurrentValue`ControllerState", Symbol::None, MakeSymbolExpr("All")).get());

@@ -227,8 +227,7 @@ sCellStyle* styleAt(TaskPlace const& place)
 bool run(Occasion const& occasion, FoundActions const& actions)
 {
     TaskPlace const& place = occasion.place;
-    const NotebookEnvStruct environment{place.notebook ? place.notebook->window() : nullptr,
-                                        place.notebook.get(), place.cell.get()};
+    const NotebookEnvStruct environment{place.notebook.get(), place.cell.get()};
     EvaluationContext context(boxOf(actions), &environment);
     const ExprRef call = callOf(actions.list);
     if (actions.areOfDocument && !MayRun(context, call.get()))

@@ -38,7 +38,7 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
     kept = expression;
     // Who only keeps a value does not wait for a kernel.
     const NoLoopScope walk;
-    const NotebookEnvStruct environment{place.window(), place.notebook(), place.cell()};
+    const NotebookEnvStruct environment{place.notebook(), place.cell()};
     EvaluationContext context(place.box(), &environment);
     const ExprRef dynamic =
         kept->hasHead("Dynamic") ? kept : MakeFunctionExpr("Dynamic", ExprRef(expression));
@@ -53,7 +53,7 @@ void KeepNotebookEvaluated(Notebook& notebook)
         !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
     if (isNone)
         return;
-    KeepEvaluated({notebook.window(), &notebook, nullptr}, value);
+    KeepEvaluated({&notebook, nullptr}, value);
 }
 
 // A notebook that nobody sees keeps it.

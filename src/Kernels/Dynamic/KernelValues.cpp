@@ -105,10 +105,7 @@ ExprRef withoutDynamics(ExprRef expression)
 class ObjectScope : public NotebookEnvScope
 {
 public:
-    explicit ObjectScope(FEObj const& object)
-        : NotebookEnvScope(object.notebook() ? object.notebook()->window() : nullptr, object.notebook(),
-                           object.cell())
-    {}
+    explicit ObjectScope(FEObj const& object) : NotebookEnvScope(object.notebook(), object.cell()) {}
 };
 
 ExprRef inModule(FEObj const& object, ExprRef expression, Kernel const& kernel)

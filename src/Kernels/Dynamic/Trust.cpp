@@ -165,7 +165,7 @@ bool IsTrusted(Notebook const& notebook)
 bool MayRunAt(TaskPlace const& place, ExprObject const* expression)
 {
     Notebook* const notebook = place.notebook.get();
-    EvaluationContext context(notebook ? notebook->window() : nullptr, notebook, place.cell.get());
+    EvaluationContext context(notebook, place.cell.get());
     return MayRun(context, expression);
 }
 

@@ -99,7 +99,7 @@ void needSymbols(PacketCall& call)
 void evaluate(PacketCall& call)
 {
     const ExprRef expression = call.argument();
-    EvaluationContext context(nullptr, nullptr, nullptr);
+    EvaluationContext context;
     const ExprRef value = EvaluateFullFormForOption(context, expression.get(), {.kernelAllowed = false});
     const ExprRef answer = value ? value : ExprRef(Symbol::Failed);
     call.reply(call.isCalled ? answer : MakeFunctionExpr("ReturnPacket", answer));

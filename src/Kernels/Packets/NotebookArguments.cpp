@@ -108,7 +108,7 @@ FoundNotebook ofResource(ExprObject const& expression, PacketOrigin const& origi
                          NotebookLookup const& lookup)
 {
     const TaskPlace place = origin.place();
-    EvaluationContext context(nullptr, place.notebook.get(), place.cell.get());
+    EvaluationContext context(place.notebook.get(), place.cell.get());
     const ExprRef value = EvaluateFullFormForOption(context, &expression);
     return value && value->head() != expression.head() ? FindNotebookOf(value.get(), origin, lookup)
                                                        : FoundNotebook();

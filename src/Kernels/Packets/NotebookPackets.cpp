@@ -286,7 +286,7 @@ void locate(PacketCall& call)
     }
     ExprObject const* const completion = call.option("CompletionFunction");
     if (completion && !completion->isSymbol() && notebook) {
-        const EvaluationContext context(notebook->window(), notebook, nullptr);
+        const EvaluationContext context(notebook, nullptr);
         GetEvaluationServices().runAction(context,
                                           MakeFunctionExpr(completion, NotebookReference(notebook)).get(),
                                           CodeAuthor::Program, {.evaluator = "Automatic"});

@@ -26,8 +26,7 @@ ExprRef evaluate(PacketCall& call)
                            std::string_view(call.nextArgument()->text()) != "False";
     const ExprRef expression = asked->isSymbolOrString() ? MakeFunctionExpr("FrontEndValue", asked) : asked;
     const TaskPlace place = call.place();
-    EvaluationContext context(place.notebook ? place.notebook->window() : nullptr, place.notebook.get(),
-                              place.cell.get());
+    EvaluationContext context(place.notebook.get(), place.cell.get());
     return EvaluateFullFormForOption(context, expression.get(),
                                      {.kernelAllowed = false, .withoutDependencies = !isTracked});
 }

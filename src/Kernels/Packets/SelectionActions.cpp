@@ -56,7 +56,7 @@ void apply(PacketCall& call)
     const ExprRef function = ToFunctionExpr(call.argument());
     if (!notebook)
         return;
-    const EvaluationContext context(notebook->window(), notebook.get(), nullptr);
+    const EvaluationContext context(notebook.get(), nullptr);
     for (ExprRef const& argument : argumentsFor(*notebook, given))
         if (argument) {
             ExprRef arguments[] = {argument, MakeSymbolExpr("None")};

@@ -18,7 +18,7 @@ sCellStyle* plainStyle()
 
 sCellStyle* styleFromExpr(ExprObject const* value)
 {
-    return StyleFromExpr(value, nullptr, nullptr, plainStyle());
+    return StyleFromExpr(value, nullptr, plainStyle());
 }
 
 // What a name stands for depends on the notebook.

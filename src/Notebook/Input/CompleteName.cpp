@@ -134,7 +134,7 @@ TextResource askKernel(Names& names, TypedName const& typed)
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
     Notebook& notebook = typed.cell->notebook();
-    const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
+    const EvaluationContext context(&notebook, typed.cell.get());
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
         CodeAuthor::Program);
@@ -270,7 +270,7 @@ bool InsertCallTemplate(Notebook& notebook)
         return refuse(TextResource::noKernelForTemplate);
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
         return refuse(TextResource::kernelIsBusy);
-    const EvaluationContext context(notebook.window(), &notebook, typed.cell.get());
+    const EvaluationContext context(&notebook, typed.cell.get());
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), CodeAuthor::Program);
     return true;

@@ -15,7 +15,7 @@ void NoteSpeakCell(cellRecord& cell)
     const ExprRef written = ParseStringToExpr(WriteCellText(cell));
     if (written->length() < 1)
         return;
-    const EvaluationContext context(cell.notebook().window(), &cell.notebook(), &cell);
+    const EvaluationContext context(&cell.notebook(), &cell);
     GetEvaluationServices().runAction(context, MakeFunctionExpr("Speak", ExprRef(written->part(1))).get(),
                                       CodeAuthor::Document, {.evaluator = "Automatic"});
 }

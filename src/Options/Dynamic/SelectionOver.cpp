@@ -33,19 +33,19 @@ void ForgetSelectionOverObjects(void const* gone)
     while (walk.hasMore()) {
         SelectionOverListElement& element = walk.next();
         DocumentObject const& object = element.object;
-        if (gone != object.window && gone != object.notebook && gone != object.cell && gone != object.box)
+        if (gone != object.notebook && gone != object.cell && gone != object.box)
             continue;
         GetOptionTriggers().forget(&element.trigger);
         watchedObjects().remove(element);
     }
 }
 
-void RefreshNotebookCurrentValues(MacWindow* window, Notebook* notebook)
+void RefreshNotebookCurrentValues(Notebook* notebook)
 {
     WatchedObjects::Iterator walk = watchedObjects().createIterator();
     while (walk.hasMore()) {
         SelectionOverListElement& element = walk.next();
-        if (element.object.window != window || element.object.notebook != notebook)
+        if (element.object.notebook != notebook)
             continue;
         const bool isOver = GetOptionObjects().isSelectionOver(element.object);
         if (std::exchange(element.isOver, isOver) != isOver)

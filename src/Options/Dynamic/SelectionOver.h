@@ -3,10 +3,9 @@
 
 #include "Options/NotebookEnvironment.h"
 
-// The innermost thing that is given: a box, else a cell, a notebook, a window.
+// The innermost thing that is given: a box, else a cell, else the notebook.
 struct DocumentObject
 {
-    MacWindow* window = nullptr;
     Notebook* notebook = nullptr;
     cellRecord* cell = nullptr;
     Box* box = nullptr;
@@ -28,7 +27,7 @@ struct SelectionOverListElement
 
 // Watches the object from now on, once.
 SelectionOverListElement& AddSelectionOverObject(DocumentObject const& object);
-// Called when the window, notebook, cell or box goes away.
+// Called when the notebook, cell or box goes away.
 void ForgetSelectionOverObjects(void const* gone);
 // After a change of the notebook's selection: fires the triggers of the objects that it has reached or left.
-void RefreshNotebookCurrentValues(MacWindow* window, Notebook* notebook);
+void RefreshNotebookCurrentValues(Notebook* notebook);

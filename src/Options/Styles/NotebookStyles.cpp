@@ -17,12 +17,11 @@ sCellStyle* standOn(sCellStyle* below, sCellStyle* values)
 
 sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* name) const
 {
-    StyleSheet* const sheet = notebooks.styleSheet(request.window, request.notebook);
+    StyleSheet* const sheet = notebooks.styleSheet(request.notebook);
     if (!sheet)
         return nullptr;
-    return sheet->namedValues(name, request.useEnvironment
-                                        ? notebooks.styleEnvironment(request.window, request.notebook)
-                                        : nullptr);
+    return sheet->namedValues(name, request.useEnvironment ? notebooks.styleEnvironment(request.notebook)
+                                                           : nullptr);
 }
 
 sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
@@ -35,7 +34,7 @@ sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
     if (name == "GlobalPreferences")
         return GetGlobalCellStyle();
     if (name == "NotebookDefault")
-        return notebooks.notebookStyle(request.window, request.notebook);
+        return notebooks.notebookStyle(request.notebook);
     if (name != "Notebook")
         return nullptr;
     sCellStyle* const values = valuesOf(request, request.name);
@@ -56,15 +55,14 @@ sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) con
             if (sCellStyle* const further = valuesOf(request, name))
                 values =
                     CombineCellStyles(nullptr, values, further, nullptr, StyleCombination::BothValues, false);
-    sCellStyle* const notebookStyle =
-        request.inherit ? notebooks.notebookStyle(request.window, request.notebook) : nullptr;
+    sCellStyle* const notebookStyle = request.inherit ? notebooks.notebookStyle(request.notebook) : nullptr;
     return standOn(notebookStyle ? notebookStyle : GetBaseCellStyle(), values);
 }
 
-std::uint64_t SheetStyles::definitionsFor(MacWindow* window, Notebook* notebook) const
+std::uint64_t SheetStyles::definitionsFor(Notebook* notebook) const
 {
-    StyleSheet* const sheet = notebooks.styleSheet(window, notebook);
-    return sheet ? sheet->stampFor(notebooks.styleEnvironment(window, notebook)) : 0;
+    StyleSheet* const sheet = notebooks.styleSheet(notebook);
+    return sheet ? sheet->stampFor(notebooks.styleEnvironment(notebook)) : 0;
 }
 
 namespace {

@@ -11,11 +11,11 @@ public:
     virtual ~StyledNotebooks() = default;
 
     // Null for notebooks without one.
-    virtual StyleSheet* styleSheet(MacWindow*, Notebook*) const { return nullptr; }
+    virtual StyleSheet* styleSheet(Notebook*) const { return nullptr; }
     // "Working", "Printout" and the like; null for none.
-    virtual char const* styleEnvironment(MacWindow*, Notebook*) const { return nullptr; }
+    virtual char const* styleEnvironment(Notebook*) const { return nullptr; }
     // The notebook's resolved style.
-    virtual sCellStyle* notebookStyle(MacWindow*, Notebook*) const { return nullptr; }
+    virtual sCellStyle* notebookStyle(Notebook*) const { return nullptr; }
     // The names after the first in the cell's StyleNames.
     virtual std::vector<char const*> furtherStyleNames(cellRecord*) const { return {}; }
 };
@@ -27,7 +27,7 @@ public:
     explicit SheetStyles(StyledNotebooks const& notebooks) : notebooks(notebooks) {}
 
     sCellStyle* getNamedCellStyle(NamedStyleRequest const& request) const override;
-    std::uint64_t definitionsFor(MacWindow* window, Notebook* notebook) const override;
+    std::uint64_t definitionsFor(Notebook* notebook) const override;
 
 private:
     sCellStyle* specialStyle(NamedStyleRequest const& request) const;

@@ -176,14 +176,14 @@ void StyleReader::addDirective(ExprObject const* directive, NMenuCommand group)
 void StyleReader::setValue(NoteCommandData const& rule)
 {
     if (isCellProperty(rule.command)) {
-        if (reading.cell && !propertyReceiver->setCellProperty(reading.window, reading.notebook, reading.cell,
-                                                               rule.command, rule.value.get()))
+        if (reading.cell && !propertyReceiver->setCellProperty(reading.notebook, reading.cell, rule.command,
+                                                               rule.value.get()))
             keepRefused(rule);
         return;
     }
     if (isNotebookProperty(rule.command)) {
-        if (reading.notebook && !propertyReceiver->setNotebookProperty(reading.window, reading.notebook,
-                                                                       rule.command, rule.value.get()))
+        if (reading.notebook &&
+            !propertyReceiver->setNotebookProperty(reading.notebook, rule.command, rule.value.get()))
             keepRefused(rule);
         return;
     }
@@ -364,10 +364,9 @@ sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> r
     return StyleFromRules(rules, style);
 }
 
-sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, MacWindow* window, Notebook* notebook)
+sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook)
 {
     StyleReading reading;
-    reading.window = window;
     reading.notebook = notebook;
     return ReadCellStyleFromExprs(std::span(&rule, 1), style, reading);
 }

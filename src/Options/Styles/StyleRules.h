@@ -9,7 +9,6 @@
 #include "Options/NoteCommandData.h"
 
 class Box;
-class MacWindow;
 class Notebook;
 struct cellRecord;
 
@@ -21,13 +20,12 @@ public:
     virtual ~PropertyReceiver() = default;
 
     // Without a cell or notebook nothing is to be done.
-    virtual bool setCellProperty(MacWindow*, Notebook*, cellRecord*, NMenuCommand /*property*/,
+    virtual bool setCellProperty(Notebook*, cellRecord*, NMenuCommand /*property*/,
                                  ExprObject const* /*value*/) const
     {
         return true;
     }
-    virtual bool setNotebookProperty(MacWindow*, Notebook*, NMenuCommand /*property*/,
-                                     ExprObject const* /*value*/) const
+    virtual bool setNotebookProperty(Notebook*, NMenuCommand /*property*/, ExprObject const* /*value*/) const
     {
         return true;
     }
@@ -37,7 +35,6 @@ void SetPropertyReceiver(PropertyReceiver const* receiver);
 // Where the options belong to, and what is done with them.
 struct StyleReading
 {
-    MacWindow* window = nullptr;
     Notebook* notebook = nullptr;
     cellRecord* cell = nullptr;
     // The options stand inside this group.
@@ -69,7 +66,7 @@ inline sCellStyle* CellStyleApplyOptionArray(sCellStyle* style, std::span<NoteCo
     return AddToCellStyle(style, rules);
 }
 // One rule, directive or style name.
-sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, MacWindow* window, Notebook* notebook);
+sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook);
 
 // What a rule says whose name is that of no option; null when the style keeps none of that name.
 ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view name);

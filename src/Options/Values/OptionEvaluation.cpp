@@ -87,7 +87,7 @@ bool isActive(ExprObject const* expression)
 // Whether something shows the value there, so that its document can be asked for its trust.
 bool isInDocument(EvaluationContext const& context)
 {
-    return context.hasObject() || context.window() || context.notebook();
+    return context.hasObject() || context.notebook();
 }
 
 // Without a kernel the expression itself comes back, while nothing may update $Aborted, and Null when the

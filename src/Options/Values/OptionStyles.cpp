@@ -41,17 +41,16 @@ void ForgetOptionStyles()
     ++KeptOptionStyles::epoch;
 }
 
-ExprRef EvaluatedOptionValue(MacWindow* window, Notebook* notebook, NMenuCommand option)
+ExprRef EvaluatedOptionValue(Notebook* notebook, NMenuCommand option)
 {
     NamedStyleRequest request;
-    request.window = window;
     request.notebook = notebook;
     request.name = "NotebookDefault";
     sCellStyle const* const own = GetNamedCellStyle(request);
     FullFormPlusCache const* const value = CellStyleOptionValue(own ? own : GetGlobalCellStyle(), option);
     if (!value)
         return {};
-    EvaluationContext context(window, notebook, nullptr);
+    EvaluationContext context(notebook, nullptr);
     OptionEvaluation evaluation;
     evaluation.kernelAllowed = false;
     return EvaluateFullFormForOption(context, value->written(), evaluation);
@@ -62,7 +61,7 @@ namespace {
 class StyleSpeller
 {
 public:
-    StyleSpeller(MacWindow* window, Notebook* notebook) : window(window), notebook(notebook) {}
+    explicit StyleSpeller(Notebook* notebook) : notebook(notebook) {}
 
     // Lays what the expression says over `style`, which is null until something was said.
     void add(ExprObject const* expression, sCellStyle*& style, int depth = 0)
@@ -78,7 +77,7 @@ public:
         } else if (!expression->isSymbol()) {
             if (!style)
                 style = CellStyleWithoutValues(GetBaseCellStyle());
-            style = StyleWithRule(style, expression, window, notebook);
+            style = StyleWithRule(style, expression, notebook);
         }
     }
 
@@ -86,14 +85,12 @@ private:
     void addNamed(char const* name, sCellStyle*& style)
     {
         NamedStyleRequest request;
-        request.window = window;
         request.notebook = notebook;
         request.name = name;
         if (sCellStyle* const named = GetNamedCellStyle(request))
             style = style ? MergeCellStyleValues(style, named) : named;
     }
 
-    MacWindow* const window;
     Notebook* const notebook;
 };
 
@@ -110,32 +107,29 @@ ExprObject const* partFor(ExprObject const* value, int index)
 
 }
 
-sCellStyle* StyleFromExpr(ExprObject const* expression, MacWindow* window, Notebook* notebook,
-                          sCellStyle* defaultStyle)
+sCellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook, sCellStyle* defaultStyle)
 {
     sCellStyle* style = nullptr;
     if (expression)
-        StyleSpeller(window, notebook).add(expression, style);
+        StyleSpeller(notebook).add(expression, style);
     return style ? style : defaultStyle;
 }
 
-sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, MacWindow* window, Notebook* notebook,
-                                 sCellStyle* defaultStyle, int index)
+sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* notebook, sCellStyle* defaultStyle,
+                                 int index)
 {
     if (!value || !value->value())
         return defaultStyle;
-    if (!window && !notebook) {
+    if (!notebook) {
         if (EvaluationContext const* const context = CurrentEvaluationContext()) {
-            window = context->window();
             notebook = context->notebook();
         } else if (CurrentNotebookEnv) {
-            window = CurrentNotebookEnv->window;
             notebook = CurrentNotebookEnv->notebook;
         }
     }
     sCellStyle* const style =
-        KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(window, notebook), [&] {
-            return StyleFromExpr(partFor(value->value(), index), window, notebook);
+        KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(notebook), [&] {
+            return StyleFromExpr(partFor(value->value(), index), notebook);
         });
     return style ? style : defaultStyle;
 }

@@ -4,13 +4,11 @@
 
 #include "Options/CellStyle.h"
 
-class MacWindow;
 class Notebook;
 struct cellRecord;
 
 struct NamedStyleRequest
 {
-    MacWindow* window = nullptr;
     Notebook* notebook = nullptr;
     cellRecord* cell = nullptr;
     char const* name = nullptr;
@@ -28,7 +26,7 @@ public:
     // Null when there is none of that name.
     virtual sCellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
     // Another number for other definitions in force there.
-    virtual std::uint64_t definitionsFor(MacWindow*, Notebook*) const { return 0; }
+    virtual std::uint64_t definitionsFor(Notebook*) const { return 0; }
 };
 void SetNamedStyles(NamedStyles const* styles);
 sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
@@ -40,17 +38,15 @@ bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style);
 
 constexpr int WholeStyleValue = -1;
 // The style that the value names or spells out, kept in the value; the default when it names none. A value
-// for several axes or sides is read by index. Without window and notebook, those of the current context
-// serve.
-sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, MacWindow* window = nullptr,
-                                 Notebook* notebook = nullptr, sCellStyle* defaultStyle = nullptr,
-                                 int index = WholeStyleValue);
+// for several axes or sides is read by index. Without a notebook, that of the current context serves.
+sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* notebook = nullptr,
+                                 sCellStyle* defaultStyle = nullptr, int index = WholeStyleValue);
 // The same for an expression that no value holds.
-sCellStyle* StyleFromExpr(ExprObject const* expression, MacWindow* window, Notebook* notebook,
+sCellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook,
                           sCellStyle* defaultStyle = nullptr);
 
 // The notebook's value of one option, evaluated by the front end alone.
-ExprRef EvaluatedOptionValue(MacWindow* window, Notebook* notebook, NMenuCommand option);
+ExprRef EvaluatedOptionValue(Notebook* notebook, NMenuCommand option);
 
 // The styles kept in values are not used again.
 void ForgetOptionStyles();
