@@ -37,7 +37,7 @@ cellRecord* sectionCell(Notebook const& notebook)
         cell = cell->node.previous;
     constexpr int normal = 1, input = 4, graphics = 6;
     for (; cell; cell = cell->parentCell) {
-        const int rule = GetCellStyleGrouping(cell->ownStyle(), CellStyleCommand::CellGroupingRules).kind;
+        const int rule = GetCellStyleGrouping(cell->style(), CellStyleCommand::CellGroupingRules).kind;
         if (rule != normal && (rule < input || rule > graphics))
             return cell;
     }

@@ -30,7 +30,7 @@ struct Rule
 
 Rule ruleOf(cellRecord const& cell)
 {
-    GroupingValue const& value = GetCellStyleGrouping(cell.ownStyle(), CellStyleCommand::CellGroupingRules);
+    GroupingValue const& value = GetCellStyleGrouping(cell.style(), CellStyleCommand::CellGroupingRules);
     return {GroupingKind(value.kind), value.number};
 }
 

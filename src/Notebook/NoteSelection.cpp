@@ -114,7 +114,7 @@ bool maySelect(Notebook& notebook)
 
 bool isGenerated(cellRecord const& cell)
 {
-    return GetCellStyleBool(cell.ownStyle(), CellStyleCommand::GeneratedCell);
+    return cell.isOn(CellStyleCommand::GeneratedCell);
 }
 
 }
@@ -248,7 +248,7 @@ void NoteSelectAllGeneratedCells(Notebook& notebook)
     bool isBehindInput = false;
     for (cellRecord& cell : notebook.cells) {
         if (!isGenerated(cell))
-            isBehindInput = GetCellStyleBool(cell.ownStyle(), CellStyleCommand::Evaluatable);
+            isBehindInput = cell.isOn(CellStyleCommand::Evaluatable);
         else if (isBehindInput)
             generated.emplace_back(cell);
     }

@@ -1,5 +1,6 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxErrors.h"
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/ErrorBox.h"
 #include "Boxes/FormatFrame.h"

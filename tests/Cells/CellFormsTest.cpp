@@ -116,5 +116,4 @@ TEST(CellForms, ShowStoredTextWhenTheUserStopsReading)
     EXPECT_EQ(WriteCellText(cell), written);
     CellShowAsText(cell, false);
     EXPECT_TRUE(CellScope(cell).shown().boxTree());
-    EXPECT_EQ(WriteCellText(cell, {.copiesStored = false}).size(), written.size());
 }

@@ -167,11 +167,9 @@ TEST(Evaluation, LabelsCellsWhoseTagsHaveChangedMeanwhile)
 // Only the kernel knows what made them.
 TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
 {
-    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"],
+    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"], Cell["Text", "Text"],
         Cell[BoxData[TagBox[RowBox[{"4", "+", "2"}], Manipulate`InterpretManipulate[1]]], "Output"])");
-    notebook->cells.remove(*notebook->cells.first());
-    notebook->cells.remove(*notebook->cells.first());
-    test::runNotebookSteps(*notebook, "!SelectAll");
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
     Clipboard copied;
     ASSERT_TRUE(CopySelection(*notebook, copied));
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText);

@@ -115,10 +115,8 @@ TEST(ModuleValues, ComeAlongIntoACopyInWhichNothingActs)
 TEST(ModuleValues, SetWhileACellIsLaidOutAreNoEdits)
 {
     const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
-        DynamicModuleBox[{x$$ = 1}, DynamicBox[FEPrivate`Set[x$$, 3]]]], "Output",
+        DynamicModuleBox[{x$$ = 1}, DynamicBox[FEPrivate`Set[x$$, "3"]]]], "Output",
         VariableChangesAreEdits->True]}])");
-    cellRecord& cell = *notebook->cells.first();
-    ValidateCell(cell);
-    EXPECT_NE(TextOfCell(cell, TextUse::Spelling).find(u"3"), std::u16string::npos);
+    EXPECT_TRUE(showsInTheEnd(*notebook, u"3"));
     EXPECT_FALSE(notebook->isModified());
 }

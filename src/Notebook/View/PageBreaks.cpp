@@ -16,7 +16,7 @@ constexpr FixCoord OnePoint = FixCoordsPerPoint;
 
 bool says(cellRecord const* cell, CellStyleCommand option, int value)
 {
-    return cell && GetCellStyleInt(cell->ownStyle(), option) == value;
+    return cell && GetCellStyleInt(cell->style(), option) == value;
 }
 
 bool isForced(cellRecord const* before, cellRecord const& cell)
