@@ -159,7 +159,7 @@ void empty(Notebook& notebook)
     notebook.setStyleDefinitions(nullptr);
     notebook.setStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
     notebook.stored = {};
-    ForgetUndo(&notebook); // it would bring cells back among others
+    notebook.changes().clear(); // it would bring cells back among others
 }
 
 bool agreesToOpenAsText(std::string const& path, std::string_view text)

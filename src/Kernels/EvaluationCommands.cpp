@@ -1,7 +1,6 @@
 #include "Kernels/EvaluationCommands.h"
 
 #include "Cells/CellStyles.h"
-#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -62,7 +61,6 @@ bool evaluate(CommandCall& call)
         return false;
     if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
         return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
-    ClearUndo();
     if (call.record.command == NMenuCommand::EvaluateInitialization)
         MarkInitialized(*notebook);
     for (auto const& [command, request] : EvaluationCommands)

@@ -54,7 +54,7 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     CellFullFormQuery(*section);
     CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->cellStyle, 44));
     EXPECT_EQ(fontSize(*user), 44);
-    DoUndo();
+    sheet->changes().undo();
     EXPECT_EQ(fontSize(*user), before);
 }
 
