@@ -140,9 +140,8 @@ bool isWorthKeeping(Notebook const& notebook)
 void keep(Notebook& notebook)
 {
     // What was copied from a notebook that is not trusted stays so, though nobody will know that notebook.
-    const bool isForeign =
-        notebook.origin.isOtherProgram ||
-        (notebook.origin.notebook != 0 && !GetEvaluationServices().isTrusted(notebook));
+    const bool isForeign = notebook.origin.isOtherProgram ||
+                           (notebook.origin.notebook != 0 && !GetEvaluationServices().isTrusted(notebook));
     KeptNotebook kept{notebook.filePath,    notebook.name,        std::to_string(int(notebook.fileKind)),
                       notebook.origin.file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
     std::thread([number = notebook.number, path = pathOf(notebook.number), kept = std::move(kept)] {

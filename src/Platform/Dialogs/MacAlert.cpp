@@ -55,8 +55,7 @@ NoteDialogButton MacAlert::run() const
     for (const NoteDialogButton each : {defaultButton, cancelButton, otherButton}) {
         if (each == NoteDialogButton::None)
             continue;
-        QPushButton* const button =
-            box.addButton(WithAltLetter(titleOf(each), taken), roleOf(each, *this));
+        QPushButton* const button = box.addButton(WithAltLetter(titleOf(each), taken), roleOf(each, *this));
         button->setProperty("answer", int(each));
         if (each == defaultButton)
             box.setDefaultButton(button);
