@@ -75,6 +75,6 @@ int main()
     measure("10,000 cells: all are cleared and come back", 5 * frame, [&] {
         NoteSelectAllCells(notebook);
         ClearSelectedCells(notebook);
-        DoUndo();
+        notebook.changes().undo();
     });
 }

@@ -12,6 +12,7 @@
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/Text/CompressedData.h"
 #include "Files/Opening/Documents.h"
+#include "Files/Opening/Recovery.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -158,6 +159,12 @@ void reportSettings()
     ReportDamagedInitFiles();
 }
 
+void recoverNotebooks()
+{
+    StartKeepingNotebooks();
+    OfferKeptNotebooks();
+}
+
 // What can wait until the first window shows, one step in an idle pass.
 constexpr struct
 {
@@ -166,6 +173,7 @@ constexpr struct
 } LaterSteps[] = {
     {"Scripting", StartScriptingService},
     {"Settings", reportSettings},
+    {"Recovery", recoverNotebooks},
 };
 
 void planLaterSteps()
@@ -217,6 +225,7 @@ int RunProgram(int argumentCount, char** arguments)
         SetIdleTasks(IdleTasks);
         PostTickleEvent();
         status = application.run();
+        ForgetKeptNotebooks();
     } else {
         FlushErrorDialog(true);
     }

@@ -11,11 +11,6 @@
 #include "Editing/Undo.h"
 #include "Foundation/InternedStrings.h"
 
-CellContent::~CellContent()
-{
-    ForgetUndo(this);
-}
-
 void CellContent::joinNotebook()
 {
     for (cellRecord* const inside : inlineCells())

@@ -65,7 +65,7 @@ class CellContent
 {
 public:
     explicit CellContent(cellRecord& cell) : cell(cell) {}
-    virtual ~CellContent();
+    virtual ~CellContent() = default;
     CellContent(CellContent const&) = delete;
     CellContent& operator=(CellContent const&) = delete;
 

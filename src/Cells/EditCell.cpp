@@ -7,9 +7,11 @@
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/CellWay.h"
 #include "Cells/ChangeTimes.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/ModuleVariables.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/InternedStrings.h"
@@ -36,6 +38,50 @@ void MakeCellOwn(cellRecord& cell)
     }
 }
 
+namespace {
+
+// The change of a content, with what it does to the cell: a result becomes the user's own.
+class CellEditStep final : public UndoStep
+{
+public:
+    CellEditStep(cellRecord& edited, std::unique_ptr<UndoStep> content)
+        : cell(OutermostCell(edited)), number(cell->number), style(cell->cellStyle), label(cell->label),
+          content(std::move(content))
+    {}
+
+    void exchange() override
+    {
+        sCellStyle* const newStyle = cell->cellStyle;
+        const std::u16string newLabel = cell->label;
+        ModuleVariables variables(*cell);
+        content->exchange();
+        variables.giveTo(*cell);
+        cell->cellStyle = std::exchange(style, newStyle);
+        cell->label = std::exchange(label, newLabel);
+        if (cell->cellStyle != newStyle || cell->label != newLabel)
+            CellChanged(*cell, CellChange::Options);
+    }
+    bool hasChange() const override { return cell && content->hasChange(); }
+    bool isPossible() const override { return cell && content->isPossible(); }
+    std::size_t bytes() const override { return content->bytes(); }
+    bool forget(int place) override { return place == number; }
+
+private:
+    LiveRef<cellRecord> const cell;
+    int const number;
+    sCellStyle* style;
+    RegisterCachedStyleSlot slot{style, SlotContent::Kept};
+    std::u16string label;
+    std::unique_ptr<UndoStep> const content;
+};
+
+std::unique_ptr<UndoStep> stepFor(cellRecord& cell, std::unique_ptr<UndoStep> content)
+{
+    return content ? std::make_unique<CellEditStep>(cell, std::move(content)) : nullptr;
+}
+
+}
+
 // Some cells stay as they are: the first edit turns them into others, in front of which a copy may stay.
 static void duplicateBeforeEdit(cellRecord& cell)
 {
@@ -45,12 +91,27 @@ static void duplicateBeforeEdit(cellRecord& cell)
         GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultDuplicateCellStyle);
     char const* const name = style->isList() && style->length() > 0 ? style->text(1) : style->text();
     Notebook& notebook = cell.notebook();
-    CellListEdit edit(notebook, CellListEdit::Undo::None);
+    CellListEdit edit(notebook);
     if (cell.isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
         edit.insert(DuplicateCell(cell, notebook), &cell);
     edit.setStyle(cell, InternCString(name ? name : "Input"),
                   SetCellStyleBool(CellStyleWithoutValues(cell.ownStyle()),
                                    CellStyleCommand::CellEditDuplicate, false));
+}
+
+static bool changeContent(cellRecord& cell, UndoType type,
+                          std::function<bool(CellContent&, ContentSelection&)> const& change)
+{
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    const UndoScope undo(cell.notebook().changes(), type, cell.number,
+                         [&] { return stepFor(cell, content.recordUndo()); });
+    if (!change(content, *cell.notebook().selection.content))
+        return false;
+    if (!FollowFieldEdit(cell.notebook()))
+        MakeCellOwn(OutermostCell(cell));
+    CellChanged(cell);
+    return true;
 }
 
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
@@ -62,16 +123,12 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
     if (selection.type != NoteSelection::Content || selection.theCell != cell.get() ||
         EventTrackerList::shared().trackOwnsCell(cell.get(), TrackerPhase::Before) || !cell)
         return false;
+    UndoScope whole(cell->notebook().changes());
     duplicateBeforeEdit(OutermostCell(*cell));
-    const CellScope scope(*cell);
-    CellContent& content = scope.shown();
-    const UndoScope undo(type, &content, [&] { return content.recordUndo(); });
-    if (!change(content, *selection.content))
-        return false;
-    if (!FollowFieldEdit(cell->notebook()))
-        MakeCellOwn(OutermostCell(*cell));
-    CellChanged(*cell);
-    return true;
+    const bool isChanged = changeContent(*cell, type, change);
+    if (!isChanged)
+        whole.cancel();
+    return isChanged;
 }
 
 bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
@@ -81,7 +138,8 @@ bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
         return false;
     const CellScope scope(*cell);
     CellContent& content = scope.shown();
-    const UndoScope undo(UndoType::Typing, &content, record);
+    const UndoScope undo(cell->notebook().changes(), UndoType::Typing, cell->number,
+                         [&] { return stepFor(*cell, record()); });
     if (!change(content))
         return false;
     CellChanged(*cell);

@@ -10,7 +10,7 @@ class CellContent;
 class ContentSelection;
 struct cellRecord;
 
-// Asks whoever may refuse, records undo, and runs the change as one walk. It answers whether it changed
+// Asks whoever may refuse, records Undo, and runs the change as one walk. It answers whether it changed
 // anything; a change that did nothing leaves no record. False as well when the change was refused or the cell
 // has gone.
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,

@@ -87,10 +87,15 @@ void ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject co
     SetFullFormPlusCacheOwner(values[which], this);
 }
 
+bool ControlBox::hasValueOfItsOwn() const
+{
+    return values[OwnValue] && !isDynamic(*values[OwnValue]);
+}
+
 void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
 {
     EvaluationContext context(this);
-    const bool isOwn = !isDynamic(*values[OwnValue]);
+    const bool isOwn = hasValueOfItsOwn();
     if (assign(context, newValue.get(), phase))
         valueChanged(isOwn);
 }

@@ -74,6 +74,8 @@ public:
     };
     // Null for one that the type does not have.
     FullFormPlusCache const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
+    // Whether it is a part of the document, and not of what a Dynamic stands for.
+    bool hasValueOfItsOwn() const;
     // As the expression of the control has it, and is written again.
     void giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
     // Where the expression has none.

@@ -65,11 +65,11 @@ ExprRef withoutSuffix(ExprObject const* symbol)
 }
 
 DynamicModuleBox::DynamicModuleBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : ConcreteBox(number, std::move(metaclass)), moduleNumber(++lastModule)
+    : ConcreteBox(number, std::move(metaclass)), moduleNumber(++lastModule), original(moduleNumber)
 {}
 
 DynamicModuleBox::DynamicModuleBox(DynamicModuleBox const& other)
-    : ConcreteBox(other), moduleNumber(++lastModule)
+    : ConcreteBox(other), moduleNumber(++lastModule), original(other.original)
 {
     for (Variable const& variable : other.own)
         own.push_back({variable.symbol, nullptr, variable.value});

@@ -32,6 +32,8 @@ public:
         bool isUnsent = true; // the kernel has an older value
     };
     int number() const { return moduleNumber; }
+    // Of the module that this is a copy of, or its own.
+    int originalNumber() const { return original; }
     std::span<Variable> variables() { return own; }
     // By either name, here or in a module around; null for no variable.
     Variable* find(ExprObject const* symbol);
@@ -85,6 +87,7 @@ private:
     ExprRef withNewestValues(ExprRef const& action) const;
 
     int const moduleNumber;
+    int const original;
     int introducedTo = 0; // the kernel that knows the module
     CodePerKernel initialization;
     bool hasNewValues = false; // in the kernel, since they were kept

@@ -1,7 +1,6 @@
 #include "Dialogs/SpellChecker.h"
 
 #include "Dialogs/SearchDialog.h"
-#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
@@ -148,7 +147,6 @@ private:
     void replace(Notebook& notebook)
     {
         const std::u16string replacement(item(Item::ReplaceWith).text().view());
-        EndUndoRun();
         if (!found.isSelected() || !ReplaceSelectedText(notebook, replacement))
             return;
         const bool isUnknown = found.problem == TextResource::spellingUnknownWord ||

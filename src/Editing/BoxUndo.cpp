@@ -2,10 +2,7 @@
 
 #include "Boxes/BoxTree.h"
 #include "Expressions/LexicalInfo.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
-#include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
+#include "Options/CellStyle.h"
 
 #include <algorithm>
 #include <utility>
@@ -30,50 +27,38 @@ bool areSame(Box const& a, Box const& b)
 class BoxUndoStep final : public UndoStep, StyleHolder
 {
 public:
-    explicit BoxUndoStep(UndoableBoxes& place)
-        : place(place), boxes(place.undoableBoxes().clone()), selected(place.undoableSelection())
+    explicit BoxUndoStep(BoxFinder find)
+        : find(std::move(find)), boxes(this->find()->undoableBoxes().clone()),
+          selected(this->find()->undoableSelection())
     {}
 
-    void takeBack() override
+    void exchange() override
     {
+        UndoableBoxes& place = *find();
         const CharacterRange now = place.undoableSelection();
         place.exchangeBoxes(boxes, selected);
         selected = now;
     }
-    bool hasChange() const override { return !areSame(*boxes, place.undoableBoxes()); }
+    bool hasChange() const override
+    {
+        UndoableBoxes const* const place = find();
+        return place && !areSame(*boxes, place->undoableBoxes());
+    }
+    bool isPossible() const override { return find() != nullptr; }
+    std::size_t bytes() const override { return boxes->bytes(); }
 
 private:
     // The recorded boxes are laid out as they were.
     void markStylesInUse() override { MarkBoxStylesInUse(*boxes); }
 
-    UndoableBoxes& place;
+    BoxFinder const find;
     BoxSlot boxes;
     CharacterRange selected;
 };
 
-bool isTooLarge(Box const& boxes)
+}
+
+std::unique_ptr<UndoStep> RecordBoxes(BoxFinder find)
 {
-    const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
-    return boxes.bytes() >= std::size_t(std::max(limit, 0));
+    return std::make_unique<BoxUndoStep>(std::move(find));
 }
-
-}
-
-std::unique_ptr<UndoStep> RecordBoxes(UndoableBoxes& place, UndoSize size)
-{
-    static bool isReported = false;
-    if (size == UndoSize::Any || !isTooLarge(place.undoableBoxes()))
-        return std::make_unique<BoxUndoStep>(place);
-    if (!std::exchange(isReported, true))
-        ReportError(TextResource::cantUndoTooBig);
-    return nullptr;
-}
-
-UndoableBoxes::~UndoableBoxes()
-{
-    ForgetUndo(this);
-}
-
-BoxUndoScope::BoxUndoScope(UndoableBoxes& place, UndoType type, UndoSize size)
-    : UndoScope(type, &place, [&] { return RecordBoxes(place, size); })
-{}

@@ -11,26 +11,17 @@ struct CharacterRange;
 class UndoableBoxes
 {
 public:
-    // What was recorded of it is forgotten.
-    virtual ~UndoableBoxes();
-
     virtual Box const& undoableBoxes() const = 0;
     virtual CharacterRange undoableSelection() const = 0;
     // Takes the boxes in the place of its own, gives those back, and selects the range.
     virtual void exchangeBoxes(BoxSlot& boxes, CharacterRange const& selected) = 0;
+
+protected:
+    ~UndoableBoxes() = default;
 };
 
-enum class UndoSize
-{
-    Any,
-    Limited // by the option MaxUndoSize: pictures can be large
-};
+// Finds them when a step is taken back; null when they have gone.
+using BoxFinder = std::function<UndoableBoxes*()>;
 
-// What takes the boxes back to what they are now; null when they are too large to be kept.
-std::unique_ptr<UndoStep> RecordBoxes(UndoableBoxes& place, UndoSize size = UndoSize::Any);
-
-class BoxUndoScope : public UndoScope
-{
-public:
-    BoxUndoScope(UndoableBoxes& place, UndoType type, UndoSize size = UndoSize::Any);
-};
+// What takes the boxes back to what they are now.
+std::unique_ptr<UndoStep> RecordBoxes(BoxFinder find);

@@ -222,3 +222,9 @@ bool IsSelectionCommand(NMenuCommand command)
     return (command >= NMenuCommand::SelectPrevious && command <= NMenuCommand::SelectAll) ||
            command == NMenuCommand::CellBalance;
 }
+
+UndoType UndoTypeOf(NMenuCommand command)
+{
+    const bool isDeleting = command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd;
+    return isDeleting ? UndoType::Deleting : UndoType::Typing;
+}

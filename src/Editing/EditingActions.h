@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
+#include "Editing/Undo.h"
 #include "Options/CommandTypes.h"
 
 #include <string_view>
@@ -19,6 +20,8 @@ ActionProc FindEditingAction(NMenuCommand command);
 
 bool IsMovementCommand(NMenuCommand command);
 bool IsSelectionCommand(NMenuCommand command);
+// Of which run the command is.
+UndoType UndoTypeOf(NMenuCommand command);
 
 // What typed characters become, and these in the place of the selection.
 BoxSlot TypedBoxes(std::u16string_view text);

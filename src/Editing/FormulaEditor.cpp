@@ -37,15 +37,20 @@ FormulaEditor::~FormulaEditor() = default;
 void FormulaEditor::setContent(BoxSlot content)
 {
     const Operation operation(*this);
-    std::optional<BoxUndoScope> undo;
+    std::optional<UndoScope> undo;
     if (boxes)
-        undo.emplace(undoable(), UndoType::Single);
+        undo.emplace(changes, UndoType::Single, 0, [this] { return record(); });
     if (!content)
         content = MakeEmptyOperand();
     press.reset();
     if (!content->is(BoxTypeNumber::BoxDataBox))
         content = MakeBoxDataBox(std::move(content));
     exchangeBoxes(content, {});
+}
+
+std::unique_ptr<UndoStep> FormulaEditor::record()
+{
+    return RecordBoxes([this]() -> UndoableBoxes* { return this; });
 }
 
 CharacterRange FormulaEditor::undoableSelection() const
@@ -90,10 +95,9 @@ void FormulaEditor::layOut()
 int FormulaEditor::doCommand(NMenuCommand command, int count)
 {
     endFlash();
-    if (command == NMenuCommand::Undo && CanUndo()) {
-        DoUndo();
+    if ((command == NMenuCommand::Undo && changes.undo()) ||
+        (command == NMenuCommand::Redo && changes.redo()))
         return 0;
-    }
     const ActionProc action = FindEditingAction(command);
     if (!action)
         return count;
@@ -103,15 +107,15 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     const int left = run(action, command, count);
     const bool hasOnlyMoved = boxes->nChars == length && !selected.sameAs(before);
     if (hasOnlyMoved)
-        EndUndoRun();
+        changes.endRun();
     return left;
 }
 
 int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
 {
-    std::optional<BoxUndoScope> undo;
+    std::optional<UndoScope> undo;
     if (!IsMovementCommand(command) && !IsSelectionCommand(command))
-        undo.emplace(undoable(), UndoType::Typing);
+        undo.emplace(changes, UndoTypeOf(command), 0, [this] { return record(); });
     const Selection before = selected;
     const int done = action(selected, count);
     if (command == NMenuCommand::SelectAll && done == 0) {
@@ -131,7 +135,7 @@ int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
 void FormulaEditor::typeText(std::u16string_view text)
 {
     const Operation operation(*this);
-    const BoxUndoScope undo(*this, UndoType::Typing);
+    const UndoScope undo(changes, UndoType::Typing, 0, [this] { return record(); });
     endFlash();
     InsertText(selected, text);
     flash.start(selected, style, [this] { endFlash(); });
@@ -183,7 +187,7 @@ bool FormulaEditor::handleMouse(MacEvent const& event)
     const NPoint point = {event.location.x - origin.x, event.location.y - origin.y};
     if (event.kind == EventKind::MouseDown) {
         endFlash();
-        EndUndoRun();
+        changes.endRun();
         press.emplace(selected, point, event.clickCount, event.modifiers & ShiftKey);
         return true;
     }

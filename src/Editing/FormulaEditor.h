@@ -36,8 +36,8 @@ public:
     void setContent(BoxSlot content);
     void setWidth(FixCoord width);
 
-    // Carries out Undo or the command of the table of editing actions (Editing/EditingActions.h) and answers
-    // how many repetitions were left: all of them, when the command is none of them.
+    // Carries out Undo, Redo or the command of the table of editing actions (Editing/EditingActions.h) and
+    // answers how many repetitions were left: all of them, when the command is none of them.
     int doCommand(NMenuCommand command, int count = 1);
     void typeText(std::u16string_view text);
     // Keys and the mouse. False when it is not for the formula.
@@ -70,7 +70,7 @@ private:
     FixCoord formatWidth(NotebookEnvStruct const&) const override { return width; }
     void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
 
-    UndoableBoxes& undoable() { return *this; }
+    std::unique_ptr<UndoStep> record();
     Box const& undoableBoxes() const override { return *boxes; }
     CharacterRange undoableSelection() const override;
     void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
@@ -80,6 +80,7 @@ private:
     FixCoord width;
     BoxSlot boxes;
     Selection selected;
+    UndoHistory changes;
     std::optional<MouseSelection> press; // while the button is down
     DelimiterFlash flash;
     mutable NRect changedArea;

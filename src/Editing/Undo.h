@@ -1,11 +1,15 @@
-// One level of undo for the whole program: the step that takes back the last change. What it takes away it
-// keeps, so that the next Undo brings that again, until something else is changed.
+// Undo and Redo. A document has a list of steps, and each knows how to exchange what stands there with what
+// it remembers: to bring a step again is to take back its taking back.
 //
-// Whoever is about to change something opens an UndoScope around the change.
+// Whoever is about to change something opens an UndoScope around the change. What is recorded while it is
+// open is one step for the user, so a scope of its own holds together what several others change.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <vector>
 
 // What takes back one change: of boxes (Editing/BoxUndo.h), of text, of cells.
 class UndoStep
@@ -14,49 +18,90 @@ public:
     virtual ~UndoStep() = default;
 
     // Exchanges what is there now and what was recorded.
-    virtual void takeBack() = 0;
+    virtual void exchange() = 0;
     // Whether what is there now differs from what was recorded.
     virtual bool hasChange() const = 0;
     // False when the place of the change is gone.
     virtual bool isPossible() const { return true; }
+    // Of what it keeps.
+    virtual std::size_t bytes() const = 0;
+    // Somebody else has written there: what it says of the content is true no more. True when nothing else is
+    // left of it.
+    virtual bool forget(int /*place*/) { return false; }
 };
 
 enum class UndoType
 {
-    Typing, // and every editing action: they join into one run, until EndUndoRun
-    Single  // taken back alone: cut, paste, clear, replace
+    Typing,   // and every editing action: they join into one run, until the caret moves
+    Deleting, // so do these
+    Single    // taken back alone: cut, paste, clear, replace
 };
 
-// A change from beginning to end. Where nothing has changed by then, the former step is there again.
+class UndoHistory
+{
+public:
+    UndoHistory() = default;
+    ~UndoHistory() { clear(); }
+    UndoHistory(UndoHistory const&) = delete;
+    UndoHistory& operator=(UndoHistory const&) = delete;
+
+    bool canUndo() const { return isAnyPossible(done); }
+    bool canRedo() const { return isAnyPossible(undone); }
+    // False when there is nothing that could be taken back, or brought again.
+    bool undo() { return exchangeLast(done, undone); }
+    bool redo() { return exchangeLast(undone, done); }
+
+    // The caret has moved: what is typed from now on is taken back without what was typed before.
+    void endRun() { run.reset(); }
+    void forget(int place);
+    void clear();
+
+private:
+    friend class UndoScope;
+
+    using Steps = std::vector<std::unique_ptr<UndoStep>>;
+    struct Run
+    {
+        UndoType type;
+        int place;
+        friend bool operator==(Run const&, Run const&) = default;
+    };
+
+    static bool isAnyPossible(Steps const& steps);
+    bool exchangeLast(Steps& from, Steps& to);
+    void endChange(std::size_t formerSteps);
+    void dropOldSteps();
+
+    Steps done, undone; // the newest are the last
+    std::optional<Run> run;
+    int lastCommand = 0; // that the newest step is of; 0 when nobody has said
+    int openScopes = 0;
+    bool isExchanging = false;
+};
+
+// A change from beginning to end. Where nothing has changed by then, nothing is recorded.
 class UndoScope
 {
 public:
     using StepMaker = std::function<std::unique_ptr<UndoStep>()>;
 
+    // All that is recorded until it ends is one step. A command that goes on later has a number: as long as
+    // nothing else is changed in between, that becomes part of the same step.
+    explicit UndoScope(UndoHistory& history, int command = 0);
     // Typing goes on with the run that is open in the same place; otherwise `record` makes a step of what is
     // there before the change. Without a step the change can't be taken back.
-    UndoScope(UndoType type, void const* place, StepMaker const& record);
+    UndoScope(UndoHistory& history, UndoType type, int place, StepMaker const& record);
     ~UndoScope();
     UndoScope(UndoScope const&) = delete;
     UndoScope& operator=(UndoScope const&) = delete;
 
+    // Takes back what was recorded since it was opened.
+    void cancel();
+
 private:
-    struct Former;
-
-    std::unique_ptr<Former> former; // null when a run goes on
+    UndoHistory* const history; // null while a step is exchanged
+    std::size_t const formerSteps;
+    int const command = 0;
+    UndoStep const* step = nullptr;
+    std::optional<UndoHistory::Run> formerRun;
 };
-
-// The caret has moved: what is typed from now on is taken back without what was typed before.
-void EndUndoRun();
-void ClearUndo();
-// Clears the record when it is of that place.
-void ForgetUndo(void const* place);
-
-bool CanUndo();
-void DoUndo();
-
-// What shows before it is settled, as an input method composes it. It is no change yet: Undo knows nothing of
-// it, and before the next change it is taken back. There is one at a time.
-void PutOnTrial(void const* place, std::unique_ptr<UndoStep> step);
-// False when nothing is on trial, or the place has gone.
-bool TakeBackTrial();

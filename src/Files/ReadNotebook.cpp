@@ -159,7 +159,7 @@ void empty(Notebook& notebook)
     notebook.setStyleDefinitions(nullptr);
     notebook.setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
     notebook.stored = {};
-    ForgetUndo(&notebook); // it would bring cells back among others
+    notebook.changes().clear(); // it would bring cells back among others
 }
 
 bool agreesToOpenAsText(std::string const& path, std::string_view text)
@@ -214,11 +214,17 @@ bool isText(Notebook::FileKind kind)
     return kind == Notebook::FileKind::Text || kind == Notebook::FileKind::Package;
 }
 
+// Desktops make new documents so.
+bool isBlank(std::string_view text)
+{
+    return text.find_first_not_of(" \t\r\n") == text.npos;
+}
+
 // None when the user does not want to see what is no notebook.
 std::optional<Notebook::FileKind> chooseKind(std::string const& path, std::string_view text)
 {
     const Notebook::FileKind kind = FileKindOf(path, text);
-    if (isText(kind) || holdsNotebook(text))
+    if (isText(kind) || isBlank(text) || holdsNotebook(text))
         return kind;
     return agreesToOpenAsText(path, text) ? std::optional(Notebook::FileKind::Text) : std::nullopt;
 }
@@ -250,7 +256,11 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
         const auto file = FERef<NotebookFile>::make(std::move(text), facts);
-        ReadNotebookText(notebook, file);
+        if (isBlank(file->text())) {
+            empty(notebook);
+            notebook.stored = {file};
+        } else
+            ReadNotebookText(notebook, file);
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;

@@ -6,6 +6,7 @@
 #include "Files/GeneratedPackage.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/Recovery.h"
 #include "Files/TextFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -133,6 +134,7 @@ void belongTo(Notebook& notebook, std::string const& path)
     notebook.filePath = path;
     notebook.needsNewName = false;
     notebook.setModified(false);
+    ForgetKeptNotebook(notebook);
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.

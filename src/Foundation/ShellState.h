@@ -27,7 +27,8 @@ struct StartupDirectories
     std::string userBase; // the user's own style sheets, palettes, dictionaries, add-ons
     std::string settings; // the user's preferences stand in its FrontEnd
     std::string caches;
-    std::string base; // add-ons for every user of this machine
+    std::string state; // what is kept from one run to the next, and is no setting
+    std::string base;  // add-ons for every user of this machine
     std::string userDocuments;
     std::string desktop;
     std::string downloads;

@@ -1,6 +1,5 @@
 #include "Kernels/EvaluationCommands.h"
 
-#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -59,7 +58,6 @@ bool evaluate(CommandCall& call)
         return false;
     if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
         return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
-    ClearUndo();
     if (call.record.command == NMenuCommand::EvaluateInitialization)
         MarkInitialized(*notebook);
     for (auto const& [command, request] : EvaluationCommands)

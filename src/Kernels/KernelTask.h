@@ -61,6 +61,7 @@ struct KernelTask
     TaskPlace target; // of a button's task: the button's own place
     TaskContent content;
     std::string form; // that a conversion leads to
+    int command = 0;  // the serial of the first of all conversions that were asked for at once
 
     // How it stands.
     bool isLevel = false;

@@ -4,6 +4,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellWay.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
@@ -64,6 +65,10 @@ public:
     virtual bool isOnlyView() const { return false; }
     // Whether cells come or go.
     virtual bool movesCells() const { return false; }
+    // Whether it exchanges the content of the cell with that number.
+    virtual bool isOfContent(int /*cell*/) const { return false; }
+    // Of contents that it keeps.
+    virtual std::size_t bytes() const { return 0; }
 };
 
 }
@@ -171,6 +176,10 @@ public:
         if (waiting)
             waiting->markStylesInUse();
     }
+    std::size_t bytes() const override
+    {
+        return !waiting ? 0 : waiting->content ? waiting->content->dataSize() : waiting->stored.length;
+    }
     // What kernels put into a package is no part of it.
     bool isOnlyView() const override
     {
@@ -194,6 +203,7 @@ private:
         cellRecord& going = *cell;
         CellList& cells = listOf(undo, going);
         next = going.node.next;
+        previous = going.node.previous;
         index = cells.indexOf(going);
         if (!going.isDocked) {
             undo.changed.forget(going);
@@ -211,8 +221,7 @@ private:
         cellRecord& coming = *waiting;
         CellList& cells = listOf(undo, coming);
         coming.selectionLevel = -1;
-        const bool isNextThere = next && next->isLinked();
-        cellRecord* const place = isNextThere ? next.get() : index >= 0 ? cells.at(index) : nullptr;
+        cellRecord* const place = placeIn(cells);
         place ? cells.insertBefore(std::move(waiting), place) : cells.insertBehind(std::move(waiting));
         InvalidateCellLayout(coming);
         invalidateAround(coming);
@@ -223,6 +232,16 @@ private:
                                                               : nullptr;
         undo.changed.add(cells, &coming, coming.node.next);
         undo.arrived.emplace_back(coming);
+    }
+    // In front of which cell; null for the end. Kernels may have taken its neighbours away.
+    cellRecord* placeIn(CellList const& cells) const
+    {
+        const auto isThere = [](LiveRef<cellRecord> const& cell) { return cell && cell->isLinked(); };
+        if (isThere(next))
+            return next.get();
+        if (isThere(previous))
+            return previous->node.next;
+        return index >= 0 && index < cells.size() ? cells.at(index) : nullptr;
     }
     // Where the user has made the groups, the cell joins that of the shown one before it.
     static cellRecord* groupAround(cellRecord const& coming)
@@ -239,7 +258,7 @@ private:
         return behind && behind->parentCell == shown ? shown : shown->parentCell;
     }
 
-    LiveRef<cellRecord> cell, next;
+    LiveRef<cellRecord> cell, next, previous;
     std::optional<LiveRef<cellRecord>> parent; // that it had here before
     int index = -1;
     CellHandle waiting;
@@ -267,9 +286,10 @@ private:
 class StyleStep final : public CellStep
 {
 public:
-    StyleStep(cellRecord& cell, char const* name, sCellStyle* own) : cell(cell), name(name), own(own) {}
+    StyleStep(cellRecord& cell, char const* name, sCellStyle* own) : way(cell), name(name), own(own) {}
     void exchange(CellsUndo& undo) override
     {
+        const LiveRef<cellRecord> cell = way.find();
         if (!cell)
             return;
         std::swap(cell->styleName, name);
@@ -282,7 +302,7 @@ public:
     }
 
 private:
-    LiveRef<cellRecord> cell;
+    CellWay const way;
     char const* name;
     sCellStyle* own;
     RegisterCachedStyleSlot slot{own, SlotContent::Kept};
@@ -291,9 +311,10 @@ private:
 class TagsStep final : public CellStep
 {
 public:
-    TagsStep(cellRecord& cell, std::vector<std::string> tags) : cell(cell), tags(std::move(tags)) {}
+    TagsStep(cellRecord& cell, std::vector<std::string> tags) : way(cell), tags(std::move(tags)) {}
     void exchange(CellsUndo&) override
     {
+        cellRecord* const cell = way.find();
         if (!cell)
             return;
         const std::vector<std::string> before = cell->tags;
@@ -303,7 +324,7 @@ public:
     }
 
 private:
-    LiveRef<cellRecord> cell;
+    CellWay const way;
     std::vector<std::string> tags;
 };
 
@@ -311,38 +332,83 @@ class ContentStep final : public CellStep
 {
 public:
     ContentStep(cellRecord& cell, std::unique_ptr<CellContent> content)
-        : cell(cell), content(std::move(content))
+        : way(cell), content(std::move(content))
     {}
     void exchange(CellsUndo&) override
     {
-        if (cell)
+        if (cellRecord* const cell = way.find())
             content = ExchangeContent(*cell, std::move(content));
     }
     void markStylesInUse() const override { content->markStylesInUse(); }
+    bool isOfContent(int cell) const override { return cell == way.number(); }
+    std::size_t bytes() const override { return content->dataSize(); }
 
 private:
-    LiveRef<cellRecord> cell;
+    CellWay const way;
     std::unique_ptr<CellContent> content;
 };
 
+// The text may say more of the cell than its content.
 class FormStep final : public CellStep
 {
 public:
-    FormStep(cellRecord& cell, bool asText) : cell(cell), asText(asText) {}
+    FormStep(cellRecord& cell, bool asText) : way(cell), asText(asText) {}
     void exchange(CellsUndo& undo) override
     {
-        if (!cell)
+        cellRecord* const cell = way.find();
+        if (!cell || asText == !cell->isNative)
             return;
-        const bool wasText = !cell->isNative;
+        std::unique_ptr<CellContent> shown = cell->textForm ? cell->textForm->duplicate(*cell) : nullptr;
+        const Rest before(*cell);
         CellShowAsText(*cell, asText);
-        asText = wasText;
+        if (asText == cell->isNative)
+            return; // its text makes no cell
+        if (rest)
+            rest->giveTo(*cell);
+        if (asText && text)
+            cell->textForm = std::move(text);
+        rest = before;
+        text = std::move(shown);
+        asText = !asText;
         if (cell->isLinked())
-            undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
+            undo.changed.add(undo.notebook->cells, cell, cell->node.next);
+    }
+    bool isOfContent(int cell) const override { return cell == way.number(); }
+    std::size_t bytes() const override { return text ? text->dataSize() : 0; }
+    void markStylesInUse() const override
+    {
+        if (text)
+            text->markStylesInUse();
+        if (rest)
+            MarkCellStyleInUse(rest->style);
     }
 
 private:
-    LiveRef<cellRecord> cell;
+    struct Rest
+    {
+        explicit Rest(cellRecord const& cell)
+            : styleName(cell.styleName), style(cell.cellStyle), label(cell.label), tags(cell.tags)
+        {}
+        void giveTo(cellRecord& cell) const
+        {
+            cell.styleName = styleName;
+            cell.cellStyle = style;
+            cell.label = label;
+            cell.tags = tags;
+            CellChanged(cell, CellChange::Options);
+        }
+
+        char const* styleName;
+        sCellStyle* style;
+        std::u16string label;
+        std::vector<std::string> tags;
+    };
+
+    CellWay const way;
     bool asText;
+    // On the other side of the exchange.
+    std::unique_ptr<CellContent> text;
+    std::optional<Rest> rest;
 };
 
 // How the window stands, and how large it shows the notebook, is no part of any Undo.
@@ -391,14 +457,25 @@ private:
     ExprRef definitions;
 };
 
-// What the program's one Undo holds of an edit.
+// What Undo holds of an edit.
 class CellsUndoStep final : public UndoStep
 {
 public:
     explicit CellsUndoStep(std::shared_ptr<CellsUndo> steps) : steps(std::move(steps)) {}
-    void takeBack() override { steps->takeBack(); }
+    void exchange() override { steps->takeBack(); }
     bool hasChange() const override { return !steps->steps.empty(); }
-    bool isPossible() const override { return bool(steps->notebook); }
+    std::size_t bytes() const override
+    {
+        std::size_t size = 0;
+        for (auto const& step : steps->steps)
+            size += step->bytes();
+        return size;
+    }
+    bool forget(int place) override
+    {
+        std::erase_if(steps->steps, [=](auto const& step) { return step->isOfContent(place); });
+        return steps->steps.empty();
+    }
 
 private:
     std::shared_ptr<CellsUndo> steps;
@@ -491,7 +568,8 @@ void CellsUndo::takeBack()
 CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_shared<CellsUndo>(notebook))
 {
     if (record == Undo::Recorded)
-        undo.emplace(UndoType::Single, &notebook, [&] { return std::make_unique<CellsUndoStep>(steps); });
+        undo.emplace(notebook.changes(), UndoType::Single, 0,
+                     [&] { return std::make_unique<CellsUndoStep>(steps); });
 }
 
 CellListEdit::~CellListEdit()

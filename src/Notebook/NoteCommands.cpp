@@ -24,10 +24,18 @@
 
 namespace {
 
-bool undo(Notebook&)
+template <bool (UndoHistory::*exchange)()>
+bool exchangeStep(Notebook& notebook)
 {
-    DoUndo();
+    if (!(notebook.changes().*exchange)())
+        ReportError(TextResource::cantUndoThat);
     return true;
+}
+
+template <bool (UndoHistory::*isPossible)() const>
+bool hasStep(CommandCall const& call)
+{
+    return call.notebook() && (call.notebook()->changes().*isPossible)();
 }
 
 bool editing(Notebook& notebook, MenuCommandRecord const& record)
@@ -72,7 +80,8 @@ NString titleOfReplaceParent(CommandCall const& call)
 }
 
 constexpr CommandHandler Handlers[] = {
-    {NMenuCommand::Undo, OnNotebook<undo>},
+    {NMenuCommand::Undo, OnNotebook<exchangeStep<&UndoHistory::undo>>, hasStep<&UndoHistory::canUndo>},
+    {NMenuCommand::Redo, OnNotebook<exchangeStep<&UndoHistory::redo>>, hasStep<&UndoHistory::canRedo>},
     {{NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial}, OnNotebook<DoClipboardCommand>},
     {{NMenuCommand::InsertChar, NMenuCommand::Dump}, OnNotebook<editing>},
     {NMenuCommand::CompleteSelection, OnNotebook<completeName>},

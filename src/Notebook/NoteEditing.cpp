@@ -306,7 +306,7 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (concernsCells(command))
         return count;
-    EndUndoRun();
+    notebook.changes().endRun();
     const ContentSelection::Range before = notebook.selection.content->range();
     const int left = moveSelection(notebook, command, count);
     if (EnterInlineCell(notebook))
@@ -320,7 +320,7 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return 0;
     int left = count;
-    EditCell(*notebook.selection.theCell, UndoType::Typing,
+    EditCell(*notebook.selection.theCell, UndoTypeOf(command),
              [&](CellContent& content, ContentSelection& selection) {
                  left = content.doCommand(selection, command, count);
                  return left < count;

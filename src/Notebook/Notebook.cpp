@@ -35,7 +35,9 @@ std::map<int, Notebook*>& livingNotebooks()
 
 }
 
-Notebook::Notebook() : number(++lastNotebookNumber), own(CellStyleWithoutValues(GetGlobalCellStyle()))
+Notebook::Notebook()
+    : number(++lastNotebookNumber), own(CellStyleWithoutValues(GetGlobalCellStyle())),
+      undoHistory(std::make_unique<UndoHistory>())
 {
     livingNotebooks()[number] = this;
 }
@@ -48,7 +50,7 @@ Notebook::~Notebook()
 
 void Notebook::letGo()
 {
-    ForgetUndo(this);
+    changes().clear();
     livingNotebooks().erase(number);
     ForgetNotebookChange(*this);
     ForgetSelectionOverObjects(this);

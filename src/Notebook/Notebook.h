@@ -15,6 +15,7 @@
 class GoBackHistory;
 class MacWindow;
 class NotebookVariables;
+class UndoHistory;
 
 // Who shows a notebook.
 class NotebookDisplay
@@ -125,6 +126,8 @@ public:
     NotebookVariables& variables();
     // Of the pages that were shown here; made when somebody asks.
     GoBackHistory& history();
+    // What was done to it, for Undo and Redo.
+    UndoHistory& changes() { return *undoHistory; }
 
     std::string filePath;
     // Whose words and code are in it. The user's own, unless they were read from a file, or copied from
@@ -160,6 +163,7 @@ private:
     std::uint32_t currentGeneration = 1, currentStylesStamp = 1;
     std::unique_ptr<NotebookVariables> ownVariables;
     std::unique_ptr<GoBackHistory> pageHistory;
+    std::unique_ptr<UndoHistory> const undoHistory;
     std::unordered_set<LiveRef<cellRecord>> counterReaders;
     std::unordered_set<std::int64_t> cellIDs; // empty until the first is allocated
     bool modified = false, optionsChanged = false;

@@ -6,7 +6,6 @@
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
@@ -84,7 +83,6 @@ constexpr Need Needs[] = {
      [](Notebook& n) { return n.selection.content && n.selection.theCell->type == CellType::Typeset; }},
     {CommandFlag::NeedsClipboard, [](Notebook&) { return CanPasteSomething(); }},
     {CommandFlag::NeedsGraphics, isGraphicsSelected},
-    {CommandFlag::NeedsUndo, [](Notebook&) { return CanUndo(); }},
     {CommandFlag::NeedsEvaluating,
      [](Notebook& n) { return GetEvaluationServices().hasRunningEvaluation(n); }},
     {CommandFlag::NeedsKernel, isKernelConnected},

@@ -11,6 +11,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Synaptor/LinkText.h"
+#include "Text/Editing/TextSearch.h"
 
 #include <algorithm>
 
@@ -48,7 +49,7 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
 
 bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
 {
-    return EditCell(*notebook.selection.theCell, UndoType::Typing,
+    return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
                         return replaceSelection(content, selection, replacement);
                     });
@@ -89,18 +90,18 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
         if (scope.shown().findNext(*place, query))
             match = place->range();
     }
-    EndUndoRun();
     return match.start == selected.start && match.end == selected.end &&
            ReplaceSelectedText(notebook, replacement);
 }
 
 namespace {
 
-// In boxes all at once, in other content one after the other.
 int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery const& query,
                  std::u16string_view replacement)
 {
     content.select(selection, 0, 0);
+    if (!content.isEditable(selection))
+        return 0;
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
         FindDataRepresentations find(nullptr, TypedBoxes(replacement));
         find.text = query.formula.empty() ? query.text : query.formula;
@@ -108,36 +109,30 @@ int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery
         find.ignoresCase = query.ignoresCase;
         return ReplaceMatches(selected->boxes, find, true);
     }
-    int count = 0;
-    while (content.findNext(selection, query))
-        count += int(replaceSelection(content, selection, replacement));
-    return count;
+    VXRec* const text = content.styledText();
+    const TextReplaced replaced =
+        text ? ReplaceText(*text, {query.text, query.ignoresCase}, replacement) : TextReplaced();
+    content.select(selection, replaced.last.end, replaced.last.end);
+    return replaced.count;
 }
 
-struct Replaced
-{
-    int matches = 0, cells = 0;
-};
-
-void replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_view replacement,
-                  Replaced& done)
+int replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_view replacement)
 {
     if (!IsInCell(cell, query))
-        return;
+        return 0;
     OpenGroupsHidingCell(cell);
     NoteSelectContent(cell.notebook(), cell, 0, 0);
     int count = 0;
-    EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+    EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         count = replaceAllIn(content, selection, query, replacement);
         return count > 0;
     });
-    done.matches += count;
-    done.cells += int(count > 0);
     const std::vector<cellRecord*> insideCells = CellScope(cell).shown().inlineCells();
     for (cellRecord* const inside : insideCells) {
         inside->parentCell = &cell;
-        replaceAllIn(*inside, query, replacement, done);
+        count += replaceAllIn(*inside, query, replacement);
     }
+    return count;
 }
 
 }
@@ -147,15 +142,12 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     if (query.text.empty())
         return 0;
     query.isForward = true;
-    EndUndoRun();
+    const UndoScope whole(notebook.changes());
     const SavedSelection before = NoteSaveSelection(notebook);
-    Replaced done;
+    int count = 0;
     for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next)
-        replaceAllIn(*cell, query, replacement, done);
-    if (done.cells > 1)
-        ClearUndo();
-    if (done.matches == 0)
+        count += replaceAllIn(*cell, query, replacement);
+    if (count == 0)
         NoteRestoreSelection(notebook, before);
-    EndUndoRun();
-    return done.matches;
+    return count;
 }

@@ -22,5 +22,5 @@ bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned e
 bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement);
 // Only when what is selected is a match.
 bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_view replacement);
-// From the beginning; answers how many there were. Undo takes back what was changed in a single cell.
+// From the beginning; answers how many there were. One Undo takes all of it back.
 int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_view replacement);

@@ -39,6 +39,12 @@ bool areCellsProtected(Notebook& notebook, SelectionChange change)
     sCellStyle const* const style = notebook.style();
     if (isOff(style, option) || isOff(style, CellStyleCommand::Editable))
         return true;
+    // For several cells only the notebook is asked.
+    if (cellRecord* const only = notebook.selection.theCell;
+        change == SelectionChange::Edit && notebook.selection.type == NoteSelection::Cell) {
+        CellFullFormQuery(*only);
+        return isOff(only->effectiveStyle, option);
+    }
     return change == SelectionChange::Delete &&
            std::ranges::any_of(SelectedCells(notebook), [&](cellRecord* cell) {
                return cell->isNative && isOff(cell->style(), option);

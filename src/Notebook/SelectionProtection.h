@@ -6,6 +6,7 @@ class Notebook;
 enum class SelectionChange
 {
     Edit,
+    Options, // of cells, such as that which protects them
     Delete
 };
 // Asks the user before the first change of a notebook that was made for viewing. Whoever calls it is in no

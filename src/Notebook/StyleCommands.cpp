@@ -102,7 +102,8 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     const std::vector<cellRecord*> cells = SelectedCells(notebook);
     if (cells.empty())
         return refuse(TextResource::noTargetForChange);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    // Another style may make another content.
+    if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
     CellListEdit edit(notebook);
     for (cellRecord* const cell : cells) {

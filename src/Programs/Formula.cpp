@@ -81,9 +81,11 @@ void carryOut(FormulaEditor& editor, std::string_view steps)
 // The window has no menus, but their keys work.
 NMenuCommand menuCommandOf(MacEvent const& event)
 {
-    if (event.kind != EventKind::KeyDown || event.modifiers != CommandKey)
+    const bool isRedo = event.keyCode == 'Z' && event.modifiers == (CommandKey | ShiftKey);
+    if (event.kind != EventKind::KeyDown || (event.modifiers != CommandKey && !isRedo))
         return NMenuCommand::None;
-    return event.keyCode == 'Z'   ? NMenuCommand::Undo
+    return isRedo                 ? NMenuCommand::Redo
+           : event.keyCode == 'Z' ? NMenuCommand::Undo
            : event.keyCode == 'A' ? NMenuCommand::SelectAll
            : event.keyCode == '.' ? NMenuCommand::ExpandSelection
                                   : NMenuCommand::None;

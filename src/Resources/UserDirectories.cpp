@@ -112,12 +112,13 @@ void setUserDirectories(StartupDirectories& directories, std::string const& pref
         !preferences.empty() ? preferences
                              : environmentValue({"QUORVELLINE_USERBASE", "QUORVELLINE_USERADDONS"}));
     if (!one.empty()) {
-        directories.userBase = directories.settings = directories.caches = one;
+        directories.userBase = directories.settings = directories.caches = directories.state = one;
         return;
     }
     directories.userBase = desktopDirectory("XDG_DATA_HOME", ".local/share");
     directories.settings = desktopDirectory("XDG_CONFIG_HOME", ".config");
     directories.caches = desktopDirectory("XDG_CACHE_HOME", ".cache");
+    directories.state = desktopDirectory("XDG_STATE_HOME", ".local/state");
 }
 
 bool makeUserDirectories(StartupDirectories const& directories)
@@ -134,7 +135,7 @@ bool useTemporaryDirectory(StartupDirectories& directories)
     if (!mkdtemp(path.data()))
         return false;
     unwritableSettings = directories.settings;
-    directories.userBase = directories.settings = directories.caches = path;
+    directories.userBase = directories.settings = directories.caches = directories.state = path;
     return makeUserDirectories(directories);
 }
 

@@ -107,6 +107,15 @@ void VXRec::markStylesInUse() const
     formats.markStylesInUse();
 }
 
+std::size_t VXRec::bytes() const
+{
+    std::size_t size = characters.size() * sizeof(char16_t);
+    for (FormatRec const& run : formats.all())
+        if (run.object)
+            size += run.object->size().bytes;
+    return size;
+}
+
 void VXRec::setSettings(TextSettings const& settings)
 {
     TextSettings complete = settings;

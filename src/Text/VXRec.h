@@ -73,6 +73,8 @@ public:
     // What is typed there looks like that.
     TextFormat typingFormat(int position) const { return formats.typingFormat(position); }
     void markStylesInUse() const;
+    // Of its characters and objects.
+    std::size_t bytes() const;
 
     // Lines.
     TextSettings const& settings() const { return textSettings; }

@@ -51,7 +51,7 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     ASSERT_TRUE(section);
     CellListEdit(*sheet).setStyle(*section, section->styleName, withFontSize(section->ownStyle(), 44));
     EXPECT_EQ(fontSize(*user), 44);
-    DoUndo();
+    sheet->changes().undo();
     EXPECT_EQ(fontSize(*user), before);
 }
 

@@ -338,7 +338,7 @@ TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
         std::string texts = action == DropAction::None ? "refused " : "";
         for (cellRecord& cell : notebook->cells)
             texts += ToUTF8(TextOfCell(cell)) + '|';
-        DoUndo();
+        notebook->changes().undo();
         texts += notebook->cells.size() == 3 ? "" : " not undone";
         return texts;
     };

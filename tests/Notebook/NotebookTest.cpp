@@ -167,7 +167,7 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     MenuCommandRecord bold{.command = NMenuCommand::FontWeight, .argument = MakeStringExpr("Bold")};
     EXPECT_TRUE(DoNoteCommand(*notebook, bold));
     EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::None);
-    DoUndo();
+    notebook->changes().undo();
     EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
 }
 
@@ -204,7 +204,7 @@ TEST(CellTags, GoWithTheCellsInsideOfTexts)
     NoteSelectContent(*notebook, *notebook->cells.first(), 0, 3);
     NoteTypeText(*notebook, u"c");
     EXPECT_FALSE(SelectCellsWithTag(*notebook, "inside"));
-    DoUndo();
+    notebook->changes().undo();
     EXPECT_TRUE(SelectCellsWithTag(*notebook, "inside"));
 }
 
@@ -222,7 +222,7 @@ TEST(CellIDs, StayWithTheCellsAndAreUnique)
     ASSERT_TRUE(SplitCellAtSelection(*notebook));
     EXPECT_EQ(writtenNumber(0), 5);
     EXPECT_EQ(writtenNumber(1), 0);
-    DoUndo();
+    notebook->changes().undo();
     EXPECT_EQ(writtenNumber(0), 5);
     EXPECT_EQ(writtenNumber(1), 6);
 
@@ -250,7 +250,7 @@ TEST(CellCounters, FollowTheCells)
     NoteSelectGap(*notebook, *notebook->cells.at(2), NoteSelection::OnCell);
     ASSERT_TRUE(SetSelectionStyle(*notebook, MakeStringExpr("Section").get()));
     EXPECT_EQ(counters(5), "3.1");
-    DoUndo();
+    notebook->changes().undo();
     EXPECT_EQ(counters(5), "2.1");
 }
 
@@ -328,7 +328,10 @@ TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
     EXPECT_EQ(WriteCellText(*notebook->cells.first()),
               "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"aa\"}]], \"Input\"]");
     EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[BoxData[\"aa\"], \"Input\"]");
-    EXPECT_FALSE(CanUndo());
+    notebook->changes().undo();
+    EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[BoxData[\"a\"], \"Input\"]");
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()),
+              "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"a\"}]], \"Input\"]");
 }
 
 TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)

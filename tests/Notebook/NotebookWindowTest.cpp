@@ -304,7 +304,7 @@ TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)
     setOption(*notebook, NMenuCommand::Magnification, "2.");
     window->sizeTo(400 * OnePoint, 300 * OnePoint);
     window->recordPlace({.forceSize = true, .forceMargins = true});
-    DoUndo();
+    notebook->changes().undo();
     notebook->display->update();
     EXPECT_EQ(background(), before);
     EXPECT_EQ(window->contentBounds().width(), 400 * OnePoint);

@@ -2,7 +2,6 @@
 // stay consistent, and the notebook is the same after it was written and read.
 #include "Cells/CellOperations.h"
 #include "Editing/Undo.h"
-#include "Expressions/MakeExpr.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -137,25 +136,11 @@ public:
         return std::string(steps[below(std::size(steps))]);
     }
 
-    // One that changes cells as a whole.
-    MenuCommandRecord cellCommand()
+    // One that changes the notebook by no way but its edits: to look for something opens groups.
+    std::string edit()
     {
-        static constexpr NMenuCommand commands[] = {
-            NMenuCommand::Clear,
-            NMenuCommand::CellGroup,
-            NMenuCommand::CellUngroup,
-            NMenuCommand::OpenCloseGroup,
-            NMenuCommand::SelectionOpenAllGroups,
-            NMenuCommand::SelectionCloseAllGroups,
-            NMenuCommand::CellMerge,
-            NMenuCommand::CellSplit,
-            NMenuCommand::SelectionDuplicateCell,
-            NMenuCommand::Style,
-        };
-        MenuCommandRecord record{commands[below(std::size(commands))]};
-        if (record.command == NMenuCommand::Style)
-            record.argument = MakeStringExpr(below(2) ? "Section" : "Input");
-        return record;
+        std::string text = step();
+        return text.starts_with("!Find") || text == "!Undo" ? edit() : text;
     }
 
     LiveOwner<Notebook> notebook;
@@ -322,33 +307,39 @@ TEST(RandomSteps, KeepNotebooksConsistent)
     }
 }
 
+// All the way back and all the way forth the notebook is what it was after one step or another, in their
+// order.
 TEST(RandomSteps, AreTakenBackAndBroughtAgain)
 {
     const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 200);
     for (unsigned seed = start; seed < end; ++seed) {
         RandomNotebook run(seed);
-        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
-        for (int count = 0; count < 6; ++count) {
-            const std::string step = run.step();
+        Notebook& notebook = *run.notebook;
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(notebook);
+        std::vector<std::string> states = {cellsAlone(notebook)};
+        for (int count = 0; count < 25; ++count) {
+            const std::string step = run.edit();
             trace += step + "\n";
-            test::runNotebookSteps(*run.notebook, step);
+            test::runNotebookSteps(notebook, step);
+            SettleComposition();
+            states.push_back(cellsAlone(notebook));
         }
-        SettleComposition();
-        const std::string before = cellsAlone(*run.notebook);
-        const MenuCommandRecord record = run.cellCommand();
-        const bool isForContent =
-            record.command == NMenuCommand::Clear || record.command == NMenuCommand::Style;
-        if (isForContent && run.notebook->selection.content)
-            continue; // an edit in one cell
-        trace += test::cellsText(*run.notebook) + CommandName(record.command);
-        DoNoteCommand(*run.notebook, record);
-        const std::string after = cellsAlone(*run.notebook);
-        if (after == before)
-            continue;
         SCOPED_TRACE(trace);
-        DoUndo();
-        ASSERT_EQ(cellsAlone(*run.notebook), before);
-        DoUndo();
-        ASSERT_EQ(cellsAlone(*run.notebook), after);
+        std::vector<std::string> wayBack = {states.back()};
+        std::size_t place = states.size();
+        while (notebook.changes().undo()) {
+            const std::string now = cellsAlone(notebook);
+            while (place > 0 && states[place - 1] != now)
+                --place;
+            ASSERT_GT(place, 0u) << wayBack.size() << " steps back it was never like this:\n"
+                                 << now << "\nbut then:\n"
+                                 << wayBack.back();
+            wayBack.push_back(now);
+        }
+        ASSERT_EQ(wayBack.back(), states.front());
+        for (std::size_t i = wayBack.size() - 1; i-- > 0;) {
+            ASSERT_TRUE(notebook.changes().redo());
+            ASSERT_EQ(cellsAlone(notebook), wayBack[i]) << "forth again, " << i << " steps before the last";
+        }
     }
 }

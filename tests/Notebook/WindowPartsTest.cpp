@@ -160,7 +160,7 @@ TEST(WindowParts, FindsTheSmallPartsOfCells)
     drag->release(window->view(), {handle.x, corner.y + handle.y + 50 * OnePoint});
     window->view().update();
     EXPECT_EQ(sized.measures.height, before + 50 * OnePoint);
-    DoUndo();
+    notebook->changes().undo();
     window->view().update();
     EXPECT_EQ(sized.measures.height, before);
 }

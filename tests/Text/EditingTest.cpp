@@ -72,8 +72,14 @@ struct Editor final : UndoableText
         selection = selected;
     }
 
+    UndoScope::StepMaker record()
+    {
+        return [this] { return RecordText([this] { return this; }); };
+    }
+
     VXRec text{{nullptr, textStyle()}};
     TextSelection selection;
+    UndoHistory changes;
 };
 
 struct Case
@@ -207,14 +213,14 @@ TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)
     editor.text.changeFormat(1, 2, [](FormatRec& run) { run.style = DefaultSheetStyle("Title"); });
     const FormatRuns runs = editor.text.runs();
     {
-        const TextUndoScope undo(editor, UndoType::Single);
+        const UndoScope undo(editor.changes, UndoType::Single, 0, editor.record());
         editor.run("\"xyz");
     }
     EXPECT_EQ(editor.marked(), "axyz|d");
-    DoUndo();
+    editor.changes.undo();
     EXPECT_EQ(editor.marked(), "a[bc]d");
     EXPECT_EQ(editor.text.runs().count(), runs.count());
-    DoUndo();
+    editor.changes.redo();
     EXPECT_EQ(editor.marked(), "axyz|d");
 }
 
@@ -364,7 +370,7 @@ TEST(TextEditing, RandomCommandsKeepTheTextInOrder)
         const std::string before = editor.marked();
         const std::u16string former(editor.text.text());
         {
-            const TextUndoScope undo(editor, UndoType::Single);
+            const UndoScope undo(editor.changes, UndoType::Single, 0, editor.record());
             if (random() % 3 == 0)
                 TypeText(editor.text, editor.selection, randomWords(random, 1));
             else if (random() % 40 == 0)
@@ -382,9 +388,9 @@ TEST(TextEditing, RandomCommandsKeepTheTextInOrder)
         if (editor.text.text() == former)
             continue;
         const std::string after = editor.marked();
-        DoUndo();
+        editor.changes.undo();
         ASSERT_EQ(editor.marked(), before) << step << " " << int(command);
-        DoUndo();
+        editor.changes.redo();
         ASSERT_EQ(editor.marked(), after) << step << " " << int(command);
     }
 }

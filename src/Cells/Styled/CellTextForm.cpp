@@ -8,7 +8,6 @@
 #include "Cells/Styled/TextExpressions.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
-#include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
@@ -57,15 +56,7 @@ void takeOver(cellRecord& cell, cellRecord const& read)
     cell.forgetStyle();
 }
 
-// What was done to the content can't be taken back behind the text that shows.
-void forgetUndoIn(CellContent& content)
-{
-    ForgetUndo(&content);
-    for (cellRecord* const inside : content.inlineCells())
-        forgetUndoIn(CellScope(*inside).shown());
-}
-
-// Nor can anything be selected there, in cells inside of it either.
+// Nothing can be selected in the other form any more, nor in cells inside of it.
 void selectWhole(cellRecord& cell)
 {
     NoteSelection const& selection = cell.notebook().selection;
@@ -112,7 +103,6 @@ void CellShowAsText(cellRecord& cell, bool asText)
         options.copiesStored = false;
         options.lineWidth = lineWidth(cell);
         selectWhole(cell);
-        forgetUndoIn(scope.shown());
         cell.textForm = MakeTextForm(cell, WriteCellText(cell, options));
     } else {
         if (!cell.content && !ReadCellFromTextForm(cell)) {

@@ -6,6 +6,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
@@ -164,11 +165,7 @@ std::unique_ptr<CellContent> TextContent::duplicateSelected(ContentSelection con
 
 std::size_t TextContent::dataSize() const
 {
-    std::size_t size = std::size_t(characters.length()) * sizeof(char16_t);
-    for (FormatRec const& run : characters.runs().all())
-        if (run.object)
-            size += run.object->size().bytes;
-    return size;
+    return characters.bytes();
 }
 
 void TextContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
@@ -385,6 +382,14 @@ TextContentSelection* TextContent::ownSelection() const
     NoteSelection const& selection = cell.notebook().selection;
     const bool isHere = selection.type == NoteSelection::Content && selection.theCell == &cell;
     return isHere ? dynamic_cast<TextContentSelection*>(selection.content.get()) : nullptr;
+}
+
+std::unique_ptr<UndoStep> TextContent::recordUndo()
+{
+    return RecordText([place = CellWay(cell)]() -> UndoableText* {
+        cellRecord* const found = place.find();
+        return found ? dynamic_cast<TextContent*>(&CellScope(*found).shown()) : nullptr;
+    });
 }
 
 TextSelection TextContent::undoableSelection() const

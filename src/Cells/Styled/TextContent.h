@@ -87,7 +87,7 @@ public:
     bool insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use) override;
     std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
     int putInFront(CellContent const& other) override;
-    std::unique_ptr<UndoStep> recordUndo() override { return RecordTextUndo(*this); }
+    std::unique_ptr<UndoStep> recordUndo() override;
 
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 

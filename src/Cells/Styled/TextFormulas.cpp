@@ -38,7 +38,7 @@ bool isInTable(cellRecord const& cell)
     return false;
 }
 
-// As part of the change that the text has recorded: one Undo takes all of it back.
+// One Undo takes it back together with what was done to the text.
 void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command)
 {
     LayoutCell(OutermostCell(cell));
@@ -48,11 +48,10 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
     };
     selectAll();
     const auto change = [&](auto const& edit) {
-        {
-            const CellScope scope(cell);
-            edit(scope.shown(), *cell.notebook().selection.content);
-        }
-        CellChanged(cell);
+        EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+            edit(content, selection);
+            return true;
+        });
         LayoutCell(OutermostCell(cell));
     };
     if (!typed.empty()) {

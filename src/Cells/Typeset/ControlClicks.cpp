@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Styled/TextLinks.h"
@@ -10,6 +11,7 @@
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ValueBox.h"
+#include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/Notebook.h"
 #include "Platform/EventUtilities.h"
@@ -27,6 +29,18 @@ ControlPoint pointOn(ControlBox const& control, cellRecord const& cell, NPoint p
             now.location, window ? window->magnification() : 1};
 }
 
+// What a control sets of the document itself can be taken back. What stands behind a Dynamic has changed
+// elsewhere.
+template <class Action>
+void operate(cellRecord& cell, ControlBox const& control, Action const& action)
+{
+    if (!control.hasValueOfItsOwn() || control.isButton())
+        return action();
+    AdjustCell(
+        cell, [&] { return CellScope(cell).shown().recordUndo(); },
+        [&](CellContent&) { return action(), false; });
+}
+
 // Its loops may take anything away.
 void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::unique_ptr<ControlTask> given)
 {
@@ -42,7 +56,7 @@ void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::u
         if (!cell || !control)
             return;
         const CellScope scope(*cell);
-        task->finish(control->control);
+        operate(*cell, control->control, [&] { task->finish(control->control); });
     });
 }
 
@@ -54,6 +68,7 @@ public:
         : cell(pointed.cell), control(pointed.control->handle()), place(*pointed.control),
           written(pointed.control->writtenArguments()), press(std::move(press)), isPassing(isPassing)
     {
+        cell->notebook().changes().endRun();
         carryOut(cell, control, this->press->takeTask());
     }
 
@@ -64,6 +79,8 @@ public:
     void release(NPoint point) override
     {
         follow(point, [this](ControlPoint const& at) { press->release(at); });
+        if (cell)
+            cell->notebook().changes().endRun();
     }
 
 private:
@@ -79,7 +96,7 @@ private:
             return press.reset();
         ControlPoint at = pointOn(control->control, *cell, point, 1);
         at.isPassing = isPassing;
-        action(at);
+        operate(*cell, control->control, [&] { action(at); });
         carryOut(cell, control, press->takeTask());
     }
 
@@ -222,5 +239,8 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
     if (isClick)
         click(*notebook.selection.theCell, *control);
     // One that means nothing to the control is no text in its place either.
-    return isClick || control->doKeyAction(key) || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
+    bool isDone = isClick;
+    if (!isClick)
+        operate(*notebook.selection.theCell, *control, [&] { isDone = control->doKeyAction(key); });
+    return isDone || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
 }

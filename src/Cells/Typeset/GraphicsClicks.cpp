@@ -5,6 +5,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
@@ -34,15 +35,14 @@ class GraphicOptionsStep final : public UndoStep
 {
 public:
     GraphicOptionsStep(cellRecord& cell, GraphEditRootBox const& graphic)
-        : cell(cell), place(graphic), options(graphic.metaclass())
+        : way(cell), place(graphic), options(graphic.metaclass())
     {}
 
-    void takeBack() override
+    void exchange() override
     {
+        cellRecord* const cell = way.find();
         const CellScope scope(*cell);
-        Box* const graphic = find();
-        if (!graphic)
-            return;
+        Box* const graphic = findIn(*cell);
         BoxMetaclassRef now(graphic->metaclass());
         graphic->setMetaclass(std::exchange(options, std::move(now)));
         graphic->invalidateFormat();
@@ -50,20 +50,25 @@ public:
     }
     bool hasChange() const override
     {
-        const CellScope scope(*cell);
-        Box const* const graphic = find();
+        cellRecord* const cell = way.find();
+        Box const* const graphic = cell ? findIn(*cell) : nullptr;
         return graphic && graphic->metaclass() != options.get();
     }
-    bool isPossible() const override { return bool(cell); }
+    bool isPossible() const override
+    {
+        cellRecord* const cell = way.find();
+        return cell && findIn(*cell);
+    }
+    std::size_t bytes() const override { return sizeof *this; }
 
 private:
-    Box* find() const
+    Box* findIn(cellRecord& cell) const
     {
-        BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+        BoxDataBox* const root = CellScope(cell).shown().boxTree();
         return root ? place.findIn(*root) : nullptr;
     }
 
-    LiveRef<cellRecord> const cell;
+    CellWay const way;
     BoxPlace const place;
     BoxMetaclassRef options;
 };
@@ -75,7 +80,7 @@ public:
                 std::unique_ptr<GraphicsPress> press)
         : cell(cell), place(graphic), start(start), press(std::move(press))
     {
-        EndUndoRun();
+        cell.notebook().changes().endRun();
     }
 
     void dragTo(NPoint point) override
@@ -112,7 +117,8 @@ public:
             press->end(*root);
             CellChanged(*cell, CellChange::Layout);
         }
-        EndUndoRun();
+        if (cell)
+            cell->notebook().changes().endRun();
     }
 
     bool selects() const override { return press && !press->isAdjustment(); }

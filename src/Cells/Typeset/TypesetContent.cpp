@@ -12,6 +12,7 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
@@ -579,7 +580,10 @@ CharacterRange TypesetContent::undoableSelection() const
 
 std::unique_ptr<UndoStep> TypesetContent::recordUndo()
 {
-    return RecordBoxes(*this);
+    return RecordBoxes([place = CellWay(cell)]() -> UndoableBoxes* {
+        cellRecord* const found = place.find();
+        return found ? dynamic_cast<TypesetContent*>(&CellScope(*found).shown()) : nullptr;
+    });
 }
 
 void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)

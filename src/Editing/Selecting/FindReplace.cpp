@@ -63,16 +63,22 @@ void selectMatch(Selection& selection, CharacterRange const& match)
     SettleSelection(selection, eRetryNearest);
 }
 
-// Answers where the search goes on.
-int replaceMatch(Selection& selection, CharacterRange const& match, FindDataRepresentations const& find)
+struct Replacement
+{
+    bool isDone = false;
+    int next = 0; // where the search goes on
+};
+
+Replacement replaceMatch(Selection& selection, CharacterRange const& match,
+                         FindDataRepresentations const& find)
 {
     selectMatch(selection, match);
     const int left = selection.left(), charactersBehind = selection.root->nChars - selection.last();
     const bool isEmpty = BoxIsEmptyPlaceholderToken(find.replacement.get());
     BoxSlot replacement = isEmpty ? nullptr : find.replacement->clone();
     const int length = replacement ? replacement->nChars : 0;
-    CommitEdit(selection, std::move(replacement), -length);
-    return find.isForward ? selection.root->nChars - charactersBehind : left;
+    const bool isDone = CommitEdit(selection, std::move(replacement), -length);
+    return {isDone, find.isForward ? selection.root->nChars - charactersBehind : left};
 }
 
 // Up to the end of the content, or to its beginning, but none that begins among so many characters there.
@@ -83,8 +89,9 @@ int replaceFrom(Selection& selection, int start, int charactersLeft, FindDataRep
         const int characters = selection.root->nChars;
         if (find.isForward ? match->start >= characters - charactersLeft : match->start < charactersLeft)
             break;
-        start = replaceMatch(selection, *match, find);
-        ++count;
+        auto const [isDone, next] = replaceMatch(selection, *match, find);
+        start = next;
+        count += int(isDone);
     }
     return count;
 }
@@ -225,9 +232,7 @@ int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bo
     const int start = searchStart(selection, find.isForward);
     if (!replacesAll) {
         const Match match = FindInBoxWithWrap(*selection.root, start, find);
-        if (match)
-            replaceMatch(selection, *match, find);
-        return match.has_value();
+        return match && replaceMatch(selection, *match, find).isDone;
     }
     const std::u16string text = textOf(*selection.root);
     const int end = int(text.size());

@@ -7,6 +7,7 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/Opening/Palettes.h"
 #include "Files/Opening/RecentFiles.h"
+#include "Files/Opening/Recovery.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/Messages.h"
@@ -98,6 +99,7 @@ void close(Notebook& notebook)
         documents, [&](FERef<DocumentWindow> const& window) { return window->notebook() == &notebook; });
     if (found == documents.end())
         return;
+    ForgetKeptNotebook(notebook);
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
     GetOptionTriggers().fire(NotebookListTrigger());
@@ -225,6 +227,17 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     return window;
 }
 
+MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
+{
+    replaceStartNotebook(*notebook);
+    const LiveRef<Notebook> opened = *notebook;
+    MacWindow* const window = ShowNotebook(std::move(notebook));
+    GetEvaluationServices().notebookOpened(*opened);
+    if (opened)
+        OpenMarkedFiles(RelatedFiles(*opened), opened);
+    return opened ? window : nullptr;
+}
+
 MacWindow* OpenNotebookFile(std::string const& name)
 {
     const std::string path = std::filesystem::absolute(name).string();
@@ -233,13 +246,7 @@ MacWindow* OpenNotebookFile(std::string const& name)
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*notebook, path))
         return nullptr;
-    replaceStartNotebook(*notebook);
-    const LiveRef<Notebook> opened = *notebook;
-    MacWindow* const window = ShowNotebook(std::move(notebook));
-    GetEvaluationServices().notebookOpened(*opened);
-    if (opened)
-        OpenMarkedFiles(RelatedFiles(*opened), opened);
-    return opened ? window : nullptr;
+    return ShowDocument(std::move(notebook));
 }
 
 MacWindow* OpenFile(std::string const& path)

@@ -12,6 +12,10 @@ class Notebook;
 // In a window of its own, to which the notebook belongs from then on.
 MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
 
+// The same for a document, for which the empty notebook of the start gives way. Null when it has closed
+// again.
+MacWindow* ShowDocument(LiveOwner<Notebook> notebook);
+
 // The window that shows the file already, or a new one. Null, after a message, when it can't be read.
 MacWindow* OpenNotebookFile(std::string const& path);
 // The same for any file that the program can show: a picture becomes a cell of a new notebook. The menu of

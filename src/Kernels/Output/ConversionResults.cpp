@@ -56,6 +56,7 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
     if (!content || !task.place.cell || !task.labelsCell)
         return;
     cellRecord& cell = *task.place.cell;
+    const UndoScope whole(cell.notebook().changes(), task.command);
     const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());

@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -12,11 +13,15 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/KernelTask.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -110,6 +115,16 @@ void setApart(cellRecord& piece, Neighbours const& neighbours)
         piece, MakeBoxDataBox(std::move(content), scope.shown().formatName()));
 }
 
+// Some styles want the cell to be seen as it was, too.
+void keepCopy(cellRecord& cell)
+{
+    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellEvaluationDuplicate))
+        return;
+    CellHandle copy = DuplicateCell(cell, cell.notebook());
+    copy->group.reset();
+    CellListEdit(cell.notebook()).insert(std::move(copy), &cell);
+}
+
 }
 
 void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
@@ -130,6 +145,9 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     NoteRestoreSelection(notebook, task.savedSelection);
     if (notebook.selection.type != NoteSelection::Content)
         return;
+    const UndoScope whole(notebook.changes());
+    if (task.kind == TaskKind::Selection && std::exchange(task.replacesOldOutput, false))
+        keepCopy(OutermostCell(cell));
     setApart(*piece, neighboursOf(cell, *notebook.selection.content));
     pasted.setPiece(std::move(piece));
     {

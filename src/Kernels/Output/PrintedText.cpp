@@ -44,6 +44,7 @@ bool continues(cellRecord* cell, OutputPlace const& place, std::u16string_view t
         !AppendOutputText(*cell, text))
         return false;
     CellChanged(*cell);
+    cell->notebook().changes().forget(cell->number); // it would take the text away, too
     return true;
 }
 

@@ -97,10 +97,10 @@ void makeLiteral(cellRecord& cell)
     NoteSelection const& selection = cell.notebook().selection;
     if (selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell)
         NoteSelectBracket(cell.notebook(), cell);
-    EndUndoRun();
+    cell.notebook().changes().endRun();
     AdjustCell(
         cell, [&] { return CellScope(cell).shown().recordUndo(); }, makeContentLiteral);
-    EndUndoRun();
+    cell.notebook().changes().endRun();
 }
 
 template <void (&act)(cellRecord&)>

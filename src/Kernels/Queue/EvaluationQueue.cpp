@@ -179,6 +179,19 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
         evaluate(cells, request);
 }
 
+// Those that wait were asked for by the same command.
+static int commandOfConversion(KernelTask const& asked)
+{
+    int command = asked.serial;
+    for (auto const& kernel : Kernels())
+        ForEachTask(kernel->root, [&](KernelTask& task) {
+            if (task.kind == TaskKind::Conversion && task.place.notebook == asked.place.notebook &&
+                task.form == asked.form)
+                command = task.command;
+        });
+    return command;
+}
+
 bool QueueConversion(cellRecord& cell, std::string_view form)
 {
     const LiveRef<cellRecord> converted(cell);
@@ -192,6 +205,7 @@ bool QueueConversion(cellRecord& cell, std::string_view form)
     if (selection.type == NoteSelection::Content && selection.theCell == &cell &&
         !selection.content->range().isCaret())
         takeSelection(*task, cell);
+    task->command = commandOfConversion(*task);
     QueueTask(*kernel, std::move(task));
     return true;
 }

@@ -96,19 +96,20 @@ bool moveWithinCell(Notebook& notebook, int target)
                     });
 }
 
-// The copy comes before the original goes, so whatever is refused loses nothing. That is two steps, of which
-// Undo could only take back the wrong one.
+// The copy comes before the original goes, so whatever is refused loses nothing.
 bool moveIntoOther(Notebook& notebook, DropPlace const& place)
 {
+    const UndoScope whole(notebook.changes());
     const SavedSelection source = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
-    if (!PasteFromClipboard(notebook, currentDrag().content, {PostSelectionType::All}))
+    if (!PasteFromClipboard(notebook, currentDrag().content, {PostSelectionType::All})) {
+        NoteRestoreSelection(notebook, source);
         return false;
+    }
     const SavedSelection moved = NoteSaveSelection(notebook);
     NoteRestoreSelection(notebook, source);
     ClearSelection(notebook);
     NoteRestoreSelection(notebook, moved);
-    ClearUndo();
     return true;
 }
 

@@ -27,6 +27,7 @@ struct Composition
     std::u16string text;
     // As they were left. Where they differ somebody else has been at work, and the text stays as it is.
     int length = 0, caret = 0;
+    std::unique_ptr<UndoStep> before{}; // it is no change yet, so Undo does not know of it
 };
 Everlasting<Composition> keptCurrent;
 Composition& Current = *keptCurrent;
@@ -47,7 +48,10 @@ bool isUntouched(Composition const& composition)
 bool takeBack()
 {
     const Composition last = std::exchange(Current, {});
-    return isUntouched(last) && TakeBackTrial();
+    if (!isUntouched(last) || !last.before->isPossible())
+        return false;
+    last.before->exchange();
+    return true;
 }
 
 sCellStyle* underlined()
@@ -64,7 +68,6 @@ void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
     std::unique_ptr<UndoStep> before = content.recordUndo();
     if (!before)
         return;
-    PutOnTrial(&content, std::move(before));
     ContentSelection& selection = *notebook.selection.content;
     content.typeText(selection, text);
     const int end = selection.range().end, count = int(text.size());
@@ -72,7 +75,7 @@ void showOpenText(Notebook& notebook, std::u16string_view text, int caret)
     content.applyStyle(selection, underlined(), nullptr);
     const int place = selection.range().end - (caret < 0 ? 0 : std::max(count - caret, 0));
     content.select(selection, place, place);
-    Current = {cell, std::u16string(text), content.length(), selection.range().start};
+    Current = {cell, std::u16string(text), content.length(), selection.range().start, std::move(before)};
     // A change may cost an inline cell its place, and itself.
     CellChanged(cell);
 }

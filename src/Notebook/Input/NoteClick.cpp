@@ -430,7 +430,7 @@ private:
 std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& click)
 {
     SettleComposition();
-    EndUndoRun();
+    notebook.changes().endRun();
     if (PictureGripAt(*click.cell, click.point))
         return NoteTrackGraphicResize(notebook, *click.cell, click.point, click.modifiers);
     CellHit hit = CellHitPart(*click.cell, click.point);

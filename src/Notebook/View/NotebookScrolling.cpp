@@ -398,8 +398,8 @@ void NotebookView::scrollToSelection()
         const Extent extent = selectionExtent();
         const std::int64_t height = area().height(), top = scrollTop(), bottom = top + height;
         const bool fits = extent.bottom - extent.top < height;
-        const bool isSeen = fits ? extent.top >= top && extent.bottom <= bottom
-                                 : extent.bottom >= top + margin && extent.top <= bottom - margin;
+        const bool isSeen = extent.bottom >= top + margin && extent.top <= bottom - margin &&
+                            (!fits || (extent.top >= top && extent.bottom <= bottom));
         if (isSeen)
             break;
         std::int64_t wanted = top;

@@ -284,9 +284,9 @@ bool NotebookView::handleKey(MacEvent const& event)
 bool NotebookView::handleViewKey(MacEvent const& event)
 {
     static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
-                     menu = KeyPress("Menu").keyCode;
+                     menu = KeyPress("Menu").keyCode, otherMenu = KeyPress("F10").keyCode;
     const bool isPage = event.keyCode && (event.keyCode == pageUp || event.keyCode == pageDown);
-    if (event.keyCode == menu)
+    if (event.keyCode == menu || (event.keyCode == otherMenu && event.modifiers & ShiftKey))
         OpenContextMenuAtSelection(notebook);
     else if (isPage && !(event.modifiers & AllModifierKeys))
         scroll(event.keyCode == pageUp ? PageUp : PageDown);

@@ -5,6 +5,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Toolkit/AltLetters.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/TextResources.h"
@@ -50,10 +51,11 @@ NoteDialogButton MacAlert::run() const
     // Names and texts from files are shown as they are.
     box.setTextFormat(Qt::PlainText);
     box.setInformativeText(ToQString(explanation));
+    QSet<QChar> taken;
     for (const NoteDialogButton each : {defaultButton, cancelButton, otherButton}) {
         if (each == NoteDialogButton::None)
             continue;
-        QPushButton* const button = box.addButton(titleOf(each), roleOf(each, *this));
+        QPushButton* const button = box.addButton(WithAltLetter(titleOf(each), taken), roleOf(each, *this));
         button->setProperty("answer", int(each));
         if (each == defaultButton)
             box.setDefaultButton(button);

@@ -15,6 +15,7 @@ constexpr struct
     void (*inText)(QPlainTextEdit&);
 } Commands[] = {
     {NMenuCommand::Undo, [](QLineEdit& field) { field.undo(); }, [](QPlainTextEdit& text) { text.undo(); }},
+    {NMenuCommand::Redo, [](QLineEdit& field) { field.redo(); }, [](QPlainTextEdit& text) { text.redo(); }},
     {NMenuCommand::Cut, [](QLineEdit& field) { field.cut(); }, [](QPlainTextEdit& text) { text.cut(); }},
     {NMenuCommand::Copy, [](QLineEdit& field) { field.copy(); }, [](QPlainTextEdit& text) { text.copy(); }},
     {NMenuCommand::Paste, [](QLineEdit& field) { field.paste(); },

@@ -4,6 +4,7 @@
 
 #include <QMenu>
 #include <QMenuBar>
+#include <QShortcut>
 #include <QToolBar>
 
 WindowChrome::~WindowChrome()
@@ -26,6 +27,11 @@ void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
         menu->toolkitMenu()->setTitle(WithAltLetter(menu->toolkitMenu()->title(), taken));
         menuBar_->addMenu(menu->toolkitMenu());
     }
+    auto* const toMenus = new QShortcut(Qt::Key_F10, menuBar_);
+    QObject::connect(toMenus, &QShortcut::activated, menuBar_, [bar = menuBar_.data()] {
+        bar->setFocus(Qt::MenuBarFocusReason);
+        bar->setActiveAction(bar->actions().value(0));
+    });
     menuBar_->show();
 }
 

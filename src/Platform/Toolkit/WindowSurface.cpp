@@ -12,6 +12,7 @@
 #include "Platform/Toolkit/ViewWidget.h"
 #include "Platform/WindowRef.h"
 
+#include <cmath>
 #include <limits>
 #include <QPainter>
 #include <utility>
@@ -117,8 +118,23 @@ DrawingSurface* WindowSurface::surface()
     return surface_.get();
 }
 
-void WindowSurface::invalidate(QRegion const& area)
+// On a screen that is scaled by quarters a row of pixels begins with each fourth point.
+static QRegion onWholePixels(QRegion const& area)
 {
+    constexpr int step = 4;
+    const auto down = [](int place) { return place - ((place % step) + step) % step; };
+    QRegion grown;
+    for (QRect const& rect : area) {
+        const QPoint corner(down(rect.left()), down(rect.top()));
+        const QPoint end(down(rect.right() + step), down(rect.bottom() + step));
+        grown += QRect(corner, QSize(end.x() - corner.x(), end.y() - corner.y()));
+    }
+    return grown;
+}
+
+void WindowSurface::invalidate(QRegion const& changed)
+{
+    const QRegion area = density_ == std::floor(density_) ? changed : onWholePixels(changed);
     updateViews(addArea(invalid_, area & root_.rect()) ? invalid_ : area);
 }
 

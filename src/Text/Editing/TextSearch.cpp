@@ -2,9 +2,12 @@
 
 #include "Editing/Selecting/FindReplace.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -34,6 +37,38 @@ std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery co
         if (const int found = lengthOfMatch(text, start, range.end, query))
             return TextSpan{start, start + found};
     return {};
+}
+
+TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_view replacement)
+{
+    std::vector<TextSpan> matches;
+    for (TextSpan rest{0, text.length()}; const auto match = FindText(text, rest, query);
+         rest.start = match->end)
+        if (IsEditable(text, *match))
+            matches.push_back(*match);
+    if (matches.empty())
+        return {};
+    TextReplaced replaced{int(matches.size()), {}};
+    const int behindLast = text.length() - matches.back().end;
+    // All that begin in a run are put in at once, or a long text would be moved for each.
+    for (std::size_t next = matches.size(); next > 0;) {
+        const int run = text.runs().indexAt(matches[next - 1].start);
+        std::size_t first = next - 1;
+        while (first > 0 && text.runs().indexAt(matches[first - 1].start) == run)
+            --first;
+        std::u16string changed;
+        for (std::size_t i = first; i < next; ++i) {
+            changed += replacement;
+            if (i + 1 < next)
+                changed += text.text(matches[i].end, matches[i + 1].start);
+        }
+        const TextFormat format = text.runs()[run];
+        text.replace(matches[first].start, matches[next - 1].end, changed, format);
+        next = first;
+    }
+    const int end = text.length() - behindLast;
+    replaced.last = {end - int(replacement.size()), end};
+    return replaced;
 }
 
 std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16string_view word,

@@ -15,6 +15,14 @@ struct TextQuery
 // The first one that lies in the range, or the last one.
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
 
+struct TextReplaced
+{
+    int count = 0;
+    TextSpan last{}; // where the last one stands
+};
+// All matches that may be edited. The new text looks like the first character of the old one.
+TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_view replacement);
+
 // A word that was just finished by the character before the caret: something stands behind it, and it is no
 // part of a longer one.
 std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16string_view word,

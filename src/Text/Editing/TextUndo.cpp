@@ -20,17 +20,25 @@ bool areSame(VXRec const& a, VXRec const& b)
 class TextUndoStep final : public UndoStep, StyleHolder
 {
 public:
-    explicit TextUndoStep(UndoableText& place)
-        : place(place), text(place.undoableText()), selection(place.undoableSelection())
+    explicit TextUndoStep(TextFinder find)
+        : find(std::move(find)), text(this->find()->undoableText()),
+          selection(this->find()->undoableSelection())
     {}
 
-    void takeBack() override
+    void exchange() override
     {
+        UndoableText& place = *find();
         const TextSelection now = place.undoableSelection();
         place.exchangeText(text, selection);
         selection = now;
     }
-    bool hasChange() const override { return !areSame(text, place.undoableText()); }
+    bool hasChange() const override
+    {
+        UndoableText const* const place = find();
+        return place && !areSame(text, place->undoableText());
+    }
+    bool isPossible() const override { return find() != nullptr; }
+    std::size_t bytes() const override { return text.bytes(); }
 
 private:
     void markStylesInUse() override
@@ -40,23 +48,14 @@ private:
             MarkCellStyleInUse(selection.typing->style);
     }
 
-    UndoableText& place;
+    TextFinder const find;
     VXRec text;
     TextSelection selection;
 };
 
 }
 
-UndoableText::~UndoableText()
+std::unique_ptr<UndoStep> RecordText(TextFinder find)
 {
-    ForgetUndo(this);
+    return std::make_unique<TextUndoStep>(std::move(find));
 }
-
-std::unique_ptr<UndoStep> RecordTextUndo(UndoableText& place)
-{
-    return std::make_unique<TextUndoStep>(place);
-}
-
-TextUndoScope::TextUndoScope(UndoableText& place, UndoType type)
-    : UndoScope(type, &place, [&] { return RecordTextUndo(place); })
-{}

@@ -10,19 +10,16 @@ class VXRec;
 class UndoableText
 {
 public:
-    // What was recorded of it is forgotten.
-    virtual ~UndoableText();
-
     virtual VXRec const& undoableText() const = 0;
     virtual TextSelection undoableSelection() const = 0;
     // Takes the text in the place of its own, gives that back, and selects.
     virtual void exchangeText(VXRec& text, TextSelection const& selection) = 0;
+
+protected:
+    ~UndoableText() = default;
 };
 
-std::unique_ptr<UndoStep> RecordTextUndo(UndoableText& place);
+// Finds it when a step is taken back; null when it has gone.
+using TextFinder = std::function<UndoableText*()>;
 
-class TextUndoScope : public UndoScope
-{
-public:
-    TextUndoScope(UndoableText& place, UndoType type);
-};
+std::unique_ptr<UndoStep> RecordText(TextFinder find);

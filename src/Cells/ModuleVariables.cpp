@@ -1,0 +1,48 @@
+#include "Cells/ModuleVariables.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Controls/DynamicModuleBox.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class Visit>
+void visitModules(cellRecord& cell, Visit const& visit)
+{
+    const CellScope scope(cell);
+    for (Box* box = scope.shown().boxTree(); box; box = BoxNextInTree(box))
+        if (box->is(BoxTypeNumber::DynamicModuleBox))
+            visit(static_cast<DynamicModuleBox&>(*box));
+    for (cellRecord* const inside : scope.shown().inlineCells())
+        visitModules(*inside, visit);
+}
+
+}
+
+ModuleVariables::ModuleVariables(cellRecord& cell)
+{
+    visitModules(cell, [this](DynamicModuleBox& module) {
+        Module& kept = modules.emplace_back(Module{module.originalNumber(), {}});
+        for (DynamicModuleBox::Variable const& variable : module.variables())
+            kept.values.push_back(variable.value);
+    });
+}
+
+void ModuleVariables::giveTo(cellRecord& cell)
+{
+    if (modules.empty())
+        return;
+    visitModules(cell, [this](DynamicModuleBox& module) {
+        const std::span<DynamicModuleBox::Variable> variables = module.variables();
+        const auto same = std::ranges::find(modules, module.originalNumber(), &Module::original);
+        if (same == modules.end() || same->values.size() != variables.size())
+            return;
+        for (std::size_t i = 0; i < variables.size(); ++i)
+            module.setVariable(variables[i], same->values[i].get());
+        modules.erase(same); // the next copy has values of its own
+    });
+}

@@ -1,0 +1,18 @@
+// Notebooks with changes that are saved nowhere else. Every minute they are written into the user's state
+// folder, so that little is lost if the program ends before its time; the next start offers them.
+//
+// Each program has a folder of its own there, and holds a lock in it for as long as it runs.
+#pragma once
+
+class Notebook;
+
+void StartKeepingNotebooks();
+// What changed since it was kept last; the writing itself is done beside the main thread.
+void KeepChangedNotebooks();
+// It was saved, or closed without.
+void ForgetKeptNotebook(Notebook const& notebook);
+// At the end of the program: nothing is left to be offered.
+void ForgetKeptNotebooks();
+
+// Asks whether to open what a program left that does not run any more.
+void OfferKeptNotebooks();
