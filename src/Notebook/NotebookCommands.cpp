@@ -11,6 +11,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/FindInNotebook.h"
+#include "Notebook/GraphicsCommands.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Notebook.h"
@@ -150,6 +151,7 @@ void InitNotebookCommands()
     InitCellCommands();
     InitOptionCommands();
     InitFindCommands();
+    InitGraphicsCommands();
     InitHelpCommands();
     InitNotebookMenus();
     static Everlasting<DocumentRules> rules;
