@@ -6,6 +6,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Notebook/Notebook.h"
 
@@ -14,43 +15,61 @@
 
 namespace {
 
-// It holds no boxes, so nothing is laid out but that graphic.
-class GraphicOptionsStep final : public UndoStep
+// It holds no boxes, so nothing is laid out but the one that changes.
+class AdjustmentStep final : public UndoStep
 {
 public:
-    GraphicOptionsStep(LiveRef<cellRecord> const& cell, BoxPlace const& place, BoxMetaclass const* options)
-        : cell(cell), place(place), options(options)
+    AdjustmentStep(LiveRef<cellRecord> const& cell, BoxPlace const& place, GraphEditBox const& box)
+        : cell(cell), place(place), before(box)
     {}
 
     void takeBack() override
     {
         const CellScope scope(*cell);
-        Box* const graphic = find();
-        if (!graphic)
+        GraphEditBox* const box = find();
+        if (!box)
             return;
-        BoxMetaclassRef now(graphic->metaclass());
-        graphic->setMetaclass(std::exchange(options, std::move(now)));
-        graphic->invalidateFormat();
+        const Settings taken = std::exchange(before, Settings(*box));
+        box->setMetaclass(taken.options);
+        if (!taken.places.empty())
+            box->setPlaces(taken.places);
+        box->invalidateFormat();
         CellChanged(*cell);
     }
     bool hasChange() const override
     {
         const CellScope scope(*cell);
-        Box const* const graphic = find();
-        return graphic && graphic->metaclass() != options.get();
+        GraphEditBox const* const box = find();
+        return box && Settings(*box) != before;
     }
     bool isPossible() const override { return bool(cell); }
 
 private:
-    Box* find() const
+    struct Settings
+    {
+        explicit Settings(GraphEditBox const& box) : options(box.metaclass())
+        {
+            for (GraphCoordArray const* const place : box.places())
+                places.emplace_back(place->written());
+        }
+        bool operator!=(Settings const& other) const
+        {
+            return options.get() != other.options.get() || places != other.places;
+        }
+
+        BoxMetaclassRef options;
+        std::vector<ExprRef> places;
+    };
+
+    GraphEditBox* find() const
     {
         BoxDataBox* const root = CellScope(*cell).shown().boxTree();
-        return root ? place.findIn(*root) : nullptr;
+        return root ? static_cast<GraphEditBox*>(place.findIn(*root)) : nullptr;
     }
 
     LiveRef<cellRecord> const cell;
     BoxPlace const place;
-    BoxMetaclassRef options;
+    Settings before;
 };
 
 void gatherGraphics(Box& box, std::vector<BoxPlace>& places)
@@ -86,12 +105,13 @@ std::vector<BoxPlace> graphicsOf(cellRecord& cell, Selection* selection)
 
 }
 
-UndoScope::StepMaker RecordGraphicOptions(LiveRef<cellRecord> const& cell, BoxPlace const& place)
+UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace const& place)
 {
     return [cell, place]() -> std::unique_ptr<UndoStep> {
         BoxDataBox* const root = CellScope(*cell).shown().boxTree();
-        Box const* const graphic = root ? place.findIn(*root) : nullptr;
-        return graphic ? std::make_unique<GraphicOptionsStep>(cell, place, graphic->metaclass()) : nullptr;
+        Box const* const box = root ? place.findIn(*root) : nullptr;
+        return box ? std::make_unique<AdjustmentStep>(cell, place, static_cast<GraphEditBox const&>(*box))
+                   : nullptr;
     };
 }
 
@@ -108,7 +128,7 @@ bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRoot
     for (LiveRef<cellRecord> const& cell : cells)
         for (BoxPlace const& place : graphicsOf(*cell, selection)) {
             EndUndoRun();
-            isChanged |= AdjustCell(cell, RecordGraphicOptions(cell, place), [&](CellContent& content) {
+            isChanged |= AdjustCell(cell, RecordAdjustment(cell, place), [&](CellContent& content) {
                 Box* const graphic = place.findIn(*content.boxTree());
                 return graphic && change(static_cast<GraphEditRootBox&>(*graphic));
             });

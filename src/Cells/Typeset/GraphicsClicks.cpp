@@ -21,6 +21,7 @@
 #include "Graphics/Editing/SizePress.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics2D/GraphicsBox.h"
+#include "Graphics2D/LocatorBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
 #include "Notebook/Notebook.h"
@@ -47,9 +48,9 @@ class GraphicDrag final : public ReleasedPress
 public:
     using Begin = std::function<std::unique_ptr<GraphicsPress>(Box& root)>;
 
-    GraphicDrag(cellRecord& cell, GraphEditRootBox const& graphic, NPoint start, Begin begin,
-                PressUse use = {})
-        : cell(cell), place(graphic), start(start), begin(std::move(begin)), use(use)
+    // The box is what an adjustment changes.
+    GraphicDrag(cellRecord& cell, GraphEditBox const& adjusted, NPoint start, Begin begin, PressUse use = {})
+        : cell(cell), place(adjusted), start(start), begin(std::move(begin)), use(use)
     {}
 
     void dragTo(NPoint point) override
@@ -70,7 +71,7 @@ public:
             return !isOver;
         };
         if (press->isAdjustment())
-            AdjustCell(cell, RecordGraphicOptions(cell, place), change);
+            AdjustCell(cell, RecordAdjustment(cell, place), change);
         else
             EditCell(cell, UndoType::Typing,
                      [&](CellContent& content, ContentSelection&) { return change(content); });
@@ -167,6 +168,7 @@ struct PointedPart
     enum Part
     {
         Nothing,
+        Locator,
         GraphicHandle,
         ElementHandle,
         Element,
@@ -175,10 +177,17 @@ struct PointedPart
         View
     };
     Part part = Nothing;
-    GraphEditRootBox* graphic = nullptr;
+    GraphEditBox* box = nullptr; // the graphic, or the locator
     RectHandle handle = {};
     bool isSelected = false; // the element
 };
+
+LocatorBox* locatorAt(Box const& root, NPoint point)
+{
+    Box* const box = const_cast<Box*>(root.boxAtPoint(point));
+    auto* const locator = dynamic_cast<LocatorBox*>(box);
+    return locator && locator->isEnabled() ? locator : nullptr;
+}
 
 // Texts in a graphic take clicks themselves, once the caret is in them.
 bool isInText(Selection const& selected, Box const& element)
@@ -191,6 +200,8 @@ bool isInText(Selection const& selected, Box const& element)
 PointedPart pointedPart(Box& root, NPoint point)
 {
     using enum PointedPart::Part;
+    if (LocatorBox* const locator = locatorAt(root, point))
+        return {Locator, locator};
     Selection const* const selected = selectionIn(root);
     Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
     if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed))
@@ -227,6 +238,8 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
 {
     const PointedPart pointed = pointedPart(root, point);
     switch (pointed.part) {
+    case PointedPart::Locator:
+        return MouseCursor::Arrow;
     case PointedPart::GraphicHandle:
     case PointedPart::ElementHandle:
         return CursorOfHandle(pointed.handle);
@@ -237,7 +250,7 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     case PointedPart::Drawing:
         return CursorOfDrawingTool(CurrentGraphicsTool(Tools2D));
     case PointedPart::View:
-        return CursorOverView(static_cast<Graphics3DBox&>(*pointed.graphic), point, motionFor(modifiers));
+        return CursorOverView(static_cast<Graphics3DBox&>(*pointed.box), point, motionFor(modifiers));
     case PointedPart::Nothing:
         break;
     }
@@ -254,11 +267,16 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
         return nullptr;
     const PointedPart pointed = pointedPart(*root, start);
     const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
-        return std::make_unique<GraphicDrag>(cell, *pointed.graphic, start, std::move(begin), use);
+        return std::make_unique<GraphicDrag>(cell, *pointed.box, start, std::move(begin), use);
     };
     switch (pointed.part) {
+    case PointedPart::Locator:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            auto* const locator = static_cast<LocatorBox*>(place.findIn(boxes));
+            return locator ? PressLocator(*locator, locator->region()) : nullptr;
+        });
     case PointedPart::GraphicHandle:
-        return drag([place = BoxPlace(*pointed.graphic), handle = pointed.handle](Box& boxes) {
+        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
             return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle) : nullptr;
         });
@@ -278,12 +296,12 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             },
             {.selects = !pointed.isSelected, .edits = true});
     case PointedPart::EmptyPlace:
-        return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.graphic), start);
+        return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start);
     case PointedPart::Drawing:
-        return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.graphic), start,
+        return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.box), start,
                                 CurrentGraphicsTool(Tools2D));
     case PointedPart::View:
-        return drag([place = BoxPlace(*pointed.graphic), motion = motionFor(modifiers)](Box& boxes) {
+        return drag([place = BoxPlace(*pointed.box), motion = motionFor(modifiers)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
             return graphic ? PressView(static_cast<Graphics3DBox&>(*graphic), motion) : nullptr;
         });

@@ -98,7 +98,7 @@ public:
             primitive->shape(world, hit);
             return hit.isHit() ? element : nullptr;
         }
-        if (box.is(BoxTypeNumber::InsetBox))
+        if (box.is(BoxTypeNumber::InsetBox) || box.is(BoxTypeNumber::LocatorBox))
             return element;
         if (!box.is(BoxTypeNumber::GeometricTransformationBox))
             return frontmostOfChildren(box);

@@ -212,6 +212,37 @@ private:
     std::vector<FloatPoint> const lines; // of length 1
 };
 
+class LocatorPress final : public ElementsPress
+{
+public:
+    LocatorPress(std::vector<SelectedElement> const& selected, std::optional<NRect> const& region)
+        : ElementsPress(selected), region(region ? NRectToFloatRect(*region) : FloatRect()),
+          isBounded(region && !region->isEmpty())
+    {
+        DrawingWorld world;
+        GraphEditBox const& element = *selected.front().element;
+        BoxComputeRootOffset(&element, world);
+        ForEachElementPoint(element, world, [this](ElementPoint const& point) { place = point.shown; });
+    }
+
+    bool isAdjustment() const override { return true; }
+
+private:
+    Transform2D mapOf(GraphicsDrag const& drag) const override
+    {
+        FloatPoint way = wayOf(drag);
+        if (isBounded) {
+            way.x = std::clamp(place.x + way.x, region.left, region.right) - place.x;
+            way.y = std::clamp(place.y + way.y, region.top, region.bottom) - place.y;
+        }
+        return {1, 0, 0, 1, way.x, way.y};
+    }
+
+    FloatRect const region;
+    bool const isBounded;
+    FloatPoint place; // at the click
+};
+
 class StretchPress final : public ElementsPress
 {
 public:
@@ -262,6 +293,11 @@ std::unique_ptr<GraphicsPress> makePress(std::vector<SelectedElement> const& ele
 std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements)
 {
     return makePress<MovePress>(elements);
+}
+
+std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region)
+{
+    return makePress<LocatorPress>({{&locator, 0, {}}}, region);
 }
 
 std::unique_ptr<GraphicsPress> PressElementHandle(std::vector<SelectedElement> const& elements,

@@ -10,6 +10,8 @@
 // Null where no place is given by numbers. With Shift they move along the axes; a single point keeps to the
 // lines to its neighbours.
 std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements);
+// It stays within the region, when there is one. Its place changes as how a graphic is seen does.
+std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region);
 // By a handle of the frame around them; with Shift they keep their proportions.
 std::unique_ptr<GraphicsPress> PressElementHandle(std::vector<SelectedElement> const& elements,
                                                   NRect const& frame, RectHandle handle);
