@@ -10,6 +10,7 @@
 #include "Cells/Typeset/AdjustGraphic.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/DrawingTools.h"
 #include "Drawing/NGraphics.h"
 #include "Editing/GraphicHandles.h"
@@ -17,6 +18,7 @@
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/Editing/RangePress.h"
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/Editing/SizePress.h"
 #include "Graphics/GraphEditRootBox.h"
@@ -149,6 +151,13 @@ private:
     ContentOverlay const overlay;
 };
 
+SizeChange sizeChangeFor(unsigned modifiers)
+{
+    return modifiers & OptionKey    ? SizeChange::Margins
+           : modifiers & CommandKey ? SizeChange::Range
+                                    : SizeChange::Picture;
+}
+
 ViewMotion motionFor(unsigned modifiers)
 {
     const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
@@ -170,10 +179,13 @@ struct PointedPart
         Nothing,
         Locator,
         GraphicHandle,
+        GraphicFrame,
         ElementHandle,
         Element,
         EmptyPlace, // in a graphic whose elements can be selected
         Drawing,    // anywhere, with a tool that draws
+        Coordinates,
+        Range,
         View
     };
     Part part = Nothing;
@@ -181,6 +193,15 @@ struct PointedPart
     RectHandle handle = {};
     bool isSelected = false; // the element
 };
+
+bool isOnFrame(NRect const& rect, NPoint point)
+{
+    constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
+    NRect outside = rect, inside = rect;
+    InsetNRect(outside, -nearby, -nearby);
+    InsetNRect(inside, nearby, nearby);
+    return outside.contains(point) && !inside.contains(point);
+}
 
 LocatorBox* locatorAt(Box const& root, NPoint point)
 {
@@ -204,9 +225,12 @@ PointedPart pointedPart(Box& root, NPoint point)
         return {Locator, locator};
     Selection const* const selected = selectionIn(root);
     Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
-    if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed))
+    if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed)) {
         if (const std::optional<RectHandle> handle = HandleAt(RectOfGraphic(*whole), point))
             return {GraphicHandle, static_cast<GraphEditRootBox*>(whole), *handle};
+        if (isOnFrame(RectOfGraphic(*whole), point))
+            return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
+    }
     if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
         if (const std::optional<RectHandle> handle = HandleAt(*frame, point))
             return {ElementHandle,
@@ -220,6 +244,10 @@ PointedPart pointedPart(Box& root, NPoint point)
     const GraphicsTool tool = CurrentGraphicsTool(Tools2D);
     if (CursorOfDrawingTool(tool) && plane->takesTools())
         return {Drawing, plane};
+    if (tool == GraphicsTool::GetCoordinates)
+        return {Coordinates, plane};
+    if (tool == GraphicsTool::ZoomView || tool == GraphicsTool::PanView)
+        return {Range, plane};
     if (!selected || !plane->isOpenTo(*selected, plane->ncharOffsetInAncestor(&root)))
         return {};
     Box const* const element = root.boxAtPoint(point);
@@ -243,12 +271,18 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     case PointedPart::GraphicHandle:
     case PointedPart::ElementHandle:
         return CursorOfHandle(pointed.handle);
+    case PointedPart::GraphicFrame:
+        return MouseCursor::BoxSelection;
     case PointedPart::Element:
         return MouseCursor::SelectObject;
     case PointedPart::EmptyPlace:
         return MouseCursor::Arrow;
     case PointedPart::Drawing:
         return CursorOfDrawingTool(CurrentGraphicsTool(Tools2D));
+    case PointedPart::Coordinates:
+        return modifiers & CommandKey ? MouseCursor::AddCoordinates : MouseCursor::GetCoordinates;
+    case PointedPart::Range:
+        return CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView ? MouseCursor::Zoom : MouseCursor::Pan;
     case PointedPart::View:
         return CursorOverView(static_cast<Graphics3DBox&>(*pointed.box), point, motionFor(modifiers));
     case PointedPart::Nothing:
@@ -276,9 +310,15 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             return locator ? PressLocator(*locator, locator->region()) : nullptr;
         });
     case PointedPart::GraphicHandle:
-        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle](Box& boxes) {
+        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle,
+                     change = sizeChangeFor(modifiers)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
-            return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle) : nullptr;
+            return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change) : nullptr;
+        });
+    case PointedPart::GraphicFrame:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressFrame(static_cast<GraphEditRootBox&>(*graphic)) : nullptr;
         });
     case PointedPart::ElementHandle:
         return drag(
@@ -300,6 +340,16 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     case PointedPart::Drawing:
         return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.box), start,
                                 CurrentGraphicsTool(Tools2D));
+    case PointedPart::Coordinates:
+        return PressCoordinatesTool(cell, static_cast<GraphicsBox&>(*pointed.box), start, modifiers);
+    case PointedPart::Range:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            const bool zooms = CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView;
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressRange(static_cast<GraphicsBox&>(*graphic),
+                                        zooms ? RangeMotion::Zoom : RangeMotion::Pan)
+                           : nullptr;
+        });
     case PointedPart::View:
         return drag([place = BoxPlace(*pointed.box), motion = motionFor(modifiers)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);

@@ -19,6 +19,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
@@ -333,6 +334,7 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         QuorEditBoxRedraw(graphics, root(), area, *CurrentNotebookEnv);
     if (selection)
         drawSelection(graphics, boxesOf(*selection));
+    DrawCoordinateMarkers(cell, graphics);
     ContentOverlay::drawOver(cell, graphics);
     flash.draw(graphics);
     if (tracker)

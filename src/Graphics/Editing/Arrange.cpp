@@ -1,5 +1,6 @@
 #include "Graphics/Editing/Arrange.h"
 
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Wrappers/StyleBox.h"
@@ -7,8 +8,12 @@
 #include "Editing/Selecting/GraphicsContext.h"
 #include "Editing/Selection.h"
 #include "Editing/Update.h"
+#include "Expressions/MakeExpr.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/Editing/BoxPlace.h"
-#include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/Editing/ElementPress.h"
+#include "Graphics/Editing/NewElement.h"
+#include "Graphics/GraphEditRootBox.h"
 
 #include <algorithm>
 #include <vector>
@@ -136,5 +141,28 @@ bool MoveElements(Selection& selection, bool isToFront)
     const int first = offset + (isToFront ? before : 0);
     selection.setSegment(first, first + added);
     selection.box = nullptr;
+    return true;
+}
+
+bool PasteElements(Selection& selection, BoxSlot pasted)
+{
+    Box* const around = selection.enclosingGraphicsBox();
+    if (!around || !pasted)
+        return false;
+    auto& graphic = static_cast<GraphEditRootBox&>(*around);
+    BoxSlot element = BoxConvertToContext(std::move(pasted), graphic.type().childContext);
+    const ExprRef middle = MakeFunctionExpr("Scaled", MakeListExpr({0.5, 0.5}));
+    if (GraphEditBox* const inset = AsGraphEditBox(element.get());
+        inset && inset->is(BoxTypeNumber::InsetBox) && !inset->places().front()->written())
+        inset->setPlaces({&middle, 1});
+    const CharacterRange added = AddElement(graphic, std::move(element));
+    const int start = graphic.ncharOffsetInAncestor(selection.root) + added.start;
+    selection.setSegment(start, start + added.length);
+    selection.box = nullptr;
+    // A copy does not cover what it was made of.
+    constexpr FixCoord beside = 10 * FixCoordsPerPoint;
+    if (const auto press = PressElements(SelectedElements(selection)))
+        press->dragTo(*selection.root, {{}, {beside, beside}});
+    graphic.holdRange(false);
     return true;
 }

@@ -1,5 +1,7 @@
-// Groups, and which element covers which.
+// Groups, which element covers which, and what comes from elsewhere.
 #pragma once
+
+#include "Boxes/BoxSlot.h"
 
 class Selection;
 
@@ -8,3 +10,5 @@ bool GroupElements(Selection& selection);
 bool UngroupElements(Selection& selection);
 // Within the graphic or group that they are in.
 bool MoveElements(Selection& selection, bool isToFront);
+// In front of all others, beside what is selected. What is no element itself becomes an inset in the middle.
+bool PasteElements(Selection& selection, BoxSlot pasted);

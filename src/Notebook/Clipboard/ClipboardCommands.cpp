@@ -8,6 +8,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -210,6 +211,10 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     NoteSelection const& selection = notebook.selection;
     if (IsLabelSelected(selection)) {
         clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()));
+        return true;
+    }
+    if (const std::optional<std::u16string> coordinates = CopiedCoordinates(notebook)) {
+        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()));
         return true;
     }
     if (selection.type != NoteSelection::Content)
