@@ -8,6 +8,7 @@
 #include "Graphics/ShapeTools.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 GraphEditBox* AsGraphEditBox(Box* box)
@@ -39,6 +40,12 @@ void GraphEditBox::place(FormatInfo& info)
             around.unionWith(part);
     });
     extent = around == InvertedNRect ? EmptyRect : around;
+}
+
+void GraphEditBox::displace()
+{
+    isPlaced = false;
+    ForEachInGraphic(*this, [](GraphEditBox& box) { box.displace(); });
 }
 
 void GraphEditBox::addTo(SceneBuilder& builder) const
@@ -158,6 +165,7 @@ void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
     if (!frame.needsFormat())
         return;
     const int before = nChars;
+    isPlaced = false;
     update(frame);
     recomputeFlags();
     MoveSelectionBehind(*info, offset + before, nChars - before);
@@ -165,6 +173,8 @@ void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
 
 void PrimitiveBox::place(FormatInfo& info)
 {
+    if (std::exchange(isPlaced, true))
+        return;
     ShapeExtent measured(info.drawingWorld(), cstyle);
     shape(info.drawingWorld(), measured);
     setExtent(measured.rect());

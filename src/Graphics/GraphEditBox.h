@@ -58,8 +58,13 @@ public:
                                     FixCoord y) const override;
     Box const* boxAtPoint(NPoint) const override { return this; }
 
+    // The graphic has another range or size: whatever is in the box takes its place anew.
+    void displace();
+
 protected:
     void setExtent(NRect const& newExtent) { extent = newExtent; }
+
+    bool isPlaced = false; // since it last changed, and the graphic
 
 private:
     NRect extent = EmptyRect; // also where nothing shows

@@ -143,6 +143,7 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     // For one layout: a drag that is given up leaves nothing behind.
     const bool isHeld = std::exchange(isRangeHeld, false);
     if (!isHeld) {
+        displace();
         range = findRange();
         rangeFound(*info);
     }
