@@ -7,6 +7,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Typeset/AdjustGraphic.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
@@ -298,7 +299,7 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     BoxDataBox* const root = scope.shown().boxTree();
     const NPoint start = PointFromOutermostCell(cell, point);
     if (!root)
-        return nullptr;
+        return PressPictureCoordinates(cell, start, modifiers);
     const PointedPart pointed = pointedPart(*root, start);
     const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
         return std::make_unique<GraphicDrag>(cell, *pointed.box, start, std::move(begin), use);

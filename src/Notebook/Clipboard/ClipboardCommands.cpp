@@ -8,6 +8,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -213,7 +214,10 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
         clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()));
         return true;
     }
-    if (const std::optional<std::u16string> coordinates = CopiedCoordinates(notebook)) {
+    std::optional<std::u16string> coordinates = CopiedCoordinates(notebook);
+    if (!coordinates)
+        coordinates = CopiedPictureCoordinates(notebook);
+    if (coordinates) {
         clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()));
         return true;
     }
