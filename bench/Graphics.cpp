@@ -10,6 +10,9 @@
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Editing/ElementAt.h"
+#include "Graphics/Editing/ElementPress.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Support/Folders.h"
 
 #include <QApplication>
@@ -94,6 +97,62 @@ void compare(char const* what, int count, double bound)
         what, bound, [&] { picture.draw(graphic); }, [&] { painter.drawPolyline(pixels); });
 }
 
+// A drag in a graphic, with what a window does for each of its steps: the layout, then the picture.
+class Dragging
+{
+public:
+    explicit Dragging(ExprRef const& expression) : box(BoxFromBoxExpr(MakeFunctionExpr("BoxData", expression).get()))
+    {
+        layOut();
+        for (graphic = box.get(); !graphic->isGraphicsRoot(); graphic = graphic->child(0)) {}
+    }
+
+    GraphEditRootBox& root() const { return static_cast<GraphEditRootBox&>(*graphic); }
+
+    double secondsForStep(std::vector<SelectedElement> const& elements)
+    {
+        const std::unique_ptr<GraphicsPress> press = PressElements(elements);
+        int way = 0;
+        return bench::bestOf(10, [&] {
+            way += FixCoordsPerPoint;
+            press->dragTo(*box, {{}, {way, way}});
+            layOut();
+            picture.show(*box);
+        });
+    }
+
+private:
+    void layOut() { FormatBox(box, DefaultSheetStyle("Output")); }
+
+    BoxSlot box;
+    Box* graphic;
+    Picture picture;
+};
+
+void measureDrags()
+{
+    std::vector<ExprRef> disks;
+    std::mt19937 random(1);
+    for (int i = 0; i < 10'000; ++i)
+        disks.push_back(MakeFunctionExpr("DiskBox", MakeListExpr({double(random() % 1000), double(random() % 1000)}),
+                                         MakeIntegerExpr(3)));
+    Dragging many(MakeFunctionExpr("GraphicsBox", MakeListExpr(std::span<ExprRef const>(disks))));
+    GraphEditRootBox& graphic = many.root();
+    auto* const element = static_cast<GraphEditBox*>(graphic.child(0)->child(5000));
+    bench::limit("one of 10,000 elements follows the mouse", many.secondsForStep({{element, 0, {}}}) * 1000, 16.7,
+                 "ms");
+    const NPoint beside = {graphic.width / 2, (graphic.descent - graphic.ascent) / 2};
+    bench::limit("what lies under the pointer among them",
+                 bench::bestOf(50, [&] { bench::keep(ElementAt(graphic, beside)); }) * 1000, 1, "ms");
+
+    Dragging line(graphicOf(wave(1'000'000)));
+    auto* const wavy = static_cast<GraphEditBox*>(line.root().child(0)->child(0));
+    std::vector<bool> chosen(1'000'000);
+    chosen[500'000] = true;
+    bench::limit("a point of a line with 1,000,000 follows", line.secondsForStep({{wavy, 0, chosen}}) * 1000, 100,
+                 "ms");
+}
+
 }
 
 int main(int count, char** arguments)
@@ -104,4 +163,5 @@ int main(int count, char** arguments)
         return 1;
     compare("a plot of 200 points with axes / its line alone", 200, 30);
     compare("a noisy line through 1,000,000 points / the painter", 1'000'000, 0.2);
+    measureDrags();
 }

@@ -23,6 +23,9 @@ struct PointToSelectionInfo
     DrawingWorld world;
     // For a click: what was selected before. It opens what is in a graphic.
     Selection const* selected = nullptr;
+    int clickCount = 1;
+    // A graphic's answer to several clicks: they lead into an element of it.
+    bool entersElement = false;
     // Boxes that are clicked as a whole are selected so.
     bool selectsUnits = false;
     // The point is that of a pointer that may be anywhere: every box hands it to its nearest child.

@@ -51,6 +51,7 @@ struct PointedContent
     MouseCursor cursor = MouseCursor::Arrow;
     ExprRef tooltip; // null without one
     std::u16string status;
+    bool tooltipFollows = false; // the pointer, and at once
 };
 
 // How a content is laid out.

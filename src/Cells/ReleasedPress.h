@@ -9,6 +9,10 @@ public:
     virtual void release(NPoint point) = 0;
     // False for a control, which takes the mouse wherever it goes.
     virtual bool selects() const { return false; }
+    // Whether a movement changes the content.
+    virtual bool edits() const { return false; }
+    // Without a movement, too, it is more than a click that selects.
+    virtual bool takesClicks() const { return false; }
 };
 
 // The end of any press that was not given up.
@@ -18,6 +22,18 @@ inline void ReleaseContentPress(ContentPress& press, NPoint point)
         released->release(point);
     else
         press.dragTo(point);
+}
+
+inline bool EditsContent(ContentPress const& press)
+{
+    auto const* const released = dynamic_cast<ReleasedPress const*>(&press);
+    return released && released->edits();
+}
+
+inline bool TakesClicks(ContentPress const& press)
+{
+    auto const* const released = dynamic_cast<ReleasedPress const*>(&press);
+    return released && released->takesClicks();
 }
 
 inline bool SelectsContent(ContentPress const& press)

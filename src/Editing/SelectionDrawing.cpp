@@ -47,14 +47,6 @@ void redrawCell(Selection& selection)
         invalidate(selection, GetCellServices().visibleContentRect(selection.environment));
 }
 
-void drawAroundElements(NGraphics& graphics, Selection const& selection)
-{
-    graphics.gsave();
-    graphics.concatTransform(selection.screenTransform());
-    graphics.highlightRect(grownToPixels(selection.virtualRect), true);
-    graphics.grestore();
-}
-
 }
 
 void SelectionShow(Selection& selection, bool isShown)
@@ -104,10 +96,15 @@ void SelectionErase(Selection& selection)
         invalidate(selection, onScreen(selection, grownToPixels(selection.screenBounds())));
 }
 
+bool SelectionIsShown(Selection const& selection)
+{
+    return selection.type > SelectNone && !selection.highlightSuppressed && selection.highlightShown &&
+           selection.drawSuspend <= 0 && isVisible(selection);
+}
+
 void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
 {
-    if (selection.type <= SelectNone || selection.highlightSuppressed || !selection.highlightShown ||
-        selection.drawSuspend > 0 || !isVisible(selection))
+    if (!SelectionIsShown(selection))
         return;
     if (selection.isCursor()) {
         if (selection.activeHighlight && selection.caretShown)
@@ -116,8 +113,6 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
     }
     if (Box const* const graphic = SelectedGraphic(selection))
         PaintHandles(graphics, RectOfGraphic(*graphic));
-    if (selection.type == GraphicsBoxRange)
-        return drawAroundElements(graphics, selection);
     if (selection.type < Rectangle || selection.type > Rectangle3)
         return;
 

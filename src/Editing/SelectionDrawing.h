@@ -11,7 +11,8 @@ void SelectionShow(Selection& selection, bool isShown = true);
 // Its type becomes SelectNone.
 void SelectionHide(Selection& selection);
 void SelectionErase(Selection& selection);
-// While the cell is drawn.
+bool SelectionIsShown(Selection const& selection);
+// While the cell is drawn. How elements of a graphic look that are selected, Graphics/Editing knows.
 void SelectionDrawInCell(NGraphics& graphics, Selection const& selection);
 // Makes invalid what differs between two selections in the same cell.
 void SelectionDrawDifference(Selection& before, Selection& after);

@@ -4,9 +4,12 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
+#include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/ShapeTools.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 GraphEditBox* AsGraphEditBox(Box* box)
 {
@@ -39,6 +42,12 @@ void GraphEditBox::place(FormatInfo& info)
     extent = around == InvertedNRect ? EmptyRect : around;
 }
 
+void GraphEditBox::displace()
+{
+    isPlaced = false;
+    ForEachInGraphic(*this, [](GraphEditBox& box) { box.displace(); });
+}
+
 void GraphEditBox::addTo(SceneBuilder& builder) const
 {
     ForEachInGraphic(*this, [&builder](GraphEditBox const& box) { box.addTo(builder); });
@@ -58,6 +67,90 @@ bool GraphEditBox::containsPoint(NPoint point, FixCoord margin) const
     return rect.contains(point);
 }
 
+// Selecting.
+
+namespace {
+
+// Calls the function with each child that the selection meets, until it answers false.
+template <class Function>
+void forEachSelectedChild(Box const& box, Selection const& selection, int position, Function const& function)
+{
+    std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
+    box.childOffsets(offsets);
+    for (int i = 0; i < box.childCount(); ++i) {
+        Box const* const child = box.child(i);
+        const int start = position + offsets[std::size_t(i)].characters;
+        if (child && selection.segments.intersects(start, start + child->nChars) && !function(*child, start))
+            return;
+    }
+}
+
+}
+
+bool GraphEditBox::adjustSelection(Selection& selection, int position) const
+{
+    const int end = position + nChars;
+    if (selection.segments.first() == selection.segments.last())
+        return Box::adjustSelection(selection, position);
+    if (selection.segments.last() < position || selection.segments.first() > end) {
+        selection.type = Outside;
+        return false;
+    }
+    if (selection.segments.contains(position, end))
+        return true;
+    const bool crossesStart = selection.segments.first() <= position && type().charactersBefore > 0;
+    const bool crossesEnd = selection.segments.last() >= end && type().charactersAfter > 0;
+    if (crossesStart || crossesEnd) {
+        selection.segments.include(position, end);
+        return true;
+    }
+    Box const* holder = nullptr;
+    int start = 0;
+    std::vector<SelectionSegment> cut;
+    forEachSelectedChild(*this, selection, position, [&](Box const& child, int at) {
+        const int childEnd = at + child.nChars;
+        if (selection.segments.isWithin(at, childEnd)) {
+            holder = &child;
+            start = at;
+        } else if (!selection.segments.contains(at, childEnd)) {
+            cut.push_back({at, childEnd});
+        }
+        return true;
+    });
+    if (holder)
+        return holder->adjustSelection(selection, start);
+    for (SelectionSegment const& whole : cut)
+        selection.segments.include(whole.left, whole.right);
+    return true;
+}
+
+bool GraphEditBox::selectionAllowed(Selection const& selection, int position) const
+{
+    if (selection.segments.first() == selection.segments.last())
+        return Box::selectionAllowed(selection, position);
+    bool isAllowed = IsFreelySelectable(cstyle);
+    forEachSelectedChild(*this, selection, position, [&](Box const& child, int start) {
+        if (selection.segments.isStrictlyWithin(start, start + child.nChars))
+            isAllowed = child.selectionAllowed(selection, start);
+        return true;
+    });
+    return isAllowed;
+}
+
+void GraphEditBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+{
+    if (selection.segments.first() == selection.segments.last())
+        return Box::computeSelectionParameters(selection, position, x, y);
+    if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
+        return;
+    if (childCount() == 0)
+        return selection.addBoundingBoxToVirRect(*this, x, y);
+    forEachSelectedChild(*this, selection, position, [&](Box const& child, int start) {
+        child.computeSelectionParameters(selection, start, x, y);
+        return true;
+    });
+}
+
 void MoveSelectionBehind(FormatInfo& info, int place, int change)
 {
     if (info.selection && change != 0)
@@ -72,6 +165,7 @@ void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
     if (!frame.needsFormat())
         return;
     const int before = nChars;
+    isPlaced = false;
     update(frame);
     recomputeFlags();
     MoveSelectionBehind(*info, offset + before, nChars - before);
@@ -79,6 +173,8 @@ void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
 
 void PrimitiveBox::place(FormatInfo& info)
 {
+    if (std::exchange(isPlaced, true))
+        return;
     ShapeExtent measured(info.drawingWorld(), cstyle);
     shape(info.drawingWorld(), measured);
     setExtent(measured.rect());
@@ -115,4 +211,15 @@ void ChildedPrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, F
     FormatFrame frame(slot, style, offset, info);
     if (frame.needsFormat())
         frame.formatChildren();
+}
+
+bool ChildedPrimitiveBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                                  UpdateInfo* update)
+{
+    const int start = ncharOffsetToChild(0), end = start + child()->nChars;
+    const bool isEmptied = !replacement && left <= start && end <= right;
+    if (left < start || end < right || isEmptied)
+        return false;
+    ReplaceInContent(*this, left, right, replacement, selected, update);
+    return true;
 }

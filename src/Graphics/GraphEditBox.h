@@ -18,6 +18,7 @@
 
 class DrawingWorld;
 class FormatFrame;
+class GraphCoordArray;
 class ImageRangeProbe;
 class PlotRangeProbe;
 class SceneBuilder;
@@ -36,10 +37,12 @@ public:
     // Adds what it looks like in space.
     virtual void addTo(SceneBuilder& builder) const;
 
-    // The coordinates that say where it stands, as they are written; none where others say that.
-    virtual std::vector<ExprRef> places() const { return {}; }
-    // As many as there were.
+    // The coordinates that say where it stands; none where others say that.
+    virtual std::vector<GraphCoordArray const*> places() const { return {}; }
+    // What comes in their place, written, as many as there were. The same expression stays as it is.
     virtual void setPlaces(std::span<ExprRef const>) {}
+    // Whether a place is a way from the first one: a radius, a size.
+    virtual bool isWay(int /*place*/) const { return false; }
 
     // Its extent in the graphic's coordinates, without the transformations around it: the frame adds those.
     NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
@@ -48,10 +51,20 @@ public:
     // It is replaced whole, by who holds it.
     bool replace(BoxSlot&, int, int, BoxSlot&, CharacterRange&, UpdateInfo*) override { return false; }
     FormatExtent childFormatExtent(FormatExtent const&) const override { return {.breaksLines = false}; }
+    // Any elements are selected together, each as a whole; within one that alone is selected, its points.
+    bool adjustSelection(Selection& selection, int position) const override;
+    bool selectionAllowed(Selection const& selection, int position) const override;
+    void computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                    FixCoord y) const override;
     Box const* boxAtPoint(NPoint) const override { return this; }
+
+    // The graphic has another range or size: whatever is in the box takes its place anew.
+    void displace();
 
 protected:
     void setExtent(NRect const& newExtent) { extent = newExtent; }
+
+    bool isPlaced = false; // since it last changed, and the graphic
 
 private:
     NRect extent = EmptyRect; // also where nothing shows
@@ -125,6 +138,9 @@ public:
     using Box::child;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    // Without anything in it it goes.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
 
 protected:
     BoxSlots<1> slots;

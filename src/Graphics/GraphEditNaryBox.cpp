@@ -132,6 +132,21 @@ BoxSlot GraphEditNaryBox::read(BoxArguments& arguments)
     return CreateBox(arguments.type().number, elements);
 }
 
+void ReplaceInContent(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update)
+{
+    const int start = owner.ncharOffsetToChild(0);
+    BoxSlot& content = owner.children().front();
+    if (!content->is(BoxFlag::Nary)) {
+        const std::span element(&content, 1);
+        content = CreateBox(GraphicsListType(owner.type().childContext), element);
+        content->parent = &owner;
+    }
+    content->replace(content, left - start, right - start, replacement, selected, update);
+    selected.start += start;
+    owner.recomputeFlags();
+}
+
 BoxSlot ReadGraphicsContent(BoxArguments& arguments)
 {
     const BoxContext context = arguments.type().childContext;

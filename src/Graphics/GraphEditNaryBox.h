@@ -41,6 +41,10 @@ constexpr BoxTypeNumber GraphicsListType(BoxContext context)
     return context == BoxContext::Graphics3D ? BoxTypeNumber::List3DBox : BoxTypeNumber::ListBox;
 }
 
+// Edits the first child of a graphic or a group. What is left there, if anything, is a list.
+void ReplaceInContent(Box& owner, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                      UpdateInfo* update);
+
 // The next argument of a graphic, a group or the like, whose content may be a list, a single box or a lone
 // directive.
 BoxSlot ReadGraphicsContent(BoxArguments& arguments);

@@ -143,6 +143,7 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     // For one layout: a drag that is given up leaves nothing behind.
     const bool isHeld = std::exchange(isRangeHeld, false);
     if (!isHeld) {
+        displace();
         range = findRange();
         rangeFound(*info);
     }
@@ -404,18 +405,9 @@ bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
     const bool isInContent = start <= left && right <= end;
     if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
         return true;
-    if (!isInContent)
-        return false;
-    BoxSlot& content = slots.all().front();
-    if (!content->is(BoxFlag::Nary)) {
-        const std::span element(&content, 1);
-        content = CreateBox(GraphicsListType(type().childContext), element);
-        content->parent = this;
-    }
-    content->replace(content, left - start, right - start, replacement, selected, update);
-    selected.start += start;
-    recomputeFlags();
-    return true;
+    if (isInContent)
+        ReplaceInContent(*this, left, right, replacement, selected, update);
+    return isInContent;
 }
 
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)

@@ -93,6 +93,13 @@ void RectangleBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
         ShowArea(*outline, cstyle, visitor);
 }
 
+std::vector<GraphCoordArray const*> RectangleBox::places() const
+{
+    if (isUnitSquare)
+        return {&corners[0]};
+    return {&corners[0], &corners[1]};
+}
+
 std::vector<ExprRef> RectangleBox::writtenArguments() const
 {
     if (isUnitSquare)

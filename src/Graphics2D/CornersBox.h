@@ -37,7 +37,7 @@ public:
 
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<ExprRef> places() const override { return writtenArguments(); }
+    std::vector<GraphCoordArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override { setCorners(places.front(), places.back()); }
 
 private:

@@ -68,6 +68,15 @@ std::vector<ExprRef> EllipseBox::writtenArguments() const
     return arguments;
 }
 
+void EllipseBox::setPlaces(std::span<ExprRef const> places)
+{
+    center.setWritten(places[0]);
+    if (places[1].get() == radius.written())
+        return;
+    radiusExpression = places[1];
+    radius.setWritten(places[1]);
+}
+
 void EllipseBox::update(FormatFrame& frame)
 {
     center.update(*this, frame.info(), PointNumbers::Single);

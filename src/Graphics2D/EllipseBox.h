@@ -19,8 +19,9 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<ExprRef> places() const override { return {center.written()}; }
-    void setPlaces(std::span<ExprRef const> places) override { center.setWritten(places.front()); }
+    std::vector<GraphCoordArray const*> places() const override { return {&center, &radius}; }
+    void setPlaces(std::span<ExprRef const> places) override;
+    bool isWay(int place) const override { return place == 1; }
 
 protected:
     virtual CellStyleCommand lengthAround() const = 0;

@@ -4,6 +4,9 @@
 #include "Boxes/PointToSelectionInfo.h"
 #include "Editing/Selection.h"
 #include "Graphics/Editing/ElementAt.h"
+#include "Graphics/Editing/ElementSelecting.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 
@@ -74,18 +77,19 @@ bool GraphicsBox::isOpenTo(Selection const& selected, int position) const
            (choice == OptionCode::True || selected.segments.intersects(position, position + nChars));
 }
 
+bool GraphicsBox::takesTools() const
+{
+    return IsFreelySelectable(cstyle) && GetCellStyleBool(cstyle, CellStyleCommand::Editable) &&
+           option(GraphicOption::ContentSelectable).intValue() != OptionCode::False;
+}
+
 Box const* GraphicsBox::pointToSelection(NPoint point, int position, Selection& selection,
                                          PointToSelectionInfo& info) const
 {
-    Box const* const element =
-        info.selected && isOpenTo(*info.selected, position) ? ElementAt(*this, point) : nullptr;
-    if (!element)
-        return GraphEditRootBox::pointToSelection(point, position, selection, info);
-    info.boxPath.push_back(this);
-    const int start = position + element->ncharOffsetInAncestor(this);
-    selection.type = GraphicsBoxRange;
-    selection.segments.set(start, start + element->nChars);
-    return element;
+    Box const* const element = info.selected && isOpenTo(*info.selected, position)
+                                   ? SelectElementAt(*this, point, position, selection, info)
+                                   : nullptr;
+    return element ? element : GraphEditRootBox::pointToSelection(point, position, selection, info);
 }
 
 std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const

@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -10,6 +11,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Ranges/ImageRange.h"
+#include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 
 #include <cmath>
@@ -193,15 +195,36 @@ void InsetBox::place(FormatInfo& info)
     setExtent(extent);
 }
 
+void InsetBox::pushTransform(DrawingWorld& world, NPoint origin) const
+{
+    Transform2D placed;
+    placed.translate(FixCoordToPoints(origin.x), FixCoordToPoints(origin.y));
+    placed.multiply(toGraphic);
+    world.pushTransform(placed);
+}
+
+Box const* InsetBox::pointToSelection(NPoint point, int position, Selection& selection,
+                                      PointToSelectionInfo& info) const
+{
+    info.boxPath.push_back(this);
+    return child()->pointToSelection(toGraphic.inverseMapFixPoint(point), position + type().charactersBefore,
+                                     selection, info);
+}
+
+bool InsetBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                       UpdateInfo* update)
+{
+    const int start = type().charactersBefore;
+    return start <= left && right <= start + child()->nChars &&
+           ReplaceInParts(*this, left, right, replacement, selected, update);
+}
+
 bool InsetBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
     const int start = position + type().charactersBefore;
     if (!isShown || !data.concerns(start, start + child()->nChars))
         return false;
-    Transform2D placed;
-    placed.translate(FixCoordToPoints(x), FixCoordToPoints(y));
-    placed.multiply(toGraphic);
-    data.world->pushTransform(placed);
+    pushTransform(*data.world, {x, y});
     const bool isStopped = data.visit(*child(), 0, 0, start);
     data.world->popFrame();
     return isStopped;

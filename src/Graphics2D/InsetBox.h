@@ -20,10 +20,16 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     void place(FormatInfo& info) override;
+    void pushTransform(DrawingWorld& world, NPoint origin) const override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
+    Box const* pointToSelection(NPoint point, int position, Selection& selection,
+                                PointToSelectionInfo& info) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
+    // What stands in it is edited as anywhere else.
+    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                 UpdateInfo* update) override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<ExprRef> places() const override { return {arguments[Position]}; }
+    std::vector<GraphCoordArray const*> places() const override { return {&position}; }
     void setPlaces(std::span<ExprRef const> places) override;
 
 private:

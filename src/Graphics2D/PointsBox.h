@@ -21,7 +21,7 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<ExprRef> places() const override { return {points.written()}; }
+    std::vector<GraphCoordArray const*> places() const override { return {&points}; }
     void setPlaces(std::span<ExprRef const> places) override { setCoordinates(places.front()); }
 
 protected:

@@ -72,6 +72,13 @@ std::vector<ExprRef> RasterBox::writtenArguments() const
     return arguments;
 }
 
+void RasterBox::setPlaces(std::span<ExprRef const> places)
+{
+    setCorners(places[0], places[1]);
+    arguments.resize(std::max(arguments.size(), std::size_t(2)));
+    arguments[1] = MakeListExpr(places[0], places[1]);
+}
+
 void RasterBox::update(FormatFrame& frame)
 {
     CornersBox::update(frame);

@@ -14,6 +14,8 @@ public:
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override;
+    std::vector<GraphCoordArray const*> places() const override { return {&corners[0], &corners[1]}; }
+    void setPlaces(std::span<ExprRef const> places) override;
 
 private:
     void update(FormatFrame& frame) override;

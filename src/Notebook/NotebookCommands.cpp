@@ -10,6 +10,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/FindInNotebook.h"
+#include "Notebook/GraphicsCommands.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Notebook.h"
@@ -147,6 +148,7 @@ void InitNotebookCommands()
     InitCellCommands();
     InitOptionCommands();
     InitFindCommands();
+    InitGraphicsCommands();
     InitHelpCommands();
     InitNotebookMenus();
     static Everlasting<DocumentRules> rules;

@@ -7,6 +7,7 @@
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
+#include "Editing/Selection.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/SettingsByHand.h"
 #include "Options/CommandNumbers.h"
@@ -143,7 +144,8 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
         graphic.pushTransform(world, {});
         GraphEditBox const* const element =
             ElementAt(graphic, world.userToScreen(each.pressed.x, each.pressed.y));
-        const auto press = element ? PressElement(*element) : nullptr;
+        const auto press =
+            element ? PressElements({{const_cast<GraphEditBox*>(element), 0, {}}}) : nullptr;
         ASSERT_EQ(bool(press), *each.after != 0) << each.element;
         if (!press)
             continue;
@@ -155,6 +157,43 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
         EXPECT_TRUE(
             graphic.child(0)->equal(*graphicIn(*laidOut(graphicWith(each.after))).child(0), true, false))
             << test::expressionText(graphic);
+    }
+}
+
+// The graphic's own characters count from 1: a line has one for each point and one for each way between two.
+TEST_F(GraphicEditingTest, MovesTheChosenPoints)
+{
+    struct
+    {
+        char const* element;
+        int left, right;     // in the element
+        bool isConstrained;
+        char const* after; // two units to the right and one up
+    } const cases[] = {
+        {"LineBox[{{1, 1}, {5, 5}, {9, 1}}]", 2, 3, false, "LineBox[{{1, 1}, {7., 6.}, {9, 1}}]"},
+        {"LineBox[{{1, 1}, {5, 5}, {9, 1}}]", 1, 2, false, "LineBox[{{3., 2.}, {7., 6.}, {9, 1}}]"},
+        {"LineBox[{{1, 1}, {5, 5}, {9, 1}}]", 2, 3, true, "LineBox[{{1, 1}, {6.5, 6.5}, {9, 1}}]"},
+        {"LineBox[{{{1, 1}, {2, 2}}, {{3, 3}, {4, 4}}}]", 4, 5, false,
+         "LineBox[{{{1, 1}, {2, 2}}, {{5., 4.}, {4, 4}}}]"},
+        {"PolygonBox[{{1, 1}, {5, 1}, {5, 5}}]", 6, 7, false, "PolygonBox[{{3., 2.}, {5, 1}, {7., 6.}}]"},
+        {"DiskBox[{4, 4}, {2, 1}]", 1, 2, false, "DiskBox[{4, 4}, {4., 2.}]"},
+        {"DiskBox[{4, 4}, {2, 1}]", 1, 2, true, "DiskBox[{4, 4}, {4., 2.}]"},
+        {"DiskBox[{4, 4}, {3, 3}]", 0, 1, false, "DiskBox[{6., 5.}, {1., 2.}]"},
+        {"RectangleBox[{1, 1}, {3, 2}]", 1, 2, false, "RectangleBox[{1, 1}, {5., 3.}]"},
+        {"RasterBox[{{0, 1}}]", 1, 2, false, "RasterBox[{{0, 1}}, {{0, 0}, {4., 2.}}]"},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box = laidOut("GraphicsBox[" + std::string(each.element) +
+                              ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
+        GraphEditRootBox& graphic = graphicIn(*box);
+        Selection selection(box.get(), nullptr);
+        const int start = graphic.child(0)->ncharOffsetInAncestor(box.get());
+        selection.setSegment(start + each.left, start + each.right);
+        const auto press = PressElements(SelectedElements(selection));
+        ASSERT_TRUE(press) << each.element;
+        constexpr NPoint way = {20 * FixCoordsPerPoint, -10 * FixCoordsPerPoint};
+        press->dragTo(*box, {{}, way, each.isConstrained});
+        EXPECT_EQ(test::expressionText(*graphic.child(0)), each.after) << each.element;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
+#include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
@@ -244,6 +245,7 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     } else if (keptPicture()) {
         graphics.drawBitmap(keptPicture(), place);
     }
+    DrawPictureMarks(cell, graphics);
 }
 
 void PictureContent::playMovie(bool plays) const
@@ -280,28 +282,44 @@ void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
         graphics.drawBitmap(keptPicture(), place);
 }
 
-// Plots tell their coordinates.
-PointedContent PictureContent::pointAt(NPoint point) const
+std::optional<PicturePart> PictureContent::plotAt(FloatPoint const& at) const
 {
-    PointedContent pointed;
-    if (!isPicture || !queued)
-        return pointed;
-    const NRect place = wholePicture();
-    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
-    const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
-                        FixCoordToPoints(point.y - place.top) / magnification};
-    const double height = FixCoordToPoints(place.height()) / magnification;
     const std::vector<PicturePart> parts = this->parts();
     const auto part = std::find_if(parts.rbegin(), parts.rend(), [&](PicturePart const& each) {
         return at.x >= each.place.left && at.x <= each.place.right && at.y >= each.place.top &&
                at.y <= each.place.bottom;
     });
-    if (part != parts.rend()) {
-        char text[80];
-        std::snprintf(text, sizeof text, "{%.4g, %.4g}", part->origin.x + at.x * part->scale.x,
-                      part->origin.y + (height - at.y) * part->scale.y);
-        pointed.status = FromUTF8(text);
-    }
+    return part == parts.rend() ? std::nullopt : std::optional(*part);
+}
+
+std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
+{
+    if (!isPicture)
+        return std::nullopt;
+    const NRect place = wholePicture();
+    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
+    const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
+                        FixCoordToPoints(point.y - place.top) / magnification};
+    const double up = FixCoordToPoints(place.height()) / magnification - at.y;
+    const std::optional<PicturePart> plot = plotAt(at);
+    return plot ? FloatPoint{plot->origin.x + at.x * plot->scale.x, plot->origin.y + up * plot->scale.y}
+                : FloatPoint{at.x, up};
+}
+
+// Plots tell their coordinates.
+PointedContent PictureContent::pointAt(NPoint point) const
+{
+    PointedContent pointed;
+    const NRect place = wholePicture();
+    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
+    if (!isPicture || !queued ||
+        !plotAt({FixCoordToPoints(point.x - place.left) / magnification,
+                 FixCoordToPoints(point.y - place.top) / magnification}))
+        return pointed;
+    const FloatPoint at = *coordinatesAt(point);
+    char text[80];
+    std::snprintf(text, sizeof text, "{%.4g, %.4g}", at.x, at.y);
+    pointed.status = FromUTF8(text);
     return pointed;
 }
 

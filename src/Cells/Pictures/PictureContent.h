@@ -41,6 +41,9 @@ public:
     // All of it, of which the frame may show a part.
     NRect wholePicture() const;
 
+    // Of the plot there, or in points where there is none; nothing while nobody knows the picture.
+    std::optional<FloatPoint> coordinatesAt(NPoint point) const;
+
     // What there is of a picture that is still being drawn.
     void showUnfinished();
     // Its own, and those of the plots in it.
@@ -52,6 +55,8 @@ private:
     NBitmap* keptPicture() const;
     void drawWhole(NGraphics& graphics, NRect const& place) const;
     std::vector<PicturePart> parts() const;
+    // In points from the picture's corner.
+    std::optional<PicturePart> plotAt(FloatPoint const& at) const;
     void playMovie(bool plays) const;
 
     FERef<Picture> picture;

@@ -5,17 +5,26 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
-#include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Pictures/PictureCoordinates.h"
+#include "Cells/Typeset/AdjustGraphic.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/CoordinatesTool.h"
+#include "Cells/Typeset/DrawingTools.h"
+#include "Drawing/NGraphics.h"
+#include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/Editing/RangePress.h"
+#include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/Editing/SizePress.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics2D/GraphicsBox.h"
+#include "Graphics2D/LocatorBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
 #include "Notebook/Notebook.h"
@@ -26,84 +35,46 @@
 #include "Platform/MacEvent.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace {
 
-// Takes back how a graphic is seen. It holds no boxes, so nothing is laid out but that graphic.
-class GraphicOptionsStep final : public UndoStep
+struct PressUse
 {
-public:
-    GraphicOptionsStep(cellRecord& cell, GraphEditRootBox const& graphic)
-        : way(cell), place(graphic), options(graphic.metaclass())
-    {}
-
-    void exchange() override
-    {
-        cellRecord* const cell = way.find();
-        const CellScope scope(*cell);
-        Box* const graphic = findIn(*cell);
-        BoxMetaclassRef now(graphic->metaclass());
-        graphic->setMetaclass(std::exchange(options, std::move(now)));
-        graphic->invalidateFormat();
-        CellChanged(*cell);
-    }
-    bool hasChange() const override
-    {
-        cellRecord* const cell = way.find();
-        Box const* const graphic = cell ? findIn(*cell) : nullptr;
-        return graphic && graphic->metaclass() != options.get();
-    }
-    bool isPossible() const override
-    {
-        cellRecord* const cell = way.find();
-        return cell && findIn(*cell);
-    }
-    std::size_t bytes() const override { return sizeof *this; }
-
-private:
-    Box* findIn(cellRecord& cell) const
-    {
-        BoxDataBox* const root = CellScope(cell).shown().boxTree();
-        return root ? place.findIn(*root) : nullptr;
-    }
-
-    CellWay const way;
-    BoxPlace const place;
-    BoxMetaclassRef options;
+    bool selects = false, edits = false;
 };
 
+// What it moves is found out with the first movement.
 class GraphicDrag final : public ReleasedPress
 {
 public:
-    GraphicDrag(cellRecord& cell, GraphEditRootBox const& graphic, NPoint start,
-                std::unique_ptr<GraphicsPress> press)
-        : cell(cell), place(graphic), start(start), press(std::move(press))
-    {
-        cell.notebook().changes().endRun();
-    }
+    using Begin = std::function<std::unique_ptr<GraphicsPress>(Box& root)>;
+
+    // The box is what an adjustment changes.
+    GraphicDrag(cellRecord& cell, GraphEditBox const& adjusted, NPoint start, Begin begin, PressUse use = {})
+        : cell(cell), place(adjusted), start(start), begin(std::move(begin)), use(use)
+    {}
 
     void dragTo(NPoint point) override
     {
+        if (cell && begin) {
+            cell->notebook().changes().endRun();
+            BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+            press = root ? std::exchange(begin, nullptr)(*root) : nullptr;
+        }
         if (!cell || !press)
             return;
         const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point),
                                    bool(GetCurrentModifiers() & ShiftKey)};
         bool isOver = false;
-        const auto record = [this]() -> std::unique_ptr<UndoStep> {
-            BoxDataBox* const root = CellScope(*cell).shown().boxTree();
-            Box* const graphic = root ? place.findIn(*root) : nullptr;
-            return graphic
-                       ? std::make_unique<GraphicOptionsStep>(*cell, static_cast<GraphEditRootBox&>(*graphic))
-                       : nullptr;
-        };
         const auto change = [&](CellContent& content) {
             BoxDataBox* const root = content.boxTree();
             isOver = !root || !press->dragTo(*root, drag);
             return !isOver;
         };
         if (press->isAdjustment())
-            AdjustCell(cell, record, change);
+            AdjustCell(cell, RecordAdjustment(cell, place), change);
         else
             EditCell(cell, UndoType::Typing,
                      [&](CellContent& content, ContentSelection&) { return change(content); });
@@ -113,34 +84,87 @@ public:
     void release(NPoint point) override
     {
         dragTo(point);
-        if (BoxDataBox* const root = cell && press ? CellScope(*cell).shown().boxTree() : nullptr) {
+        if (!cell)
+            return;
+        cell->notebook().changes().endRun();
+        if (!press)
+            return;
+        const CellScope scope(*cell);
+        if (BoxDataBox* const root = scope.shown().boxTree())
             press->end(*root);
-            CellChanged(*cell, CellChange::Layout);
-        }
-        if (cell)
-            cell->notebook().changes().endRun();
+        CellChanged(*cell, CellChange::Layout);
     }
-
-    bool selects() const override { return press && !press->isAdjustment(); }
+    bool selects() const override { return use.selects; }
+    bool edits() const override { return use.edits; }
 
 private:
     LiveRef<cellRecord> const cell;
     BoxPlace const place;
     NPoint const start;
+    Begin begin;                          // null once it has begun
     std::unique_ptr<GraphicsPress> press; // null when it is over
+    PressUse const use;
 };
+
+// Selects what lies in a frame that is drawn out from where nothing is.
+class FrameDrag final : public ReleasedPress
+{
+public:
+    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start)
+        : cell(cell), place(graphic), start(start), now(start),
+          overlay(cell, [this](NGraphics& graphics) {
+              graphics.highlightRect(RectFromCorners(this->start, now), true);
+          })
+    {}
+
+    void dragTo(NPoint point) override
+    {
+        Selection* const selection = cell ? SelectionInBoxes(cell->notebook().selection) : nullptr;
+        if (!selection)
+            return;
+        now = PointFromOutermostCell(*cell, point);
+        const CellScope scope(*cell);
+        Box* const graphic = place.findIn(*selection->root);
+        if (!graphic)
+            return;
+        if (!before)
+            before = *selection;
+        Selection next = *before;
+        SelectionSegments found =
+            ElementsInFrame(static_cast<GraphicsBox&>(*graphic), RectFromCorners(start, now), *before);
+        if (GetCurrentModifiers() & ShiftKey && next.isInsideGraphics())
+            found.toggle(next.segments);
+        next.segments = std::move(found);
+        next.type = GraphicsBoxRange;
+        if (next.nSegments() == 0)
+            next.selectBox(graphic, false);
+        else
+            next.restructureAndCompute(eRetryNearest);
+        *selection = std::move(next);
+        overlay.changed();
+    }
+    void release(NPoint point) override { dragTo(point); }
+
+private:
+    LiveRef<cellRecord> const cell;
+    BoxPlace const place;
+    NPoint const start;
+    NPoint now;
+    std::optional<Selection> before;
+    ContentOverlay const overlay;
+};
+
+SizeChange sizeChangeFor(unsigned modifiers)
+{
+    return modifiers & OptionKey    ? SizeChange::Margins
+           : modifiers & CommandKey ? SizeChange::Range
+                                    : SizeChange::Picture;
+}
 
 ViewMotion motionFor(unsigned modifiers)
 {
     const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
     return isZooming && !isPanning ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
-}
-
-// Null where there is none that turns.
-Graphics3DBox* graphicInSpaceAt(Box& root, NPoint point)
-{
-    auto* const graphic = dynamic_cast<Graphics3DBox*>(GraphicsAt(root, point).graphic);
-    return graphic && !GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed) ? graphic : nullptr;
 }
 
 Selection const* selectionIn(Box const& root)
@@ -150,44 +174,124 @@ Selection const* selectionIn(Box const& root)
     return selected && selected->root == &root ? selected : nullptr;
 }
 
-// Of a graphic in the plane that is selected, or has a selected element.
-GraphEditBox* elementToMove(Box& root, NPoint point)
+// What the pointer can take hold of.
+struct PointedPart
 {
-    Selection const* const selected = selectionIn(root);
-    auto* const graphic = selected ? dynamic_cast<GraphicsBox*>(GraphicsAt(root, point).graphic) : nullptr;
-    if (!graphic || !graphic->isOpenTo(*selected, graphic->ncharOffsetInAncestor(&root)))
-        return nullptr;
-    Box* const element = const_cast<Box*>(root.boxAtPoint(point));
-    return element != graphic ? AsGraphEditBox(element) : nullptr;
-}
-
-struct HandleOfGraphic
-{
-    GraphEditRootBox* graphic;
-    RectHandle handle;
+    enum Part
+    {
+        Nothing,
+        Locator,
+        GraphicHandle,
+        GraphicFrame,
+        ElementHandle,
+        Element,
+        EmptyPlace, // in a graphic whose elements can be selected
+        Drawing,    // anywhere, with a tool that draws
+        Coordinates,
+        Range,
+        View
+    };
+    Part part = Nothing;
+    GraphEditBox* box = nullptr; // the graphic, or the locator
+    RectHandle handle = {};
+    bool isSelected = false; // the element
 };
 
-std::optional<HandleOfGraphic> handleAt(Box const& root, NPoint point)
+bool isOnFrame(NRect const& rect, NPoint point)
 {
+    constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
+    NRect outside = rect, inside = rect;
+    InsetNRect(outside, -nearby, -nearby);
+    InsetNRect(inside, nearby, nearby);
+    return outside.contains(point) && !inside.contains(point);
+}
+
+LocatorBox* locatorAt(Box const& root, NPoint point)
+{
+    Box* const box = const_cast<Box*>(root.boxAtPoint(point));
+    auto* const locator = dynamic_cast<LocatorBox*>(box);
+    return locator && locator->isEnabled() ? locator : nullptr;
+}
+
+// Texts in a graphic take clicks themselves, once the caret is in them.
+bool isInText(Selection const& selected, Box const& element)
+{
+    const int start = element.ncharOffsetInAncestor(selected.root);
+    return element.childCount() > 0 && selected.type != GraphicsBoxRange &&
+           selected.segments.isStrictlyWithin(start, start + element.nChars);
+}
+
+PointedPart pointedPart(Box& root, NPoint point)
+{
+    using enum PointedPart::Part;
+    if (LocatorBox* const locator = locatorAt(root, point))
+        return {Locator, locator};
     Selection const* const selected = selectionIn(root);
-    Box* const graphic = selected ? SelectedGraphic(*selected) : nullptr;
+    Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
+    if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed)) {
+        if (const std::optional<RectHandle> handle = HandleAt(RectOfGraphic(*whole), point))
+            return {GraphicHandle, static_cast<GraphEditRootBox*>(whole), *handle};
+        if (isOnFrame(RectOfGraphic(*whole), point))
+            return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
+    }
+    if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
+        if (const std::optional<RectHandle> handle = HandleAt(*frame, point))
+            return {ElementHandle,
+                    static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)), *handle};
+    GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;
     if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
-        return std::nullopt;
-    const std::optional<RectHandle> handle = HandleAt(RectOfGraphic(*graphic), point);
-    return handle ? std::optional(HandleOfGraphic{static_cast<GraphEditRootBox*>(graphic), *handle})
-                  : std::nullopt;
+        return {};
+    auto* const plane = dynamic_cast<GraphicsBox*>(graphic);
+    if (!plane)
+        return {View, graphic};
+    const GraphicsTool tool = CurrentGraphicsTool(Tools2D);
+    if (CursorOfDrawingTool(tool) && plane->takesTools())
+        return {Drawing, plane};
+    if (tool == GraphicsTool::GetCoordinates)
+        return {Coordinates, plane};
+    if (tool == GraphicsTool::ZoomView || tool == GraphicsTool::PanView)
+        return {Range, plane};
+    if (!selected || !plane->isOpenTo(*selected, plane->ncharOffsetInAncestor(&root)))
+        return {};
+    Box const* const element = root.boxAtPoint(point);
+    if (element == plane)
+        return {EmptyPlace, plane};
+    if (isInText(*selected, *element))
+        return {};
+    const int start = element->ncharOffsetInAncestor(&root);
+    return {Element, plane, {}, selected->type == GraphicsBoxRange &&
+                                    selected->segments.contains(start, start + element->nChars)};
 }
 
 }
 
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
 {
-    if (const auto pressed = handleAt(root, point))
-        return CursorOfHandle(pressed->handle);
-    if (elementToMove(root, point))
+    const PointedPart pointed = pointedPart(root, point);
+    switch (pointed.part) {
+    case PointedPart::Locator:
+        return MouseCursor::Arrow;
+    case PointedPart::GraphicHandle:
+    case PointedPart::ElementHandle:
+        return CursorOfHandle(pointed.handle);
+    case PointedPart::GraphicFrame:
+        return MouseCursor::BoxSelection;
+    case PointedPart::Element:
         return MouseCursor::SelectObject;
-    Graphics3DBox const* const graphic = graphicInSpaceAt(root, point);
-    return graphic ? std::optional(CursorOverView(*graphic, point, motionFor(modifiers))) : std::nullopt;
+    case PointedPart::EmptyPlace:
+        return MouseCursor::Arrow;
+    case PointedPart::Drawing:
+        return CursorOfDrawingTool(CurrentGraphicsTool(Tools2D));
+    case PointedPart::Coordinates:
+        return modifiers & CommandKey ? MouseCursor::AddCoordinates : MouseCursor::GetCoordinates;
+    case PointedPart::Range:
+        return CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView ? MouseCursor::Zoom : MouseCursor::Pan;
+    case PointedPart::View:
+        return CursorOverView(static_cast<Graphics3DBox&>(*pointed.box), point, motionFor(modifiers));
+    case PointedPart::Nothing:
+        break;
+    }
+    return std::nullopt;
 }
 
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers)
@@ -195,21 +299,69 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     cellRecord& cell = InnermostCellAt(outer, point);
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
-    const NPoint inside = PointFromOutermostCell(cell, point);
+    const NPoint start = PointFromOutermostCell(cell, point);
     if (!root)
-        return nullptr;
-    if (const auto pressed = handleAt(*root, inside))
-        return std::make_unique<GraphicDrag>(cell, *pressed->graphic, inside,
-                                             PressHandle(*pressed->graphic, pressed->handle));
-    if (GraphEditBox* const element = elementToMove(*root, inside)) {
-        auto press = PressElement(*element);
-        auto& graphic = static_cast<GraphEditRootBox&>(*BoxFindEnclosingGraphic(element));
-        return press ? std::make_unique<GraphicDrag>(cell, graphic, inside, std::move(press)) : nullptr;
+        return PressPictureCoordinates(cell, start, modifiers);
+    const PointedPart pointed = pointedPart(*root, start);
+    const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
+        return std::make_unique<GraphicDrag>(cell, *pointed.box, start, std::move(begin), use);
+    };
+    switch (pointed.part) {
+    case PointedPart::Locator:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            auto* const locator = static_cast<LocatorBox*>(place.findIn(boxes));
+            return locator ? PressLocator(*locator, locator->region()) : nullptr;
+        });
+    case PointedPart::GraphicHandle:
+        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle,
+                     change = sizeChangeFor(modifiers)](Box& boxes) {
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change) : nullptr;
+        });
+    case PointedPart::GraphicFrame:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressFrame(static_cast<GraphEditRootBox&>(*graphic)) : nullptr;
+        });
+    case PointedPart::ElementHandle:
+        return drag(
+            [handle = pointed.handle](Box& boxes) -> std::unique_ptr<GraphicsPress> {
+                Selection const* const selected = selectionIn(boxes);
+                const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt;
+                return frame ? PressElementHandle(SelectedElements(*selected), *frame, handle) : nullptr;
+            },
+            {.edits = true});
+    case PointedPart::Element:
+        return drag(
+            [](Box& boxes) {
+                Selection const* const selected = selectionIn(boxes);
+                return selected ? PressElements(SelectedElements(*selected)) : nullptr;
+            },
+            {.selects = !pointed.isSelected, .edits = true});
+    case PointedPart::EmptyPlace:
+        return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start);
+    case PointedPart::Drawing:
+        return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.box), start,
+                                CurrentGraphicsTool(Tools2D));
+    case PointedPart::Coordinates:
+        return PressCoordinatesTool(cell, static_cast<GraphicsBox&>(*pointed.box), start, modifiers);
+    case PointedPart::Range:
+        return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
+            const bool zooms = CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView;
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressRange(static_cast<GraphicsBox&>(*graphic),
+                                        zooms ? RangeMotion::Zoom : RangeMotion::Pan)
+                           : nullptr;
+        });
+    case PointedPart::View:
+        return drag([place = BoxPlace(*pointed.box), motion = motionFor(modifiers)](Box& boxes) {
+            Box* const graphic = place.findIn(boxes);
+            return graphic ? PressView(static_cast<Graphics3DBox&>(*graphic), motion) : nullptr;
+        });
+    case PointedPart::Nothing:
+        break;
     }
-    Graphics3DBox* const graphic = graphicInSpaceAt(*root, inside);
-    if (!graphic)
-        return nullptr;
-    return std::make_unique<GraphicDrag>(cell, *graphic, inside, PressView(*graphic, motionFor(modifiers)));
+    return nullptr;
 }
 
 bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int count)
@@ -219,17 +371,13 @@ bool NudgeElement(Box& root, Selection& selected, NMenuCommand command, int coun
                                                         {NMenuCommand::NudgeUp, {0, -1}},
                                                         {NMenuCommand::NudgeDown, {0, 1}}};
     auto const* const way = std::ranges::find(ways, command, &std::pair<NMenuCommand, NPoint>::first);
-    Box* const box = way != std::end(ways) && selected.isInsideGraphics() ? selected.selectedBox() : nullptr;
-    if (!box)
+    if (way == std::end(ways) || !selected.isInsideGraphics())
         return false;
-    bool hasMoved = false;
+    const auto press = PressElements(SelectedElements(selected));
+    if (!press)
+        return false;
     const FixCoord distance = count * FixCoordsPerPoint;
-    VisitGraphics(*box, [&](GraphEditBox& element) {
-        const auto press = PressElement(element);
-        if (!press)
-            return;
-        hasMoved = press->dragTo(root, {{}, {way->second.x * distance, way->second.y * distance}});
-        press->end(root);
-    });
-    return hasMoved;
+    press->dragTo(root, {{}, {way->second.x * distance, way->second.y * distance}});
+    press->end(root);
+    return true;
 }

@@ -8,6 +8,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Graphics/Editing/Arrange.h"
 #include "Notebook/CellList.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -51,6 +52,8 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
         !selection.isInsideTextBox())
         return insertCell(place, DuplicateCell(first, cell.notebook()));
     BoxSlot inserted = boxesFor(selection, cells);
+    if (selection.isInsideGraphics())
+        return PasteElements(selection, std::move(inserted));
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))

@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Controls/ButtonBox.h"
 #include "Controls/TooltipBox.h"
@@ -126,5 +127,9 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     pointed.cursor = cursorFor(info, info.boxPath.empty() ? root : *info.boxPath.back());
     if (const auto cursor = CursorInGraphic(root, point, GetCurrentModifiers()))
         pointed.cursor = *cursor;
+    if (ExprRef coordinates = CoordinatesTooltip(root, point)) {
+        pointed.tooltip = std::move(coordinates);
+        pointed.tooltipFollows = true;
+    }
     return pointed;
 }

@@ -19,6 +19,8 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
@@ -33,6 +35,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Graphics/Editing/ElementHighlight.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
@@ -331,10 +334,19 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     else
         QuorEditBoxRedraw(graphics, root(), area, *CurrentNotebookEnv);
     if (selection)
-        SelectionDrawInCell(graphics, boxesOf(*selection));
+        drawSelection(graphics, boxesOf(*selection));
+    DrawCoordinateMarkers(cell, graphics);
+    ContentOverlay::drawOver(cell, graphics);
     flash.draw(graphics);
     if (tracker)
         tracker->draw(graphics);
+}
+
+void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selection) const
+{
+    SelectionDrawInCell(graphics, selection);
+    if (SelectionIsShown(selection))
+        DrawSelectedElements(graphics, selection);
 }
 
 // What is around it has drawn its own background there.

@@ -12,6 +12,7 @@
 
 class BoxSelection;
 class NGraphics;
+class Selection;
 
 class TypesetContent final : public CellContent, private UndoableBoxes
 {
@@ -87,6 +88,7 @@ private:
     void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
     void markInvalidCells();
     void drawInline(NGraphics& graphics, NRect const& area) const;
+    void drawSelection(NGraphics& graphics, Selection const& selection) const;
     void wrapLinesAnew();
     bool entersCellBeside(ContentSelection& selection, bool isForward) const;
     // The notebook's selection, when it lies in here.

@@ -24,8 +24,9 @@ bool hasMovedBy(NPoint from, NPoint to, FixCoord distance)
     return std::abs(from.x - to.x) >= distance || std::abs(from.y - to.y) >= distance;
 }
 
-// What the boxes answer to the point, in place of what was selected.
-Selection selectionAt(Selection const& before, NPoint point, bool isClick = false)
+// What the boxes answer to the point, in place of what was selected. Without clicks no graphic opens.
+Selection selectionAt(Selection const& before, NPoint point, int clickCount = 0,
+                      bool* entersElement = nullptr)
 {
     Selection hit = before;
     hit.clearStyleWrappers();
@@ -35,8 +36,11 @@ Selection selectionAt(Selection const& before, NPoint point, bool isClick = fals
     hit.motionSide = Selection::NoSide;
     hit.sideOfLine = Selection::eNoSide;
     PointToSelectionInfo info(point, hit.root);
-    info.selected = isClick && IsUsable(before) ? &before : nullptr;
+    info.selected = clickCount > 0 && IsUsable(before) ? &before : nullptr;
+    info.clickCount = clickCount;
     hit.root->pointToSelection(point, 0, hit, info);
+    if (entersElement)
+        *entersElement = info.entersElement;
     return hit;
 }
 
@@ -108,6 +112,8 @@ Box const* SelectionFromPoint(Selection& selection, NPoint point)
 MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCount, bool isExtending)
     : selection(selection), lastPoint(point)
 {
+    if (isExtending && IsUsable(selection) && toggleElement(point))
+        return;
     if (isExtending && IsUsable(selection)) {
         const Selection hit = selectionAt(selection, point);
         const int fixed = hit.left() < selection.left() ? selection.last() : selection.left();
@@ -117,7 +123,7 @@ MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCoun
         return;
     }
     if (clickCount > 1 && IsUsable(selection) && !selection.clicksReplace)
-        clickAgain(point);
+        clickAgain(point, clickCount);
     else
         click(point);
     anchor = {selection.left(), selection.last()};
@@ -126,8 +132,13 @@ MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCoun
 
 void MouseSelection::click(NPoint point)
 {
-    Selection hit = selectionAt(selection, point, true);
+    Selection hit = selectionAt(selection, point, 1);
     hit.restructureAndCompute(eRetryNearest);
+    take(std::move(hit));
+}
+
+void MouseSelection::take(Selection hit)
+{
     if (!IsUsable(hit))
         return;
     SelectionHide(selection);
@@ -135,10 +146,33 @@ void MouseSelection::click(NPoint point)
     SelectionShow(selection);
 }
 
-void MouseSelection::clickAgain(NPoint point)
+// Adds it to those that are selected, or takes it away. False where none is.
+bool MouseSelection::toggleElement(NPoint point)
 {
-    Selection hit = selectionAt(selection, point);
+    Selection hit = selectionAt(selection, point, 1);
     hit.restructureAndCompute(eRetryNearest);
+    if (!hit.isInsideGraphics())
+        return false;
+    if (selection.isInsideGraphics()) {
+        Selection together = selection;
+        together.toggleWith(hit);
+        if (together.nSegments() == 0)
+            together.selectBox(hit.enclosingGraphicsBox(), false);
+        else
+            together.restructureAndCompute(eRetryNearest);
+        hit = std::move(together);
+    }
+    take(std::move(hit));
+    return true;
+}
+
+void MouseSelection::clickAgain(NPoint point, int clickCount)
+{
+    bool entersElement = false;
+    Selection hit = selectionAt(selection, point, clickCount, &entersElement);
+    hit.restructureAndCompute(eRetryNearest);
+    if (entersElement || hit.isInsideGraphics())
+        return take(std::move(hit));
     if (!selection.segments.contains(hit.left(), hit.last()))
         click(point);
     selection.normalizeCursor(CursorRight, false);

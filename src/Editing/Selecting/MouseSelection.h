@@ -15,7 +15,8 @@ Box const* SelectionFromPoint(Selection& selection, NPoint point);
 
 // One press of the button. A click places the caret; each further one in a row selects the structure around
 // what is selected: the word, its expression, and so on. An extending one moves the nearer end of the
-// selection there. Dragging then selects from there on, by whole structures behind several clicks.
+// selection there. Dragging then selects from there on, by whole structures behind several clicks. Elements of
+// graphics answer clicks in their own way.
 class MouseSelection
 {
 public:
@@ -26,7 +27,9 @@ public:
 
 private:
     void click(NPoint point);
-    void clickAgain(NPoint point);
+    void clickAgain(NPoint point, int clickCount);
+    bool toggleElement(NPoint point);
+    void take(Selection hit);
     void beginDrag(NPoint point);
     void selectTo(NPoint point);
     NPoint confined(NPoint point) const;

@@ -12,6 +12,12 @@
 #include <bit>
 #include <cstring>
 
+int PartCountOf(GraphCoordinate const& point)
+{
+    const unsigned parts = point.parts & ~unsigned(CoordinatePart::ImageScaled);
+    return std::max(std::popcount(parts), 1);
+}
+
 void GraphCoordArray::setWritten(ExprRef expression)
 {
     source = std::move(expression);
@@ -75,10 +81,7 @@ std::optional<GraphCoordinate> GraphCoordArray::firstPoint() const
 int GraphCoordArray::characterCount() const
 {
     int count = 0;
-    forEachPoint([&count](GraphCoordinate const& point, int) {
-        const unsigned parts = point.parts & ~unsigned(CoordinatePart::ImageScaled);
-        count += std::max(std::popcount(parts), 1) + 1;
-    });
+    forEachPoint([&count](GraphCoordinate const& point, int) { count += PartCountOf(point) + 1; });
     return count;
 }
 

@@ -28,12 +28,17 @@ enum class PointNumbers
     Lists
 };
 
+// Each of its parts can be selected.
+int PartCountOf(GraphCoordinate const& point);
+
 class GraphCoordArray
 {
 public:
     explicit GraphCoordArray(int dimension = 2) : dimension(dimension) {}
 
     ExprObject const* written() const { return source.get(); }
+    // What it comes to; null as long as nobody knows.
+    ExprObject const* value() const { return resolved.get(); }
     // Numbers count at once, anything else with the next update.
     void setWritten(ExprRef expression);
     // In the layout of the box that has them. False when the points are the same as before.

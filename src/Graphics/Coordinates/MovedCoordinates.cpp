@@ -2,76 +2,155 @@
 
 #include "Boxes/DrawingWorld.h"
 #include "Expressions/MakeExpr.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/OptionValue.h"
 
-#include <vector>
+#include <string_view>
 
 namespace {
 
-struct Movement
+CoordinateKind kindOf(std::string_view head)
 {
-    DrawingWorldFrame const& frame;
-    FloatPoint way;
-
-    FloatPoint in(CoordinateKind kind) const
-    {
-        FloatPoint result;
-        frame.inverseKind(kind).mapVector(way, result);
-        return result;
-    }
-};
-
-ExprRef movedPair(ExprObject const& pair, FloatPoint const& way)
-{
-    return MakeListExpr({pair.partReal(1) + way.x, pair.partReal(2) + way.y});
+    return head == "Scaled"        ? CoordinateKind::Scaled
+           : head == "ImageScaled" ? CoordinateKind::ImageScaled
+           : head == "Offset"      ? CoordinateKind::Offset
+                                   : CoordinateKind::Plain;
 }
 
-ExprRef movedArray(ExprObject const& array, FloatPoint const& way)
+char const* relativeHead(ExprObject const& written)
+{
+    for (char const* const head : {"Scaled", "ImageScaled", "Offset"})
+        if (written.isCallOf(head, 1) || written.isCallOf(head, 2))
+            return head;
+    return nullptr;
+}
+
+// The same part of what it comes to, where that has one.
+ExprRef partOf(ExprObject const& value, int part, ExprObject const& otherwise)
+{
+    const bool hasParts = value.isList() || value.isPackedArray();
+    return hasParts && part <= value.length() ? ExprRef(value.part(part)) : ExprRef(&otherwise);
+}
+
+}
+
+FloatPoint PointMotion::wayOf(FloatPoint const& place) const
+{
+    if (!map.hasLinearPart())
+        return {map.tx, map.ty};
+    FloatPoint moved;
+    map.mapPoint(place, moved);
+    return {moved.x - place.x, moved.y - place.y};
+}
+
+ExprRef MovedCoordinates::move(ExprObject const& written, ExprObject const& value, PointMotion const& how,
+                               std::size_t point)
+{
+    motion = &how;
+    number = point;
+    return moved(written, value);
+}
+
+FloatPoint MovedCoordinates::next(FloatPoint const& point, char const* head)
+{
+    if (!motion->moves(number++))
+        return point;
+    const CoordinateKind kind = kindOf(head);
+    FloatPoint shown, way;
+    frame.kind(kind).mapPoint(point, shown);
+    frame.inverseKind(kind).mapVector(motion->wayOf(shown), way);
+    return {point.x + way.x, point.y + way.y};
+}
+
+ExprRef MovedCoordinates::movedPair(ExprObject const& pair, char const* head)
+{
+    const FloatPoint before = {pair.partReal(1), pair.partReal(2)};
+    const FloatPoint after = next(before, head);
+    return after == before ? ExprRef(&pair) : MakeListExpr({after.x, after.y});
+}
+
+ExprRef MovedCoordinates::movedArray(ExprObject const& array)
 {
     const std::span<double const> before = array.packedReals();
     std::vector<double> numbers(before.begin(), before.end());
     for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
-        numbers[i] += way.x;
-        numbers[i + 1] += way.y;
+        const FloatPoint after = next({numbers[i], numbers[i + 1]}, "");
+        numbers[i] = after.x;
+        numbers[i + 1] = after.y;
     }
     return MakePackedArrayExpr(array.dimensions(), numbers);
 }
 
-ExprRef moved(ExprObject const& written, Movement const& movement)
+ExprRef MovedCoordinates::moved(ExprObject const& written, ExprObject const& value)
 {
-    constexpr struct
-    {
-        char const* head;
-        CoordinateKind kind;
-    } relative[] = {{"Scaled", CoordinateKind::Scaled},
-                    {"ImageScaled", CoordinateKind::ImageScaled},
-                    {"Offset", CoordinateKind::Offset}};
-    for (auto const& [head, kind] : relative) {
-        if (written.isCallOf(head, 1) && written.part(1)->isVector(2))
-            return MakeFunctionExpr(head, movedPair(*written.part(1), movement.in(kind)));
+    if (written.hasHead("Dynamic") && written.length() > 0) {
+        if (value.containsDynamic())
+            return nullptr;
+        ExprRef after = moved(value, value);
+        if (after && after.get() != &value)
+            changed.push_back({&written, std::move(after)});
+        return &written;
+    }
+    if (char const* const head = relativeHead(written)) {
+        ExprObject const& way = *written.part(1);
+        if (written.length() == 1)
+            return way.isVector(2) ? MakeFunctionExpr(head, movedPair(way, head)) : nullptr;
         // So far from another place, and that moves.
-        if (!written.isCallOf(head, 2))
-            continue;
-        const ExprRef place = moved(*written.part(2), movement);
-        return place ? MakeFunctionExpr(head, ExprRef(written.part(1)), place) : nullptr;
+        const ExprRef place = moved(*written.part(2), *written.part(2));
+        return place ? MakeFunctionExpr(head, ExprRef(&way), place) : nullptr;
     }
     if (written.isPackedArray() && !written.packedReals().empty() && written.dimensions().back() == 2)
-        return movedArray(written, movement.in(CoordinateKind::Plain));
+        return movedArray(written);
     if (written.isVector(2))
-        return movedPair(written, movement.in(CoordinateKind::Plain));
-    if (!written.isList())
+        return movedPair(written, "");
+    if (!written.isList() && !written.isPackedArray())
         return nullptr;
     std::vector<ExprRef> elements;
     for (int i = 1; i <= written.length(); ++i) {
-        elements.push_back(moved(*written.part(i), movement));
+        const ExprRef element(written.part(i));
+        elements.push_back(moved(*element, *partOf(value, i, *element)));
         if (!elements.back())
             return nullptr;
     }
     return MakeListExpr(elements);
 }
 
+ExprRef MovedCoordinates::lengthen(ExprObject const& written, ExprObject const& value, FloatPoint const& way)
+{
+    if (way == FloatPoint())
+        return &written;
+    if (written.hasHead("Dynamic")) {
+        if (ExprRef after = value.containsDynamic() ? nullptr : lengthen(value, value, way))
+            changed.push_back({&written, std::move(after)});
+        return &written;
+    }
+    char const* const head = relativeHead(written);
+    ExprRef const length = head ? ExprRef(written.part(1)) : ExprRef(&written);
+    if (!length->isNumber() && !length->isVector(2))
+        return nullptr;
+    const double x = length->isNumber() ? length->realValue() : length->partReal(1);
+    const double y = length->isNumber() ? length->realValue() : length->partReal(2);
+    FloatPoint more;
+    frame.inverseKind(kindOf(head ? head : "")).mapVector(way, more);
+    const ExprRef both = MakeListExpr({std::abs(x + more.x), std::abs(y + more.y)});
+    if (!head)
+        return both;
+    return written.length() == 1 ? MakeFunctionExpr(head, both)
+                                 : MakeFunctionExpr(head, both, ExprRef(written.part(2)));
 }
 
-ExprRef MovedCoordinates(ExprObject const& written, DrawingWorldFrame const& frame, FloatPoint const& way)
+void SetMovedVariables(Box& owner, std::vector<MovedVariable> const& variables)
 {
-    return moved(written, {frame, way});
+    for (MovedVariable const& each : variables) {
+        EvaluationContext context(&owner);
+        OptionValueRequest request;
+        request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
+        request.owner = &owner;
+        OptionValueRef value = CreateOptionCache(context, each.dynamic.get(), request);
+        OptionChange change;
+        change.throughDynamic = true;
+        if (value)
+            SetCacheFromFullForm(context, value, value->option(), each.value.get(), change);
+    }
 }

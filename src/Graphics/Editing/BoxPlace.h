@@ -26,6 +26,8 @@ public:
         return box->is(type) ? box : nullptr;
     }
 
+    friend bool operator==(BoxPlace const&, BoxPlace const&) = default;
+
 private:
     BoxTypeNumber type;
     std::vector<int> numbers;

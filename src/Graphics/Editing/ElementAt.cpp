@@ -13,14 +13,6 @@ namespace {
 // A hand that points at a thin line is not exact.
 constexpr double Nearby = 2;
 
-double distanceToSegment(FloatPoint const& point, FloatPoint const& start, FloatPoint const& end)
-{
-    const double x = end.x - start.x, y = end.y - start.y, square = x * x + y * y;
-    const double along = square > 0 ? ((point.x - start.x) * x + (point.y - start.y) * y) / square : 0;
-    const double part = std::clamp(along, 0.0, 1.0);
-    return std::hypot(start.x + part * x - point.x, start.y + part * y - point.y);
-}
-
 class ShapeHit final : public ShapeVisitor
 {
 public:
@@ -35,7 +27,7 @@ public:
         const double reach = halfLine(part);
         for (std::size_t i = 0; i < points.size() && !hit; ++i)
             if (i > 0 || isClosed || points.size() == 1)
-                hit = distanceToSegment(point, points[i > 0 ? i - 1 : points.size() - 1], points[i]) <= reach;
+                hit = DistanceToSegment(point, points[i > 0 ? i - 1 : points.size() - 1], points[i]) <= reach;
     }
     // Inside of an odd number of sides.
     void area(std::span<FloatPoint const> points, PointColors const&) override
@@ -106,7 +98,7 @@ public:
             primitive->shape(world, hit);
             return hit.isHit() ? element : nullptr;
         }
-        if (box.is(BoxTypeNumber::InsetBox))
+        if (box.is(BoxTypeNumber::InsetBox) || box.is(BoxTypeNumber::LocatorBox))
             return element;
         if (!box.is(BoxTypeNumber::GeometricTransformationBox))
             return frontmostOfChildren(box);
@@ -138,4 +130,12 @@ GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point)
     graphic.pushTransform(world, {});
     return ElementFinder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)})
         .frontmostIn(*graphic.child(0));
+}
+
+double DistanceToSegment(FloatPoint const& point, FloatPoint const& start, FloatPoint const& end)
+{
+    const double x = end.x - start.x, y = end.y - start.y, square = x * x + y * y;
+    const double along = square > 0 ? ((point.x - start.x) * x + (point.y - start.y) * y) / square : 0;
+    const double part = std::clamp(along, 0.0, 1.0);
+    return std::hypot(start.x + part * x - point.x, start.y + part * y - point.y);
 }

@@ -2,59 +2,140 @@
 
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
+#include "Editing/GraphicHandles.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/Coordinates/MovedCoordinates.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/GraphEditRootBox.h"
 
-#include <cstdlib>
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
-DrawingWorldFrame frameAround(Box const& element)
-{
-    DrawingWorld world;
-    BoxComputeRootOffset(&element, world);
-    return world.frame();
-}
-
-class ElementPress final : public GraphicsPress
+// An element as it was at the click.
+class PressedElement
 {
 public:
-    explicit ElementPress(GraphEditBox const& element)
-        : element(element), graphic(*BoxFindEnclosingGraphic(const_cast<GraphEditBox*>(&element))),
-          frame(frameAround(element)), before(element.places())
-    {}
+    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world)
+        : place(*selected.element), world(std::move(world))
+    {
+        motion.chosen = selected.chosen;
+        int i = 0;
+        for (GraphCoordArray const* const array : selected.element->places())
+            parts.push_back({array->written(), array->value() ? array->value() : array->written(),
+                             selected.element->isWay(i++)});
+        ForEachElementPoint(*selected.element, *this->world, [this](ElementPoint const& point) {
+            if (point.number < 2)
+                firstPoints[point.number] = point.shown;
+        });
+    }
 
-    bool canMove() const { return !before.empty() && !movedBy({}).empty(); }
+    bool canMove()
+    {
+        std::vector<MovedVariable> variables;
+        return !parts.empty() && !movedBy({}, variables).empty();
+    }
+    bool isVariable() const
+    {
+        return std::ranges::all_of(parts, [](Part const& part) { return part.written->hasHead("Dynamic"); });
+    }
 
-    bool isAdjustment() const override { return false; }
+    // False when it is not there any more.
+    bool move(Box& root, Transform2D const& map)
+    {
+        auto* const element = static_cast<GraphEditBox*>(place.findIn(root));
+        if (!element)
+            return false;
+        std::vector<MovedVariable> variables;
+        const std::vector<ExprRef> places = movedBy(map, variables);
+        if (places.size() == parts.size())
+            element->setPlaces(places);
+        element->invalidateFormat();
+        SetMovedVariables(*element, variables);
+        return true;
+    }
+
+private:
+    struct Part
+    {
+        ExprRef written, value;
+        bool isWay;
+    };
+
+    std::vector<ExprRef> movedBy(Transform2D const& map, std::vector<MovedVariable>& variables)
+    {
+        motion.map = map;
+        MovedCoordinates coordinates(world->frame());
+        std::vector<ExprRef> places;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            Part const& part = parts[i];
+            places.push_back(part.isWay ? coordinates.lengthen(*part.written, *part.value, wayMore())
+                                        : coordinates.move(*part.written, *part.value, motion, i));
+            if (!places.back())
+                return {};
+        }
+        variables = coordinates.variables();
+        return places;
+    }
+    // A way reaches from the first point to the second.
+    FloatPoint wayMore() const
+    {
+        const auto wayOf = [this](std::size_t point) {
+            return motion.moves(point) ? motion.wayOf(firstPoints[point]) : FloatPoint();
+        };
+        return {wayOf(1).x - wayOf(0).x, wayOf(1).y - wayOf(0).y};
+    }
+
+    BoxPlace const place;
+    std::shared_ptr<DrawingWorld const> const world;
+    std::vector<Part> parts;
+    PointMotion motion;
+    FloatPoint firstPoints[2];
+};
+
+class ElementsPress : public GraphicsPress
+{
+public:
+    explicit ElementsPress(std::vector<SelectedElement> const& selected)
+        : graphic(*BoxFindEnclosingGraphic(selected.front().element))
+    {
+        std::shared_ptr<DrawingWorld const> world;
+        Box const* around = nullptr; // neighbours share it
+        for (SelectedElement const& each : selected) {
+            if (std::exchange(around, each.element->parent) != each.element->parent) {
+                auto own = std::make_shared<DrawingWorld>();
+                BoxComputeRootOffset(each.element, *own);
+                world = std::move(own);
+            }
+            PressedElement pressed(each, world);
+            if (pressed.canMove())
+                elements.push_back(std::move(pressed));
+        }
+    }
+
+    bool canMove() const { return !elements.empty(); }
+
+    // Variables are none of the document.
+    bool isAdjustment() const override
+    {
+        return std::ranges::all_of(elements, &PressedElement::isVariable);
+    }
     bool dragTo(Box& root, GraphicsDrag const& drag) override
     {
-        auto* const box = static_cast<GraphEditBox*>(element.findIn(root));
-        if (!box)
-            return false;
-        FloatPoint way = {FixCoordToPoints(drag.now.x - drag.start.x),
-                          FixCoordToPoints(drag.now.y - drag.start.y)};
-        if (drag.isConstrained)
-            (std::abs(way.x) < std::abs(way.y) ? way.x : way.y) = 0;
-        box->setPlaces(movedBy(way));
-        box->invalidateFormat();
+        const Transform2D map = mapOf(drag);
+        for (PressedElement& element : elements)
+            if (!element.move(root, map))
+                return false;
         holdStill(root, true);
         return true;
     }
     void end(Box& root) override { holdStill(root, false); }
 
+protected:
+    virtual Transform2D mapOf(GraphicsDrag const& drag) const = 0;
+
 private:
-    std::vector<ExprRef> movedBy(FloatPoint const& way) const
-    {
-        std::vector<ExprRef> places;
-        for (ExprRef const& place : before) {
-            places.push_back(place ? MovedCoordinates(*place, frame, way) : nullptr);
-            if (!places.back())
-                return {};
-        }
-        return places;
-    }
     // The plot would run away from the mouse.
     void holdStill(Box& root, bool isHeld) const
     {
@@ -62,15 +143,165 @@ private:
             static_cast<GraphEditRootBox&>(*box).holdRange(isHeld);
     }
 
-    BoxPlace const element, graphic;
-    DrawingWorldFrame const frame; // at the click
-    std::vector<ExprRef> const before;
+    BoxPlace const graphic;
+    std::vector<PressedElement> elements;
 };
+
+FloatPoint wayOf(GraphicsDrag const& drag)
+{
+    return {FixCoordToPoints(drag.now.x - drag.start.x), FixCoordToPoints(drag.now.y - drag.start.y)};
+}
+
+class MovePress final : public ElementsPress
+{
+public:
+    explicit MovePress(std::vector<SelectedElement> const& selected)
+        : ElementsPress(selected), lines(linesFor(selected))
+    {}
+
+private:
+    Transform2D mapOf(GraphicsDrag const& drag) const override
+    {
+        FloatPoint way = wayOf(drag);
+        if (drag.isConstrained)
+            way = alongNearestLine(way);
+        return {1, 0, 0, 1, way.x, way.y};
+    }
+
+    FloatPoint alongNearestLine(FloatPoint const& way) const
+    {
+        FloatPoint nearest;
+        double furthest = -1;
+        for (FloatPoint const& line : lines) {
+            const double along = way.x * line.x + way.y * line.y;
+            if (std::abs(along) > furthest) {
+                furthest = std::abs(along);
+                nearest = {along * line.x, along * line.y};
+            }
+        }
+        return nearest;
+    }
+
+    // The directions in which Shift lets them move.
+    static std::vector<FloatPoint> linesFor(std::vector<SelectedElement> const& selected)
+    {
+        static std::vector<FloatPoint> const axes = {{1, 0}, {0, 1}};
+        std::vector<bool> const& chosen = selected.front().chosen;
+        if (selected.size() != 1 || std::ranges::count(chosen, true) != 1)
+            return axes;
+        DrawingWorld world;
+        GraphEditBox const& element = *selected.front().element;
+        BoxComputeRootOffset(&element, world);
+        std::vector<ElementPoint> points;
+        ForEachElementPoint(element, world, [&](ElementPoint const& point) { points.push_back(point); });
+        const std::size_t moved = std::size_t(std::ranges::find(chosen, true) - chosen.begin());
+        const bool isLine = element.places().size() == 1;
+        std::vector<FloatPoint> lines;
+        for (const std::size_t next : {moved - 1, moved + 1}) {
+            if (next >= points.size() || (isLine && points[next].list != points[moved].list))
+                continue;
+            const FloatPoint way = {points[next].shown.x - points[moved].shown.x,
+                                    points[next].shown.y - points[moved].shown.y};
+            const double length = std::hypot(way.x, way.y);
+            if (length > 0)
+                lines.push_back({way.x / length, way.y / length});
+        }
+        return lines.empty() ? axes : lines;
+    }
+
+    std::vector<FloatPoint> const lines; // of length 1
+};
+
+class LocatorPress final : public ElementsPress
+{
+public:
+    LocatorPress(std::vector<SelectedElement> const& selected, std::optional<NRect> const& region)
+        : ElementsPress(selected), region(region ? NRectToFloatRect(*region) : FloatRect()),
+          isBounded(region && !region->isEmpty())
+    {
+        DrawingWorld world;
+        GraphEditBox const& element = *selected.front().element;
+        BoxComputeRootOffset(&element, world);
+        ForEachElementPoint(element, world, [this](ElementPoint const& point) { place = point.shown; });
+    }
+
+    bool isAdjustment() const override { return true; }
+
+private:
+    Transform2D mapOf(GraphicsDrag const& drag) const override
+    {
+        FloatPoint way = wayOf(drag);
+        if (isBounded) {
+            way.x = std::clamp(place.x + way.x, region.left, region.right) - place.x;
+            way.y = std::clamp(place.y + way.y, region.top, region.bottom) - place.y;
+        }
+        return {1, 0, 0, 1, way.x, way.y};
+    }
+
+    FloatRect const region;
+    bool const isBounded;
+    FloatPoint place; // at the click
+};
+
+class StretchPress final : public ElementsPress
+{
+public:
+    StretchPress(std::vector<SelectedElement> const& selected, NRect const& frame, RectHandle handle)
+        : ElementsPress(selected), side(SideOfHandle(handle)), frame(NRectToFloatRect(frame))
+    {}
+
+private:
+    // The opposite side stays where it is.
+    Transform2D mapOf(GraphicsDrag const& drag) const override
+    {
+        const FloatPoint way = wayOf(drag);
+        const double width = frame.right - frame.left, height = frame.bottom - frame.top;
+        const auto factor = [](int direction, double length, double more) {
+            return direction == 0 || length <= 0 ? 1 : (length + direction * more) / length;
+        };
+        double x = factor(side.x, width, way.x), y = factor(side.y, height, way.y);
+        if (drag.isConstrained) {
+            const bool followsX = side.y == 0 || (side.x != 0 && std::abs(x - 1) > std::abs(y - 1));
+            x = y = followsX ? x : y;
+        }
+        // An element without extent could not be stretched again.
+        constexpr double least = 0.01;
+        const auto apart = [](double scale) {
+            return std::abs(scale) < least ? std::copysign(least, scale) : scale;
+        };
+        const double fixedX = side.x < 0 ? frame.right : side.x > 0 ? frame.left : (frame.left + frame.right) / 2;
+        const double fixedY = side.y < 0 ? frame.bottom : side.y > 0 ? frame.top : (frame.top + frame.bottom) / 2;
+        x = apart(x), y = apart(y);
+        return {x, 0, 0, y, fixedX * (1 - x), fixedY * (1 - y)};
+    }
+
+    NPoint const side; // of the handle
+    FloatRect const frame;
+};
+
+template <class Press, class... More>
+std::unique_ptr<GraphicsPress> makePress(std::vector<SelectedElement> const& elements, More const&... more)
+{
+    if (elements.empty())
+        return nullptr;
+    auto press = std::make_unique<Press>(elements, more...);
+    return press->canMove() ? std::move(press) : nullptr;
+}
 
 }
 
-std::unique_ptr<GraphicsPress> PressElement(GraphEditBox const& element)
+std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements)
 {
-    auto press = std::make_unique<ElementPress>(element);
-    return press->canMove() ? std::move(press) : nullptr;
+    return makePress<MovePress>(elements);
+}
+
+std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region)
+{
+    return makePress<LocatorPress>({{&locator, 0, {}}}, region);
+}
+
+std::unique_ptr<GraphicsPress> PressElementHandle(std::vector<SelectedElement> const& elements,
+                                                  NRect const& frame, RectHandle handle)
+{
+    return makePress<StretchPress>(elements, frame, handle);
 }

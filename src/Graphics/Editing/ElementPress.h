@@ -1,11 +1,17 @@
-// Moves an element of a graphic with the mouse: its coordinates change, as they are written.
+// Moves and stretches elements of a graphic with the mouse, or points of them: their coordinates change, as
+// they are written.
 #pragma once
 
 #include "Graphics/Editing/GraphicsPress.h"
+#include "Graphics/Editing/SelectedElements.h"
 
 #include <memory>
 
-class GraphEditBox;
-
-// Null for an element whose place is not given by numbers alone.
-std::unique_ptr<GraphicsPress> PressElement(GraphEditBox const& element);
+// Null where no place is given by numbers. With Shift they move along the axes; a single point keeps to the
+// lines to its neighbours.
+std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements);
+// It stays within the region, when there is one. Its place changes as how a graphic is seen does.
+std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region);
+// By a handle of the frame around them; with Shift they keep their proportions.
+std::unique_ptr<GraphicsPress> PressElementHandle(std::vector<SelectedElement> const& elements,
+                                                  NRect const& frame, RectHandle handle);

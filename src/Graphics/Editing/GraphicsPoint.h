@@ -16,3 +16,5 @@ struct GraphicsPoint
 
 // In the coordinates of the boxes' root.
 GraphicsPoint GraphicsAt(Box& root, NPoint point);
+// The same for a point that may lie beside the graphic.
+GraphicsPoint PlaceInGraphic(GraphEditRootBox& graphic, NPoint point);

@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicSize.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 
@@ -15,13 +16,13 @@ namespace {
 
 constexpr double LeastSize = 11;
 
-// It keeps its proportions, unless Shift stretches the plot.
 class SizePress final : public GraphicsPress
 {
 public:
-    SizePress(GraphEditRootBox const& graphic, RectHandle handle)
+    SizePress(GraphEditRootBox const& graphic, RectHandle handle, bool changesRange)
         : place(graphic), side(SideOfHandle(handle)),
-          magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font))
+          magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font)), changesRange(changesRange),
+          range(graphic.plotRange())
     {
         const NRect image = graphic.imageRect();
         width = std::max(FixCoordToPoints(image.width()) / magnification, 1.0);
@@ -29,7 +30,6 @@ public:
         double const* const sizes = graphic.option(GraphicOption::ImageSize).doubleValues();
         hasBothSizes = sizes[1] >= 0 && sizes[3] >= 0;
         aspectRatio = graphic.option(GraphicOption::AspectRatio).doubleValue();
-        PlotRange const& range = graphic.plotRange();
         if (aspectRatio == OptionCode::Automatic || aspectRatio == 0)
             aspectRatio = (range[1].max - range[1].min) / (range[0].max - range[0].min);
     }
@@ -45,8 +45,9 @@ public:
         };
         const double newWidth = grown(width, side.x, drag.now.x - drag.start.x);
         const double newHeight = grown(height, side.y, drag.now.y - drag.start.y);
-        ChangeGraphicOptions(*graphic, drag.isConstrained ? stretched(newWidth, newHeight)
-                                                          : enlarged(newWidth, newHeight));
+        ChangeGraphicOptions(*graphic, changesRange         ? widened(newWidth, newHeight)
+                                       : drag.isConstrained ? stretched(newWidth, newHeight)
+                                                            : enlarged(newWidth, newHeight));
         return true;
     }
 
@@ -76,19 +77,94 @@ private:
                                MakeRealExpr(aspectRatio * newHeight * width / (newWidth * height))});
         return options;
     }
+    Options widened(double newWidth, double newHeight) const
+    {
+        // The side opposite the handle keeps its end of the range.
+        const auto grown = [](PlotInterval const& axis, int direction, double factor) {
+            const double span = (axis.max - axis.min) * factor;
+            return direction < 0 ? MakeListExpr({axis.max - span, axis.max})
+                                 : MakeListExpr({axis.min, axis.min + span});
+        };
+        return {sizeOption(MakeRealExpr(newWidth), MakeRealExpr(newHeight)),
+                {NMenuCommand::GraphicsBoxOptionsPlotRange, false,
+                 MakeListExpr(grown(range[0], side.x, newWidth / width),
+                              grown(range[1], -side.y, newHeight / height))},
+                {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
+                {NMenuCommand::GraphicsBoxOptionsAspectRatio, false, MakeRealExpr(newHeight / newWidth)}};
+    }
 
     BoxPlace const place;
     NPoint const side; // of the handle
     double const magnification;
+    bool const changesRange;
+    PlotRange const range;
     double width, height, aspectRatio; // at the click
     bool hasBothSizes;
 };
 
+class MarginPress final : public GraphicsPress
+{
+public:
+    // Without a side the picture moves.
+    MarginPress(GraphEditRootBox const& graphic, NPoint side)
+        : place(graphic), side(side), magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font)),
+          margins(GraphicMargins(graphic))
+    {}
+
+    bool isAdjustment() const override { return true; }
+    bool dragTo(Box& root, GraphicsDrag const& drag) override
+    {
+        auto* const graphic = static_cast<GraphEditRootBox*>(place.findIn(root));
+        if (!graphic)
+            return false;
+        FloatRect wanted = margins;
+        follow(wanted.left, wanted.right, side.x, drag.now.x - drag.start.x, drag.isConstrained);
+        follow(wanted.top, wanted.bottom, side.y, drag.now.y - drag.start.y, drag.isConstrained);
+        const NoteCommandData option = {NMenuCommand::GraphicsBoxOptionsImageMargins, false,
+                                        MakeListExpr(MakeListExpr({wanted.left, wanted.right}),
+                                                     MakeListExpr({wanted.bottom, wanted.top}))};
+        ChangeGraphicOptions(*graphic, {&option, 1});
+        return true;
+    }
+
+private:
+    void follow(double& low, double& high, int direction, FixCoord way, bool isAlike) const
+    {
+        const double more = std::round(FixCoordToPoints(way) / magnification);
+        if (side == NPoint()) {
+            low += more;
+            high -= more;
+            // What one side has too little the other gives.
+            high += std::min(low, 0.0);
+        } else if (isAlike && direction != 0) {
+            low = high = (low + high + direction * more) / 2;
+        } else if (direction != 0) {
+            (direction < 0 ? low : high) += direction * more;
+        }
+        low = std::max(low, 0.0);
+        high = side == NPoint() && isAlike ? low : std::max(high, 0.0);
+    }
+
+    BoxPlace const place;
+    NPoint const side;
+    double const magnification;
+    FloatRect const margins; // at the click
+};
+
 }
 
-std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle)
+std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle,
+                                           SizeChange change)
 {
-    return std::make_unique<SizePress>(graphic, handle);
+    if (change == SizeChange::Margins)
+        return std::make_unique<MarginPress>(graphic, SideOfHandle(handle));
+    return std::make_unique<SizePress>(graphic, handle,
+                                       change == SizeChange::Range && graphic.is(BoxFlag::Graphics2DRoot));
+}
+
+std::unique_ptr<GraphicsPress> PressFrame(GraphEditRootBox const& graphic)
+{
+    return std::make_unique<MarginPress>(graphic, NPoint());
 }
 
 MouseCursor CursorOfHandle(RectHandle handle)

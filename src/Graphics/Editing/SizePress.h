@@ -1,4 +1,4 @@
-// Makes a graphic larger or smaller by one of its handles.
+// Makes a graphic larger or smaller by one of its handles, or the margins around it.
 #pragma once
 
 #include "Editing/GraphicHandles.h"
@@ -9,5 +9,14 @@
 
 class GraphEditRootBox;
 
-std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle);
+enum class SizeChange
+{
+    Picture, // it keeps its proportions, unless Shift stretches the plot
+    Range,   // the plot keeps its scale, and shows more or less
+    Margins  // with Shift those opposite alike
+};
+std::unique_ptr<GraphicsPress> PressHandle(GraphEditRootBox const& graphic, RectHandle handle,
+                                           SizeChange change);
+// By its frame: moves the picture within its margins.
+std::unique_ptr<GraphicsPress> PressFrame(GraphEditRootBox const& graphic);
 MouseCursor CursorOfHandle(RectHandle handle);

@@ -8,6 +8,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Kernels/Packets/Answers.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
@@ -115,9 +117,38 @@ std::vector<Position> positions(MacEvent const& event)
     return all;
 }
 
+struct NamedValue
+{
+    std::string_view name;
+    ExprRef value;
+};
+
+// In the graphic under the pointer, or in which the button was pressed; none outside of any.
+std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
+{
+    const PointerPlace here(event);
+    PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
+    auto* const window = place.notebook ? dynamic_cast<NotebookWindow*>(place.notebook->window()) : nullptr;
+    Box* const box = window ? BoxFindEnclosingGraphic(const_cast<Box*>(place.box())) : nullptr;
+    if (!box)
+        return {};
+    CellsView const& cells = window->viewOf(*place.cell);
+    const NPoint inCell = cells.inCell(*place.cell, cells.pointOf(event));
+    const GraphicsPoint pointed = PlaceInGraphic(static_cast<GraphEditRootBox&>(*box), inCell);
+    const auto pair = [](FloatPoint const& point) { return MakeListExpr({point.x, point.y}); };
+    // In space no single point of the plot lies under the pointer.
+    const ExprRef scaled = pair(pointed.scaled);
+    return {{"Graphics", box->is(BoxFlag::Graphics3DRoot) ? scaled : pair(pointed.plain)},
+            {"GraphicsAbsolute", inRect({}, inCell, placeInCell(*box)).absolute()},
+            {"GraphicsScaled", scaled},
+            {"GraphicsImageScaled", pair(pointed.imageScaled)}};
+}
+
 ExprRef allPositions(MacEvent const& event)
 {
     std::vector<ExprRef> rules;
+    for (NamedValue const& each : positionsInGraphic(event))
+        rules.push_back(MakeRuleExpr(MakeStringExpr(std::string(each.name)), each.value));
     for (Position const& position : positions(event)) {
         const std::string name(position.name);
         rules.push_back(MakeRuleExpr(MakeStringExpr(name + "Absolute"), position.absolute()));
@@ -161,6 +192,9 @@ ExprRef mousePosition(ExprObject const* request, Data& data)
     const std::string_view name = system && system->text() ? system->text() : "All";
     if (name == "All")
         return allPositions(event);
+    for (NamedValue const& each : positionsInGraphic(event))
+        if (name == each.name || (name == "EventHandlerAutomatic" && each.name == "Graphics"))
+            return each.value;
     for (Position const& position : positions(event)) {
         if (!name.starts_with(position.name))
             continue;

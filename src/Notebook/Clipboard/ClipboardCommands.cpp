@@ -8,6 +8,8 @@
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Cells/Pictures/PictureCoordinates.h"
+#include "Cells/Typeset/CoordinatesTool.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -210,6 +212,13 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     NoteSelection const& selection = notebook.selection;
     if (IsLabelSelected(selection)) {
         clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()));
+        return true;
+    }
+    std::optional<std::u16string> coordinates = CopiedCoordinates(notebook);
+    if (!coordinates)
+        coordinates = CopiedPictureCoordinates(notebook);
+    if (coordinates) {
+        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()));
         return true;
     }
     if (selection.type != NoteSelection::Content)

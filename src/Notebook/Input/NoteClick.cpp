@@ -261,7 +261,7 @@ public:
         const bool isAway =
             std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
         if (isAway && !std::exchange(hasMoved, true))
-            isRefused = SelectsContent(*press) && NoteSelectionIsProtected(notebook, SelectionChange::Edit);
+            isRefused = EditsContent(*press) && NoteSelectionIsProtected(notebook, SelectionChange::Edit);
         if (hasMoved && !isRefused && cell)
             press->dragTo(now);
     }
@@ -270,7 +270,7 @@ public:
         dragTo(view, point);
         if (!cell || isRefused)
             return;
-        if (hasMoved)
+        if (hasMoved || TakesClicks(*press))
             ReleaseContentPress(*press, view.inCell(*cell, point));
         else if (!SelectsContent(*press))
             pressInContent(notebook, click);

@@ -23,8 +23,13 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
     showStatusText(std::move(pointed.status));
     place = onDesktop;
     around = cell;
-    if (!followWithTooltip())
+    if (pointed.tooltipFollows) {
+        content = pointed.tooltip;
+        tooltip.show(content.get(), cell);
+        tooltip.place(TooltipPlacement::Right, place);
+    } else if (!followWithTooltip()) {
         watchTooltip(pointed.tooltip);
+    }
 }
 
 // What a kernel has to say of the mouse goes along with it.

@@ -1,0 +1,17 @@
+// Reading coordinates off a picture of a plot: while the tool for that is chosen, clicks and drags mark points,
+// with Option a rectangle, and copying gives their coordinates. One picture at a time has marks.
+#pragma once
+
+#include "Cells/ReleasedPress.h"
+
+#include <optional>
+#include <string>
+
+class NGraphics;
+class Notebook;
+
+// Null where the cell is no picture, or another tool is chosen.
+std::unique_ptr<ReleasedPress> PressPictureCoordinates(cellRecord& cell, NPoint point, unsigned modifiers);
+void DrawPictureMarks(cellRecord const& cell, NGraphics& graphics);
+// Ready to be pasted into code; none when no picture with marks is selected.
+std::optional<std::u16string> CopiedPictureCoordinates(Notebook& notebook);

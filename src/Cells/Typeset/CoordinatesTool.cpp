@@ -1,0 +1,184 @@
+#include "Cells/Typeset/CoordinatesTool.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Foundation/Everlasting.h"
+#include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/Editing/CoordinateMarkers.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphicsTools.h"
+#include "Graphics2D/GraphicsBox.h"
+#include "Notebook/Notebook.h"
+#include "Options/EvaluationContext.h"
+#include "Platform/CoordinateTooltip.h"
+#include "Platform/MacEvent.h"
+
+#include <cmath>
+
+namespace {
+
+class MarkedGraphic
+{
+public:
+    static MarkedGraphic& shared()
+    {
+        static Everlasting<MarkedGraphic> only;
+        return *only;
+    }
+
+    // Those of another graphic go.
+    void take(LiveRef<cellRecord> const& newCell, BoxPlace const& newPlace)
+    {
+        if (find(newCell.get()) && *place == newPlace)
+            return;
+        redraw();
+        clear();
+        cell = newCell;
+        place = newPlace;
+    }
+    void clear()
+    {
+        markers = {};
+        cell = nullptr;
+        place.reset();
+    }
+    // Null when it is in another cell, or gone.
+    GraphEditRootBox* find(cellRecord const* where) const
+    {
+        if (!where || cell.get() != where || !place)
+            return nullptr;
+        BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+        return root ? static_cast<GraphEditRootBox*>(place->findIn(*root)) : nullptr;
+    }
+    void redraw() const
+    {
+        if (cell)
+            CellChanged(*cell, CellChange::Layout);
+    }
+
+    CoordinateMarkers markers;
+
+private:
+    LiveRef<cellRecord> cell;
+    std::optional<BoxPlace> place;
+};
+
+class MarkerPress final : public ReleasedPress
+{
+public:
+    MarkerPress(cellRecord& cell, GraphicsBox const& graphic, NPoint start, unsigned modifiers)
+        : cell(cell), place(graphic), start(toPoints(start)), last(this->start), modifiers(modifiers)
+    {}
+
+    void dragTo(NPoint point) override
+    {
+        MarkedGraphic& marked = MarkedGraphic::shared();
+        GraphEditRootBox* const graphic = begin();
+        if (!graphic || modifiers & CommandKey)
+            return;
+        const FloatPoint now = toPoints(PointFromOutermostCell(*cell, point));
+        const FloatPoint way = {now.x - last.x, now.y - last.y};
+        constexpr double step = 2;
+        if (hold) {
+            marked.markers.move(*graphic, *hold, way);
+            last = now;
+        } else if (std::max(std::abs(way.x), std::abs(way.y)) >= step) {
+            marked.markers.add(*graphic, now, false);
+            last = now;
+        }
+        marked.redraw();
+    }
+    void release(NPoint point) override
+    {
+        dragTo(point);
+        if (!cell)
+            return;
+        MarkedGraphic& marked = MarkedGraphic::shared();
+        if (modifiers & CommandKey && hold)
+            marked.markers.remove(*hold);
+        marked.markers.removeEmptyRectangle();
+        marked.redraw();
+    }
+    bool takesClicks() const override { return true; }
+    // So that the markers can be copied.
+    bool selects() const override { return true; }
+
+private:
+    static FloatPoint toPoints(NPoint point) { return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)}; }
+
+    GraphEditRootBox* begin()
+    {
+        MarkedGraphic& marked = MarkedGraphic::shared();
+        if (!cell)
+            return nullptr;
+        if (!hasBegun)
+            marked.take(cell, place);
+        GraphEditRootBox* const graphic = marked.find(cell.get());
+        if (std::exchange(hasBegun, true) || !graphic)
+            return graphic;
+        hold = marked.markers.at(*graphic, start);
+        if (!hold && modifiers & OptionKey)
+            hold = marked.markers.add(*graphic, start, true);
+        else if (!hold && !(modifiers & CommandKey))
+            marked.markers.add(*graphic, start, false);
+        return graphic;
+    }
+
+    LiveRef<cellRecord> const cell;
+    BoxPlace const place;
+    FloatPoint const start;
+    FloatPoint last;
+    unsigned const modifiers;
+    bool hasBegun = false;
+    std::optional<CoordinateMarkers::Hold> hold; // none leaves a trail
+};
+
+}
+
+std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
+                                                    unsigned modifiers)
+{
+    return std::make_unique<MarkerPress>(cell, graphic, point, modifiers);
+}
+
+ExprRef CoordinatesTooltip(Box& root, NPoint point)
+{
+    if (CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
+        return nullptr;
+    const GraphicsPoint pointed = GraphicsAt(root, point);
+    auto* const graphic = dynamic_cast<GraphicsBox*>(pointed.graphic);
+    if (!graphic)
+        return nullptr;
+    EvaluationContext context(graphic);
+    const ExprRef function = CoordinatesToolFunction(*graphic, "DisplayFunction");
+    return MakeCoordinateTooltip(context, function.get(), pointed.plain.x, pointed.plain.y, false);
+}
+
+void DrawCoordinateMarkers(cellRecord const& cell, NGraphics& graphics)
+{
+    MarkedGraphic& marked = MarkedGraphic::shared();
+    if (marked.markers.isEmpty())
+        return;
+    if (CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
+        marked.clear();
+    else if (GraphEditRootBox const* const graphic = marked.find(&cell))
+        marked.markers.draw(graphics, *graphic);
+}
+
+std::optional<std::u16string> CopiedCoordinates(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    MarkedGraphic& marked = MarkedGraphic::shared();
+    if (!selection || marked.markers.isEmpty())
+        return std::nullopt;
+    const CellScope scope(*notebook.selection.theCell);
+    GraphEditRootBox* const graphic = marked.find(notebook.selection.theCell);
+    if (!graphic || selection->enclosingGraphicsBox() != graphic)
+        return std::nullopt;
+    return marked.markers.text(*graphic);
+}

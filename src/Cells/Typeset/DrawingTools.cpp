@@ -1,0 +1,282 @@
+#include "Cells/Typeset/DrawingTools.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/CellBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/ContentOverlay.h"
+#include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/Editing/NewElement.h"
+#include "Graphics2D/GraphicsBox.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Input/PointerPlace.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+#include "Options/GlobalStyles.h"
+#include "Platform/EventTracker.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+using enum GraphicsTool;
+
+FloatPoint toPoints(NPoint point)
+{
+    return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+}
+
+bool isNear(FloatPoint const& a, FloatPoint const& b)
+{
+    constexpr double nearby = 4;
+    return std::hypot(a.x - b.x, a.y - b.y) <= nearby;
+}
+
+// Unless the user wants to draw more of the kind.
+void putToolAway()
+{
+    sCellStyle const* const style = GetGlobalCellStyle();
+    if (!GetCellStyleBool(style, Tools2D.isPersistent))
+        SetGraphicsTool(Tools2D, GraphicsTool(GetCellStyleInt(style, Tools2D.previous)), false);
+}
+
+// A graphic in a cell, wherever either is by now.
+class DrawnGraphic
+{
+public:
+    DrawnGraphic(cellRecord& cell, GraphicsBox const& graphic) : cell(cell), place(graphic) {}
+
+    // The element is selected then. Its content is a text cell when there is one.
+    void add(BoxSlot element, CellHandle text = nullptr) const
+    {
+        if (!cell || !element || !select())
+            return;
+        cellRecord* const inside = text.get();
+        const bool isInset = element->is(BoxTypeNumber::InsetBox);
+        if (inside)
+            element->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));
+        int start = 0;
+        const bool isAdded = EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& at) {
+            Box* const graphic = place.findIn(*content.boxTree());
+            if (!graphic)
+                return false;
+            const CharacterRange added =
+                AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
+            start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
+            static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
+            return true;
+        });
+        if (!isAdded || !cell || !isInset)
+            return;
+        LayoutCell(OutermostCell(*cell));
+        const int caret = start + 1;
+        inside ? NoteSelectContent(cell->notebook(), *inside, 0, 0)
+               : NoteSelectContent(cell->notebook(), *cell, caret, caret);
+    }
+
+    LiveRef<cellRecord> const cell;
+
+private:
+    // So that it can be changed.
+    bool select() const
+    {
+        Notebook& notebook = cell->notebook();
+        {
+            const CellScope scope(*cell);
+            BoxDataBox* const root = scope.shown().boxTree();
+            Box const* const graphic = root ? place.findIn(*root) : nullptr;
+            if (!graphic)
+                return false;
+            const int start = graphic->ncharOffsetInAncestor(root);
+            NoteSelectContent(notebook, *cell, start, start + graphic->nChars);
+        }
+        return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) && cell;
+    }
+
+    BoxPlace const place;
+};
+
+struct Sketch
+{
+    Sketch(cellRecord& cell, GraphicsBox const& graphic, GraphicsTool tool)
+        : graphic(cell, graphic), tool(tool), style(graphic.cstyle), element(graphic, tool)
+    {}
+
+    DrawnGraphic const graphic;
+    GraphicsTool const tool;
+    sCellStyle* const style;
+    NewElement element;
+};
+
+// Each click adds a corner. The last one is where the mouse is.
+class CornersTracker final : public EventTracker
+{
+public:
+    CornersTracker(cellRecord& cell, Sketch begun)
+        : EventTracker(cell.notebook().window(), cell.notebook(), cell), sketch(std::move(begun)),
+          overlay(cell, [this](NGraphics& graphics) { sketch.element.draw(graphics, sketch.style); })
+    {}
+
+    bool trackMouseMoved(MacWindow*, MacEvent const& event) override
+    {
+        if (const std::optional<FloatPoint> point = pointOf(event)) {
+            corners().back() = *point;
+            overlay.changed();
+        }
+        FESetCursor(CursorOfDrawingTool(sketch.tool).value());
+        return true;
+    }
+    bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
+    {
+        const std::optional<FloatPoint> point = event && window.get() == pressed ? pointOf(*event) : std::nullopt;
+        if (!point) {
+            dispose();
+            return event == nullptr;
+        }
+        const bool isAtLast = isNear(*point, corners()[corners().size() - 2]);
+        const bool isAtFirst = isNear(*point, corners().front());
+        if (!isAtLast && !isAtFirst) {
+            corners().back() = *point;
+            corners().push_back(*point);
+            overlay.changed();
+            return true;
+        }
+        // A line that ends where it began is closed; areas are so by themselves.
+        if (isAtLast || sketch.tool == DrawPolygon)
+            corners().pop_back();
+        else
+            corners().back() = corners().front();
+        finish();
+        return true;
+    }
+    bool trackModifiersChanged() override { return false; }
+    bool trackOwnsCell(cellRecord const*) const override { return false; }
+
+private:
+    std::vector<FloatPoint>& corners() { return sketch.element.points; }
+
+    std::optional<FloatPoint> pointOf(MacEvent const& event)
+    {
+        const PointerPlace place(event);
+        cellRecord* const drawnIn = cell.get();
+        if (!place.cell || !drawnIn || place.cell.get() != &OutermostCell(*drawnIn))
+            return std::nullopt;
+        const FloatPoint point = toPoints(PointFromOutermostCell(*drawnIn, place.inCell));
+        return event.modifiers & ShiftKey
+                   ? ConstrainedPoint(sketch.tool, corners()[corners().size() - 2], point)
+                   : point;
+    }
+
+    void finish()
+    {
+        const std::size_t least = sketch.tool == DrawPolygon ? 3 : 2;
+        BoxSlot element = corners().size() >= least ? sketch.element.make() : nullptr;
+        const DrawnGraphic graphic = sketch.graphic;
+        dispose();
+        graphic.add(std::move(element));
+    }
+
+    Sketch sketch;
+    ContentOverlay const overlay;
+};
+
+class DrawingPress final : public ReleasedPress
+{
+public:
+    DrawingPress(Sketch begun, NPoint start) : sketch(std::move(begun)), start(toPoints(start)) {}
+
+    void dragTo(NPoint point) override
+    {
+        if (!sketch.graphic.cell)
+            return;
+        cellRecord& cell = *sketch.graphic.cell;
+        follow(toPoints(PointFromOutermostCell(cell, point)), GetCurrentModifiers() & ShiftKey);
+        if (!overlay)
+            overlay.emplace(cell,
+                            [this](NGraphics& graphics) { sketch.element.draw(graphics, sketch.style); });
+        overlay->changed();
+    }
+    void release(NPoint point) override
+    {
+        dragTo(point);
+        overlay.reset();
+        if (!sketch.graphic.cell)
+            return;
+        cellRecord& cell = *sketch.graphic.cell;
+        std::vector<FloatPoint> const& points = sketch.element.points;
+        if (sketch.tool == DrawPolyline || sketch.tool == DrawPolygon) {
+            StartTracker<CornersTracker>(cell, std::move(sketch));
+        } else if (sketch.tool == PlaceText) {
+            sketch.graphic.add(sketch.element.make(), CellHandle::make(cell.notebook(), nullptr, CellType::Text));
+        } else if (sketch.tool == DrawPoint || sketch.tool == PlaceQuor || !isStill(points)) {
+            sketch.graphic.add(sketch.element.make());
+        }
+        putToolAway();
+    }
+    bool takesClicks() const override { return true; }
+
+private:
+    static bool isStill(std::vector<FloatPoint> const& points)
+    {
+        constexpr double least = 3;
+        return std::ranges::all_of(points, [&](FloatPoint const& point) {
+            return std::hypot(point.x - points.front().x, point.y - points.front().y) < least;
+        });
+    }
+
+    void follow(FloatPoint const& point, bool isConstrained)
+    {
+        std::vector<FloatPoint>& points = sketch.element.points;
+        switch (sketch.tool) {
+        case DrawPoint:
+            points = {point};
+            break;
+        case PlaceText:
+        case PlaceQuor:
+            points = {start};
+            break;
+        case DrawFreehand:
+            if (points.empty())
+                points = {start};
+            if (std::max(std::abs(point.x - points.back().x), std::abs(point.y - points.back().y)) >= 1)
+                points.push_back(point);
+            break;
+        default:
+            points = {start, isConstrained ? ConstrainedPoint(sketch.tool, start, point) : point};
+        }
+    }
+
+    Sketch sketch;
+    FloatPoint const start;
+    std::optional<ContentOverlay> overlay;
+};
+
+constexpr std::pair<GraphicsTool, MouseCursor> Cursors[] = {
+    {DrawPoint, MouseCursor::DrawPoint},         {DrawCircle, MouseCursor::DrawCircle},
+    {DrawFreehand, MouseCursor::DrawFreehand},   {DrawLine, MouseCursor::DrawLine},
+    {DrawArrow, MouseCursor::DrawArrow},         {DrawRectangle, MouseCursor::DrawRectangle},
+    {DrawPolyline, MouseCursor::DrawPolyline},   {DrawPolygon, MouseCursor::DrawPolygon},
+    {PlaceText, MouseCursor::PlaceText},         {PlaceQuor, MouseCursor::PlaceFormula},
+};
+
+}
+
+std::optional<MouseCursor> CursorOfDrawingTool(GraphicsTool tool)
+{
+    auto const* const row = std::ranges::find(Cursors, tool, &std::pair<GraphicsTool, MouseCursor>::first);
+    return row == std::end(Cursors) ? std::nullopt : std::optional(row->second);
+}
+
+std::unique_ptr<ReleasedPress> PressDrawingTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
+                                                GraphicsTool tool)
+{
+    return std::make_unique<DrawingPress>(Sketch(cell, graphic, tool), point);
+}

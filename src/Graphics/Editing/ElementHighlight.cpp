@@ -1,0 +1,120 @@
+#include "Graphics/Editing/ElementHighlight.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Drawing/NGraphics.h"
+#include "Editing/GraphicHandles.h"
+#include "Editing/Selection.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/Editing/SelectedElements.h"
+#include "Graphics/GraphEditBox.h"
+#include "Graphics/ShapeTools.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr FixCoord HalfMark = 2 * FixCoordsPerPoint;
+constexpr int MostPoints = 2000; // of more of them only the frame shows
+
+NPoint toFixPoint(FloatPoint const& point)
+{
+    return {PointsToFixCoord(point.x), PointsToFixCoord(point.y)};
+}
+
+class OutlinePainter final : public ShapeVisitor
+{
+public:
+    explicit OutlinePainter(NGraphics& graphics) : graphics(graphics) {}
+
+    void line(std::span<FloatPoint const> points, bool isClosed, ShapePart, PointColors const&) override
+    {
+        std::vector<NPoint> outline;
+        std::ranges::transform(points, std::back_inserter(outline), toFixPoint);
+        if (isClosed && !outline.empty())
+            outline.push_back(outline.front());
+        graphics.polyLine(outline);
+    }
+    void area(std::span<FloatPoint const> points, PointColors const& colors) override
+    {
+        line(points, true, ShapePart::Edge, colors);
+    }
+    void dots(std::span<FloatPoint const> centers, PointColors const&) override
+    {
+        constexpr FixCoord radius = 4 * FixCoordsPerPoint;
+        for (FloatPoint const& center : centers) {
+            const auto [x, y] = toFixPoint(center);
+            graphics.frameOval({x - radius, y - radius, x + radius, y + radius});
+        }
+    }
+    void ellipse(ShapeEllipse const& ellipse, ShapePart) override
+    {
+        constexpr int steps = 48;
+        std::vector<FloatPoint> outline;
+        for (int i = 0; i <= steps; ++i)
+            outline.push_back(
+                PointOfEllipse(ellipse, ellipse.start + i * (ellipse.end - ellipse.start) / steps));
+        line(outline, false, ShapePart::Line, {});
+    }
+
+private:
+    NGraphics& graphics;
+};
+
+int pointCountOf(GraphEditBox const& element)
+{
+    int count = 0;
+    for (GraphCoordArray const* const places : element.places())
+        for (int list = 0; list < places->listCount(); ++list)
+            count += places->pointCount(list);
+    return count;
+}
+
+void drawElement(NGraphics& graphics, SelectedElement const& selected)
+{
+    GraphEditBox const& element = *selected.element;
+    auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&element);
+    if (!primitive)
+        return graphics.frameRect(RectOfElement(element));
+    if (pointCountOf(element) > MostPoints)
+        return;
+    DrawingWorld world;
+    BoxComputeRootOffset(&element, world);
+    OutlinePainter outline(graphics);
+    primitive->shape(world, outline);
+    if (selected.chosen.empty())
+        return;
+    ForEachElementPoint(element, world, [&](ElementPoint const& point) {
+        const auto [x, y] = toFixPoint(point.shown);
+        const NRect mark = {x - HalfMark, y - HalfMark, x + HalfMark, y + HalfMark};
+        if (selected.chosen[std::size_t(point.number)])
+            graphics.paintRect(mark);
+        else
+            graphics.frameRect(mark);
+    });
+}
+
+}
+
+void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
+{
+    const std::vector<SelectedElement> elements = SelectedElements(selection);
+    if (elements.empty())
+        return;
+    graphics.gsave();
+    if (sCellStyle const* const style = elements.front().element->cstyle)
+        graphics.setColor(GetCellStyleColor(style, CellStyleCommand::GraphicsHighlightColor));
+    graphics.setLineWidth(FixCoordsPerPoint);
+    constexpr std::size_t most = 200;
+    if (elements.size() <= most)
+        for (SelectedElement const& each : elements)
+            drawElement(graphics, each);
+    if (const std::optional<NRect> frame = FrameOfElements(selection)) {
+        graphics.frameRect(*frame);
+        PaintHandles(graphics, *frame);
+    }
+    graphics.grestore();
+}

@@ -1,0 +1,92 @@
+#include "Graphics/Editing/ElementSelecting.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/PointToSelectionInfo.h"
+#include "Editing/Selection.h"
+#include "Graphics/Editing/ElementAt.h"
+#include "Graphics/Editing/SelectedElements.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicsTools.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr double Nearby = 4;
+
+// From the outermost in. Transformations belong to what is in them.
+std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
+{
+    std::vector<Box const*> units = {&element};
+    for (Box const* box = element.parent; box != &graphic; box = box->parent)
+        if (IsGraphicsContainerType(box->typeNumber()) &&
+            !box->is(BoxTypeNumber::GeometricTransformationBox))
+            units.push_back(box);
+    std::ranges::reverse(units);
+    return units;
+}
+
+// The point there, the way between two, or all points.
+void selectPointAt(GraphEditBox const& element, FloatPoint const& at, int start, Selection& selection)
+{
+    constexpr std::size_t most = 1000; // more of them are hard to tell apart
+    DrawingWorld world;
+    BoxComputeRootOffset(&element, world);
+    std::vector<ElementPoint> points;
+    ForEachElementPoint(element, world, [&](ElementPoint const& point) { points.push_back(point); });
+    const auto distance = [&](ElementPoint const& point) {
+        return std::hypot(point.shown.x - at.x, point.shown.y - at.y);
+    };
+    const auto nearest = std::ranges::min_element(points, {}, distance);
+    if (nearest == points.end())
+        return;
+    if (distance(*nearest) <= Nearby || points.size() > most)
+        return selection.segments.set(start + nearest->character, start + nearest->character + 1);
+    const bool isLine = element.places().size() == 1;
+    for (std::size_t i = 1; isLine && i < points.size(); ++i)
+        if (points[i].list == points[i - 1].list &&
+            DistanceToSegment(at, points[i - 1].shown, points[i].shown) <= Nearby)
+            return selection.segments.set(start + points[i - 1].character + 1,
+                                          start + points[i - 1].character + 2);
+    selection.segments.clear();
+    for (ElementPoint const& point : points)
+        selection.segments.include(start + point.character, start + point.character + 1);
+}
+
+}
+
+Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int position, Selection& selection,
+                           PointToSelectionInfo& info)
+{
+    GraphEditBox const* const element = ElementAt(graphic, point);
+    if (!element)
+        return nullptr;
+    info.boxPath.push_back(&graphic);
+    SelectionSegments const& selected = info.selected->segments;
+    selection.type = GraphicsBoxRange;
+    int start = 0;
+    for (Box const* const unit : unitsAround(*element, graphic)) {
+        start = position + unit->ncharOffsetInAncestor(&graphic);
+        const int end = start + unit->nChars;
+        const bool isEntered = info.clickCount > 1 && selected == SelectionSegments(start, end);
+        const bool takesPoints =
+            unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
+        info.entersElement |= isEntered;
+        if (isEntered || takesPoints || selected.isStrictlyWithin(start, end))
+            continue;
+        selection.segments.set(start, end);
+        return unit;
+    }
+    DrawingWorld around, inside;
+    BoxComputeRootOffset(graphic.child(0), around);
+    const NPoint shown = around.frame().device.mapFixPoint(point);
+    if (element->childCount() == 0) {
+        selectPointAt(*element, {FixCoordToPoints(shown.x), FixCoordToPoints(shown.y)}, start, selection);
+        return element;
+    }
+    BoxComputeRootOffset(element, inside);
+    return element->pointToSelection(inside.frame().device.inverseMapFixPoint(shown), start, selection, info);
+}

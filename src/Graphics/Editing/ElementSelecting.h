@@ -1,0 +1,15 @@
+// What clicks select in a graphic whose elements can be reached.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class Box;
+class GraphEditRootBox;
+class Selection;
+struct PointToSelectionInfo;
+
+// The element under the point, in the graphic's own coordinates, or the group that it is in. A double click
+// goes one step further in: into the group, to the points of a line, into a text. From there on single clicks
+// reach what is beside. Null where no element is.
+Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int position, Selection& selection,
+                           PointToSelectionInfo& info);

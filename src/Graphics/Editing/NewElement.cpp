@@ -1,0 +1,153 @@
+#include "Graphics/Editing/NewElement.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Expressions/MakeExpr.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/ShapeTools.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <cmath>
+#include <initializer_list>
+
+namespace {
+
+using enum CellStyleCommand;
+
+constexpr std::initializer_list<CellStyleCommand> UnusedByLines = {
+    Arrowheads,     EdgeColor,     EdgeOpacity,      EdgeThickness,   EdgeDashing, FrontFaceColor,
+    BackFaceColor,  FrontFaceOpacity, BackFaceOpacity, DrawEdges,     DrawFrontFaces, DrawBackFaces,
+    PointSize};
+constexpr std::initializer_list<CellStyleCommand> UnusedByAreas = {
+    Arrowheads, Dashing, BackFaceColor, BackFaceOpacity, DrawBackFaces, PointSize, Thickness};
+constexpr std::initializer_list<CellStyleCommand> UnusedByPoints = {
+    Arrowheads,    Dashing,       EdgeColor,        EdgeOpacity,     EdgeThickness, EdgeDashing,
+    FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity, DrawEdges,     DrawFrontFaces,
+    DrawBackFaces, Thickness};
+
+std::initializer_list<CellStyleCommand> unusedBy(BoxTypeNumber type)
+{
+    using enum BoxTypeNumber;
+    switch (type) {
+    case LineBox:
+    case CircleBox:
+        return UnusedByLines;
+    case DiskBox:
+    case PolygonBox:
+    case RectangleBox:
+        return UnusedByAreas;
+    case PointBox:
+        return UnusedByPoints;
+    default:
+        return {};
+    }
+}
+
+BoxSlot inStyleOfNewElements(BoxSlot element)
+{
+    ExprObject const* const options = GetNewPrimitiveStyle();
+    sCellStyle* style = ReadCellStyleFromExprs({&options, 1}, CellStyleWithoutValues(GetBaseCellStyle()));
+    for (const CellStyleCommand option : unusedBy(element->typeNumber()))
+        if (style)
+            style = SetCellStyleFlag(style, option, false);
+    return style ? MakeStyleBox(std::move(element), style) : std::move(element);
+}
+
+}
+
+NewElement::NewElement(GraphEditRootBox const& graphic, GraphicsTool tool) : tool(tool)
+{
+    BoxComputeRootOffset(graphic.child(0), world);
+}
+
+ExprRef NewElement::expression() const
+{
+    using enum GraphicsTool;
+    std::vector<ExprRef> places;
+    for (FloatPoint const& point : points) {
+        FloatPoint place;
+        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, place);
+        places.push_back(MakeListExpr({place.x, place.y}));
+    }
+    const auto needs = [&](std::size_t count) { return places.size() >= count; };
+    const ExprRef all = MakeListExpr(std::span<ExprRef const>(places));
+    switch (tool) {
+    case DrawPoint:
+        return needs(1) ? MakeFunctionExpr("PointBox", places.front()) : nullptr;
+    case DrawCircle: {
+        if (!needs(2))
+            return nullptr;
+        ExprRef const &center = places.front(), &corner = places.back();
+        return MakeFunctionExpr("DiskBox", center,
+                                MakeListExpr({std::abs(corner->partReal(1) - center->partReal(1)),
+                                              std::abs(corner->partReal(2) - center->partReal(2))}));
+    }
+    case DrawRectangle:
+        return needs(2) ? MakeFunctionExpr("RectangleBox", places.front(), places.back()) : nullptr;
+    case DrawFreehand:
+    case DrawLine:
+    case DrawPolyline:
+        return needs(2) ? MakeFunctionExpr("LineBox", all) : nullptr;
+    case DrawArrow:
+        return needs(2) ? MakeFunctionExpr("ArrowBox", all) : nullptr;
+    case DrawPolygon:
+        return needs(2) ? MakeFunctionExpr("PolygonBox", all) : nullptr;
+    case PlaceText:
+    case PlaceQuor:
+        return needs(1) ? MakeFunctionExpr("InsetBox", MakeStringExpr(""), places.front(), MakeListExpr({-1, 0}))
+                        : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
+BoxSlot NewElement::make() const
+{
+    const ExprRef element = expression();
+    return element ? inStyleOfNewElements(BoxFromBoxExpr(element.get(), BoxContext::Graphics2D)) : nullptr;
+}
+
+void NewElement::draw(NGraphics& graphics, sCellStyle* style) const
+{
+    BoxSlot element = make();
+    if (!element)
+        return;
+    FormatBoxInContext(element, style, BoxContext::Graphics2D, nullptr);
+    VisitGraphics(*element, [&](GraphEditBox const& box) {
+        auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&box);
+        if (!primitive || !box.cstyle)
+            return;
+        // An area of two points, or one without edges, would not show yet.
+        sCellStyle* shown = box.cstyle;
+        if (tool == GraphicsTool::DrawPolygon && (points.size() < 4 || !HasFace(shown)) && !HasEdge(shown))
+            shown = SetCellStyleBool(shown, DrawEdges, true);
+        ShapePainter painter(graphics, world, shown);
+        primitive->shape(world, painter);
+    });
+}
+
+FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoint const& to)
+{
+    const double x = to.x - from.x, y = to.y - from.y;
+    if (tool == GraphicsTool::DrawCircle || tool == GraphicsTool::DrawRectangle) {
+        const double side = (std::abs(x) + std::abs(y)) / 2;
+        return {from.x + std::copysign(side, x), from.y + std::copysign(side, y)};
+    }
+    return std::abs(x) < std::abs(y) ? FloatPoint{from.x, to.y} : FloatPoint{to.x, from.y};
+}
+
+CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element)
+{
+    const int end = graphic.ncharOffsetToChild(0) + graphic.child(0)->nChars;
+    CharacterRange behind;
+    graphic.replace(*graphic.slot(), end, end, element, behind, nullptr);
+    graphic.invalidateFormat();
+    Box const& content = *graphic.child(0);
+    const int length = content.child(content.childCount() - 1)->nChars;
+    return {behind.start - length, length};
+}

@@ -1,0 +1,40 @@
+// An element that a drawing tool makes. As long as it is drawn it stands in no graphic.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Boxes/DrawingWorld.h"
+#include "Expressions/ExprObject.h"
+#include "Graphics/GraphicsTools.h"
+
+#include <vector>
+
+class GraphEditRootBox;
+class NGraphics;
+
+class NewElement
+{
+public:
+    // The place of the graphic among what is around it counts as it is now.
+    NewElement(GraphEditRootBox const& graphic, GraphicsTool tool);
+
+    // From the first click to where the mouse is, in drawing coordinates. A circle has its centre there and a
+    // corner of the rectangle around it, a rectangle two opposite corners.
+    std::vector<FloatPoint> points;
+
+    // In the style for new elements; null while there are too few points.
+    BoxSlot make() const;
+    void draw(NGraphics& graphics, sCellStyle* style) const;
+
+private:
+    ExprRef expression() const;
+
+    GraphicsTool const tool;
+    DrawingWorld world;
+};
+
+// Keeps a way from one point to the next horizontal or vertical; that to the corner of a circle or a rectangle
+// becomes a diagonal.
+FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoint const& to);
+
+// In front of everything that is there. Answers where it stands in the graphic.
+CharacterRange AddElement(GraphEditRootBox& graphic, BoxSlot element);

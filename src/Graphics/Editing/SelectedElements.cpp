@@ -1,0 +1,180 @@
+#include "Graphics/Editing/SelectedElements.h"
+
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Editing/Selection.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/GraphEditRootBox.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<bool> chosenPoints(GraphEditBox const& element, int position, SelectionSegments const& segments)
+{
+    std::vector<bool> chosen;
+    std::vector<int> lists;
+    std::vector<bool> goesOn; // the way to the next one is selected
+    DrawingWorld world;
+    BoxComputeRootOffset(&element, world);
+    ForEachElementPoint(element, world, [&](ElementPoint const& point) {
+        const int place = position + point.character;
+        chosen.push_back(segments.contains(place, place + 1));
+        goesOn.push_back(segments.contains(place + 1, place + 2));
+        lists.push_back(point.list);
+    });
+    if (element.places().size() != 1)
+        return chosen;
+    for (std::size_t i = 0, start = 0; i < chosen.size(); ++i) {
+        if (i > 0 && lists[i] != lists[i - 1])
+            start = i;
+        if (!goesOn[i])
+            continue;
+        const bool isLast = i + 1 == chosen.size() || lists[i + 1] != lists[i];
+        chosen[i] = chosen[isLast ? start : i + 1] = true;
+    }
+    return chosen;
+}
+
+class Gatherer
+{
+public:
+    explicit Gatherer(SelectionSegments const& segments) : segments(segments) {}
+
+    void visit(Box& box, int position)
+    {
+        const int end = position + box.nChars;
+        if (!segments.intersects(position, end))
+            return;
+        GraphEditBox* const element = AsGraphEditBox(&box);
+        const bool isPlaced = element && !element->places().empty();
+        if (isPlaced && segments.contains(position, end)) {
+            found.push_back({element, position, {}});
+            return;
+        }
+        if (isPlaced && box.childCount() == 0) {
+            found.push_back({element, position, chosenPoints(*element, position, segments)});
+            return;
+        }
+        std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
+        box.childOffsets(offsets);
+        for (int i = 0; i < box.childCount(); ++i)
+            if (Box* const child = box.child(i))
+                visit(*child, position + offsets[std::size_t(i)].characters);
+    }
+
+    std::vector<SelectedElement> found;
+
+private:
+    SelectionSegments const& segments;
+};
+
+}
+
+void ForEachElementPoint(GraphEditBox const& element, DrawingWorld const& world,
+                         std::function<void(ElementPoint const&)> const& visit)
+{
+    const std::vector<GraphCoordArray const*> places = element.places();
+    const bool isLine = places.size() == 1;
+    int number = 0, character = 0;
+    FloatPoint first;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const bool isWay = element.isWay(int(i));
+        places[i]->forEachPoint([&](GraphCoordinate const& point, int list) {
+            FloatPoint shown = isWay ? world.VectorToScreen(point) : world.PointToScreen(point);
+            if (isWay)
+                shown = {first.x + shown.x, first.y + shown.y};
+            if (number == 0)
+                first = shown;
+            const int last = isLine ? PartCountOf(point) - 1 : 0;
+            visit({number++, list, character + last, shown});
+            character += last + (isLine ? 2 : 1);
+        });
+    }
+}
+
+std::vector<SelectedElement> SelectedElements(Selection const& selection)
+{
+    if (selection.type != GraphicsBoxRange || !selection.root)
+        return {};
+    Gatherer gatherer(selection.segments);
+    gatherer.visit(*selection.root, 0);
+    return std::move(gatherer.found);
+}
+
+NRect RectOfElement(GraphEditBox const& element)
+{
+    DrawingWorld world;
+    BoxComputeRootOffset(&element, world);
+    return world.RectToScreen(element.boundingRect());
+}
+
+namespace {
+
+class FrameSearch
+{
+public:
+    FrameSearch(NRect const& frame, SelectionSegments const& before) : frame(frame), before(before)
+    {
+        found.clear();
+    }
+
+    void visit(Box const& box, int position)
+    {
+        const int end = position + box.nChars;
+        GraphEditBox const* const element = AsGraphEditBox(&box);
+        const bool isUnit = element && (!element->places().empty() || box.is(BoxTypeNumber::GraphicsGroupBox));
+        const bool isOpen = before.isStrictlyWithin(position, end);
+        if (isUnit && !isOpen) {
+            const NRect rect = RectOfElement(*element);
+            if (frame.left <= rect.left && rect.right <= frame.right && frame.top <= rect.top &&
+                rect.bottom <= frame.bottom)
+                found.include(position, end);
+            return;
+        }
+        if (isUnit && box.childCount() == 0) {
+            DrawingWorld world;
+            BoxComputeRootOffset(element, world);
+            ForEachElementPoint(*element, world, [&](ElementPoint const& point) {
+                const int place = position + point.character;
+                if (frame.contains({PointsToFixCoord(point.shown.x), PointsToFixCoord(point.shown.y)}))
+                    found.include(place, place + 1);
+            });
+            return;
+        }
+        std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
+        box.childOffsets(offsets);
+        for (int i = 0; i < box.childCount(); ++i)
+            if (Box const* const child = box.child(i))
+                visit(*child, position + offsets[std::size_t(i)].characters);
+    }
+
+    SelectionSegments found;
+
+private:
+    NRect const frame;
+    SelectionSegments const& before;
+};
+
+}
+
+SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& frame, Selection const& before)
+{
+    FrameSearch search(frame, before.segments);
+    search.visit(*graphic.child(0), graphic.ncharOffsetInAncestor(before.root) + graphic.ncharOffsetToChild(0));
+    return std::move(search.found);
+}
+
+std::optional<NRect> FrameOfElements(Selection const& selection)
+{
+    constexpr FixCoord least = 6 * FixCoordsPerPoint;
+    NRect frame = InvertedNRect;
+    for (SelectedElement const& each : SelectedElements(selection)) {
+        if (!each.chosen.empty())
+            return std::nullopt;
+        frame.unionWith(RectOfElement(*each.element));
+    }
+    if (frame == InvertedNRect || std::max(frame.width(), frame.height()) < least)
+        return std::nullopt;
+    return frame;
+}

@@ -1,0 +1,209 @@
+// A hand that clicks, drags and draws anywhere in random graphics, with every tool and command. The tree stays in
+// order, what was laid out step by step looks like the same notebook read anew, and Undo brings back each state.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Boxes/Traversal.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
+#include "Editing/Undo.h"
+#include "Graphics/GraphicsTools.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/MacEvent.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+class RandomDrawing
+{
+public:
+    explicit RandomDrawing(unsigned seed) : random(seed)
+    {
+        std::string elements;
+        for (std::size_t left = below(7); left > 0; --left)
+            elements += (elements.empty() ? "" : ", ") + element(2);
+        static constexpr char const* options[] = {
+            "",
+            ", Axes->True",
+            ", PlotRange->{{0, 10}, {0, 10}}",
+            ", ImageSize->{200, 150}, ImageMargins->{{5, 10}, {15, 20}}",
+            ", Frame->True, AspectRatio->0.5",
+            ", ContentSelectable->True, Axes->True",
+        };
+        notebook = test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", GraphicsBox[{" + elements + "}" +
+                                      options[below(std::size(options))] + "]}]], \"Input\"]");
+        window = FERef<NotebookWindow>::make(*notebook);
+        window->view().update();
+    }
+
+    std::string step()
+    {
+        const std::size_t kind = below(10);
+        return kind < 5 ? press() : kind < 7 ? chooseTool() : command();
+    }
+
+    cellRecord& cell() const { return *notebook->cells.first(); }
+    // All that shows but the selection.
+    static std::string picture(Notebook& notebook)
+    {
+        cellRecord& cell = *notebook.cells.first();
+        LayoutCell(cell);
+        const CellScope scope(cell);
+        DumpGraphics graphics;
+        BoxDataBox& root = *scope.shown().boxTree();
+        DrawBox(graphics, root, 0, root.ascent, *CurrentNotebookEnv, LargeNRect);
+        return graphics.getText();
+    }
+    std::string cellText() const
+    {
+        PutFileOptions options;
+        options.lineWidth = -1;
+        return WriteCellText(cell(), options);
+    }
+
+    LiveOwner<Notebook> notebook;
+
+private:
+    std::size_t below(std::size_t limit) { return random() % limit; }
+    std::string number() { return std::to_string(int(below(201)) / 20.0); }
+    std::string point()
+    {
+        static constexpr char const* odd[] = {"Scaled[{0.5, 0.25}]", "Offset[{10, -5}, {3, 4}]", "{5, 5}",
+                                              "{1.*^9, 3}", "ImageScaled[{1, 1}]"};
+        return below(8) == 0 ? odd[below(std::size(odd))] : "{" + number() + ", " + number() + "}";
+    }
+    std::string points()
+    {
+        std::string text = "{" + point();
+        for (std::size_t left = 1 + below(4); left > 0; --left)
+            text += ", " + point();
+        return text + "}";
+    }
+    std::string element(int depth)
+    {
+        switch (below(depth > 0 ? 13 : 9)) {
+        case 0:
+            return "PointBox[" + point() + "]";
+        case 1:
+            return "LineBox[" + points() + "]";
+        case 2:
+            return "PolygonBox[" + points() + "]";
+        case 3:
+            return "DiskBox[" + point() + ", " + number() + "]";
+        case 4:
+            return "CircleBox[" + point() + ", {" + number() + ", 0}]";
+        case 5:
+            return "RectangleBox[" + point() + ", " + point() + "]";
+        case 6:
+            return "ArrowBox[" + points() + "]";
+        case 7:
+            return "InsetBox[\"text\", " + point() + "]";
+        case 8:
+            return "RasterBox[{{0, 1}, {0.5, 0.2}}]";
+        case 9:
+            return "GraphicsGroupBox[{" + element(depth - 1) + ", " + element(depth - 1) + "}]";
+        case 10:
+            return "GeometricTransformationBox[" + element(depth - 1) + ", {{{0.5, 0.5}, {-0.5, 1}}, {1, 1}}]";
+        case 11:
+            return "GraphicsComplexBox[" + points() + ", LineBox[{1, 2}]]";
+        default:
+            return "{RGBColor[1, 0, 0], " + element(depth - 1) + ", " + element(depth - 1) + "}";
+        }
+    }
+
+    NPoint somewhere()
+    {
+        return {FixCoord(below(420 * FixCoordsPerPoint)), FixCoord(below(300 * FixCoordsPerPoint))};
+    }
+    std::string press()
+    {
+        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
+        NotebookView& view = window->view();
+        const NPoint point = somewhere();
+        cellRecord* const pressed = view.cellAt(point);
+        if (!pressed)
+            return "a click beside the cell";
+        const NoteMouseDown down{pressed, view.inCell(*pressed, point), 1 + int(below(2)),
+                                 modifiers[below(std::size(modifiers))]};
+        std::string text = "press " + placeText(point) + " times " + std::to_string(down.clickCount) +
+                           " with " + std::to_string(down.modifiers);
+        const std::unique_ptr<NotePress> press = NoteClick(*notebook, down);
+        view.update();
+        NPoint last = point;
+        for (std::size_t left = press ? below(4) : 0; left > 0; --left) {
+            last = somewhere();
+            text += ", to " + placeText(last);
+            press->dragTo(view, last);
+            view.update();
+        }
+        if (press)
+            press->release(view, last);
+        return text;
+    }
+    std::string chooseTool()
+    {
+        const auto tool = GraphicsTool(1 + below(int(GraphicsTool::PanView)));
+        SetGraphicsTool(Tools2D, tool, below(3) == 0);
+        return "tool " + std::to_string(int(tool));
+    }
+    std::string command()
+    {
+        static constexpr char const* steps[] = {
+            "!Group",    "!Ungroup",   "!MoveToFront",           "!MoveToBack",        "!Copy",
+            "!Cut",      "!Paste",     "Backspace",              "Command-Right*3",    "\"x\"",
+            "!Clear",    "!SelectAll", "!GraphicsPlotRange:All", "!GraphicsNormalSize", "Left",
+            "!InsertNewGraphic"};
+        const std::string step = steps[below(std::size(steps))];
+        test::runNotebookSteps(*notebook, step);
+        return step;
+    }
+    static std::string placeText(NPoint point)
+    {
+        return std::to_string(point.x) + "," + std::to_string(point.y);
+    }
+
+    FERef<NotebookWindow> window;
+    std::mt19937 random;
+};
+
+unsigned numberOr(char const* variable, unsigned otherwise)
+{
+    char const* const text = std::getenv(variable);
+    return text ? unsigned(std::atoi(text)) : otherwise;
+}
+
+}
+
+TEST(RandomDrawing, KeepsGraphicsInOrder)
+{
+    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 60);
+    for (unsigned seed = start; seed < end; ++seed) {
+        RandomDrawing run(seed);
+        SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + run.cellText() + "\n";
+        for (int count = 0; count < 25 && !run.notebook->cells.isEmpty(); ++count) {
+            EndUndoRun();
+            const std::string before = run.cellText();
+            trace += run.step() + "\n";
+            SCOPED_TRACE(trace);
+            if (std::getenv("TRACE"))
+                std::fprintf(stderr, "%s\n", trace.c_str());
+            if (run.notebook->cells.isEmpty() || run.cell().type != CellType::Typeset)
+                break;
+            const std::string picture = RandomDrawing::picture(*run.notebook), text = run.cellText();
+            ASSERT_EQ(CheckBoxTree(*CellScope(run.cell()).shown().boxTree(), BoxState::LaidOut), "");
+            const LiveOwner<Notebook> again = test::makeNotebook(text);
+            ASSERT_EQ(RandomDrawing::picture(*again), picture) << text;
+            if (text == before)
+                continue;
+            DoUndo();
+            ASSERT_EQ(run.cellText(), before);
+            DoUndo();
+            ASSERT_EQ(run.cellText(), text);
+        }
+    }
+    SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
+}
