@@ -46,6 +46,8 @@ public:
     int pointCount(int list) const { return ends[std::size_t(list)] - start(list); }
     // The numbers of all points, one after the other; empty when some are no plain ones.
     std::span<double const> packedReals() const;
+    // Around points in the plane that are plain numbers; null without any, or when others are among them.
+    FloatRect const* plainBounds() const { return hasPlainBounds ? &bounds : nullptr; }
 
     // Calls the function with each GraphCoordinate and the number of its list. It is the one loop over
     // points.
@@ -68,6 +70,7 @@ private:
     bool readPacked(ExprObject const* array);
     bool readList(ExprObject const* list);
     bool readPoint(ExprObject const* point);
+    void findBounds();
 
     int dimension;
     bool isCurrent = false, isDynamic = false;
@@ -76,6 +79,8 @@ private:
     // All points: in `resolved`, when that is an array of reals, else in one of these.
     std::vector<double> numbers;
     std::vector<GraphCoordinate> others;
+    FloatRect bounds;
+    bool hasPlainBounds = false;
 };
 
 template <class Function>
