@@ -34,11 +34,13 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info, PointNumbers al
     GraphCoordArray const* const shared = allowed == PointNumbers::None ? nullptr : SharedPointsFor(owner);
     if (shared && readNumbers(*shared, allowed))
         return true;
-    // A list of whole numbers is never a point there.
-    const bool hasWrongNumber = shared && allowed == PointNumbers::Lists && source->isList() &&
-                                source->length() > 0 && source->part(1)->isMachineInteger();
-    if (hasWrongNumber) {
-        ReportAboutExpression(TextResource::GEBad2DCoordinate, source.get());
+    // A whole number alone is never a point, and in a complex neither is a list of them.
+    const bool isNumber = allowed != PointNumbers::None && source->isMachineInteger();
+    const bool isOfNumbers = shared && allowed == PointNumbers::Lists && source->isList() &&
+                             source->length() > 0 && source->part(1)->isMachineInteger();
+    if (isNumber || isOfNumbers) {
+        reportNumber(isNumber ? source->integerValue() : 0,
+                     shared && shared->listCount() == 1 ? shared->pointCount(0) : 0);
         clear();
         isCurrent = true;
         return true;
@@ -56,6 +58,18 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info, PointNumbers al
         clear();
     }
     return true;
+}
+
+void GraphCoordArray::reportNumber(int number, int pointCount) const
+{
+    if (!source->isMachineInteger())
+        ReportAboutExpression(TextResource::GEVertexIndexOutOfRange, source.get());
+    else if (pointCount == 0)
+        ReportErrorToKernel(TextResource::GEGraphCoordBadCoordinate, number);
+    else if (number < 1)
+        ReportErrorToKernel(TextResource::GEGraphCoordIndexToSmall, number);
+    else
+        ReportErrorToKernel(TextResource::GEGraphCoordIndexToLarge, number, pointCount);
 }
 
 std::optional<GraphCoordinate> GraphCoordArray::firstPoint() const

@@ -67,6 +67,7 @@ private:
     void clear();
     bool readAll(ExprRef const& expression);
     bool readNumbers(GraphCoordArray const& shared, PointNumbers allowed);
+    void reportNumber(int number, int pointCount) const;
     bool readPacked(ExprObject const* array);
     bool readList(ExprObject const* list);
     bool readPoint(ExprObject const* point);
