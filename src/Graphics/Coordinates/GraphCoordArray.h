@@ -44,6 +44,8 @@ public:
     // None where the expression is no list of coordinates; that was reported.
     int listCount() const { return int(ends.size()); }
     int pointCount(int list) const { return ends[std::size_t(list)] - start(list); }
+    // The number of points in the lists before it.
+    int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
     // The numbers of all points, one after the other; empty when some are no plain ones.
     std::span<double const> packedReals() const;
     // Around points in the plane that are plain numbers; null without any, or when others are among them.
@@ -63,7 +65,6 @@ public:
     std::optional<GraphCoordinate> firstPoint() const;
 
 private:
-    int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
     void clear();
     bool readAll(ExprRef const& expression);
     bool readNumbers(GraphCoordArray const& shared, PointNumbers allowed);
