@@ -11,6 +11,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
@@ -70,7 +71,7 @@ private:
 
     FloatPoint valueAt(ControlPoint const& at)
     {
-        NRect const& area = pane.area();
+        const NRect area = pane.areaOf(point);
         const PointRange range = pane.rangeOf(point);
         return drag.follow(at, area, range, range.at(fractionsAt(area, at.point)),
                            PointIn(pane.value()->value(), point, range), pane.exclusions());
@@ -82,6 +83,30 @@ private:
     FloatPoint last = {std::nan(""), 0};
     PointDrag drag;
 };
+
+// The first one anywhere in the box.
+Box const* firstGraphic(Box const& box)
+{
+    if (box.is(BoxTypeNumber::GraphicsBox) && AsGraphEditBox(&box))
+        return &box;
+    for (BoxSlot const& child : box.children())
+        if (Box const* const found = child ? firstGraphic(*child) : nullptr)
+            return found;
+    return nullptr;
+}
+
+// The box, if it shows nothing but a graphic.
+Box const* graphicItself(Box const& box)
+{
+    Box const* inner = &box;
+    const auto isAround = [](Box const& outer) {
+        return outer.isWrapper() || outer.is(BoxTypeNumber::DynamicBox) ||
+               outer.is(BoxTypeNumber::InlineGraphicBox);
+    };
+    while (isAround(*inner) && inner->childCount() == 1 && inner->child(0))
+        inner = inner->child(0);
+    return inner->is(BoxTypeNumber::GraphicsBox) && AsGraphEditBox(inner) ? inner : nullptr;
+}
 
 BoxSlot usualSign(bool isEnabled)
 {
@@ -156,12 +181,53 @@ int LocatorPaneBox::pointCount() const
     return isList ? present->length() : 1;
 }
 
+GraphEditRootBox const* LocatorPaneBox::graphic() const
+{
+    ExprObject const* const use =
+        metaclass()->option(NMenuCommand::LocatorPaneBoxOptionsUseGraphicsRange)->value();
+    Box const* found = nullptr;
+    if (use && use->isSymbol() && std::string_view(use->text()) == "All")
+        found = firstGraphic(*child());
+    else if (use == BuiltinSymbol(Symbol::True))
+        found = graphicItself(*child());
+    return found && found->cstyle ? static_cast<GraphEditRootBox const*>(found) : nullptr;
+}
+
+PointRange LocatorPaneBox::rangeOf(int point) const
+{
+    ExprObject const* const ranges = value(SecondValue)->value();
+    PointRange range = PointRangeFor(ranges, point);
+    if (GraphEditRootBox const* const plot = IsRangeAutomatic(ranges, point) ? graphic() : nullptr)
+        for (std::size_t axis = 0; axis < 2; ++axis) {
+            range.axes[axis].minimum = plot->plotRange()[axis].min;
+            range.axes[axis].maximum = plot->plotRange()[axis].max;
+        }
+    return range;
+}
+
+NRect LocatorPaneBox::areaOf(int point) const
+{
+    GraphEditRootBox const* const plot = graphic();
+    if (!plot)
+        return frameRect;
+    const PointRange range = rangeOf(point);
+    const auto interval = [&](std::size_t axis) {
+        FloatIterator const& own = range.axes[axis];
+        return PlotInterval{std::min(own.minimum, own.maximum), std::max(own.minimum, own.maximum)};
+    };
+    NRect area = plot->rectInPlot(interval(0), interval(1));
+    const NPoint origin = plot->pointOffsetInAncestor(this);
+    OffsetNRect(area, origin.x, origin.y);
+    return area;
+}
+
 NPoint LocatorPaneBox::placeOf(int point) const
 {
     const PointRange range = rangeOf(point);
+    const NRect area = areaOf(point);
     const FloatPoint place = range.fractions(PointIn(value()->value(), point, range));
-    return {area().left + FixCoord(place.x * area().width()),
-            area().bottom - FixCoord(place.y * area().height())};
+    return {area.left + PointsToFixCoord(place.x * FixCoordToPoints(area.width())),
+            area.bottom - PointsToFixCoord(place.y * FixCoordToPoints(area.height()))};
 }
 
 int LocatorPaneBox::pointNear(NPoint place, bool isExact) const
@@ -242,7 +308,7 @@ std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
         if (!point) {
             point = pointCount() + 1;
             const PointRange range = rangeOf(point);
-            const ExprRef pair = range.expression(range.at(fractionsAt(area(), at.point)));
+            const ExprRef pair = range.expression(range.at(fractionsAt(areaOf(point), at.point)));
             setValue(point == 1 ? MakeListExpr(pair) : valueWith(point, pair));
         }
     }
@@ -287,7 +353,7 @@ void LocatorPaneBox::measureContent(ControlFrame& frame)
 
 void LocatorPaneBox::drawOverlay(int x, int y, int position, DrawData& data) const
 {
-    NRect pane = area();
+    NRect pane = frameRect;
     OffsetNRect(pane, x, y);
     data.graphics.gsave();
     data.world->clipToRect(pane);

@@ -1,4 +1,4 @@
-// Points that are dragged over some content, usually a graphic. LocatorAutoCreate lets a click make one where
+// Points that are dragged over some content. Where that holds a plot, they have its coordinates. LocatorAutoCreate lets a click make one where
 // there is none, and take it away where there is one.
 #pragma once
 
@@ -7,6 +7,7 @@
 #include "Controls/PointRanges.h"
 
 class BoxArguments;
+class GraphEditRootBox;
 
 class LocatorPaneBox final : public ConcreteBox<LocatorPaneBox, ChildedControlBox>
 {
@@ -18,9 +19,10 @@ public:
 
     // Points are counted from 1.
     int pointCount() const;
-    PointRange rangeOf(int point) const { return PointRangeFor(value(SecondValue)->value(), point); }
-    // Over which the ranges are spread.
-    NRect const& area() const { return frameRect; }
+    // Without one of its own a point may go wherever the plot in the content does.
+    PointRange rangeOf(int point) const;
+    // Over which the range is spread: where it lies in the plot, or the whole pane.
+    NRect areaOf(int point) const;
     NPoint placeOf(int point) const;
     // The nearest one; with `isExact` only one whose sign is there. 0 for none.
     int pointNear(NPoint place, bool isExact) const;
@@ -44,6 +46,8 @@ protected:
     FloatPoint linePosition() const override { return {BoxAlignment::Baseline, BoxAlignment::Baseline}; }
 
 private:
+    // The one whose coordinates the points have; null without.
+    GraphEditRootBox const* graphic() const;
     void makeSigns();
     Box* signOf(int point) const;
 

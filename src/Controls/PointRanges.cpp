@@ -1,6 +1,7 @@
 #include "Controls/PointRanges.h"
 
 #include "Controls/ControlValues.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 
 #include <algorithm>
@@ -38,6 +39,12 @@ ExprObject const* rangesOf(ExprObject const* ranges, int point)
     return isForEach ? ranges->part(std::min(point, ranges->length())) : ranges;
 }
 
+}
+
+bool IsRangeAutomatic(ExprObject const* ranges, int point)
+{
+    ExprObject const* const own = rangesOf(ranges, point);
+    return !own || own == BuiltinSymbol(Symbol::Automatic);
 }
 
 PointRange PointRangeFor(ExprObject const* all, int point)

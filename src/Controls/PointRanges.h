@@ -21,6 +21,8 @@ struct PointRange
 
 // Of the point with that number, from 1.
 PointRange PointRangeFor(ExprObject const* ranges, int point);
+// Whether the point has no range of its own.
+bool IsRangeAutomatic(ExprObject const* ranges, int point);
 // Several points, whatever they are.
 bool HoldsManyPoints(ExprObject const* value);
 // The lower ends of the range where there is none.

@@ -65,6 +65,9 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     }
     const CellScope scope(cell);
     WriteStringToNoteStream(target.theStream, "Cell[");
+    // Graphics in files bring the pictures that they keep.
+    if (target.theStream)
+        SetNoteStreamClientFlag(target.theStream, options.writesFileCache);
     scope.shown().write(target, options);
     if (cell.styleName) {
         WriteStringToNoteStream(target.theStream, ", ");

@@ -2,6 +2,7 @@
 
 #include "Drawing/NGraphics.h"
 #include "Expressions/ExprObject.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Images/BitmapText.h"
 #include "Images/OffscreenWorld.h"
 
@@ -54,4 +55,13 @@ bool BoxImageCache::suits(NPoint size, double pixelsPerPoint) const
 void BoxImageCache::draw(NGraphics& graphics, NRect const& rect) const
 {
     graphics.drawBitmap(picture.get(), rect);
+}
+
+void BoxImageCache::write(sNoteStream* stream, bool isCompressed) const
+{
+    WriteStringToNoteStream(stream, ",\nImageCache->GraphicsData[\"");
+    WriteStringToNoteStream(stream, isCompressed ? "CompressedBitmap" : "Bitmap");
+    WriteStringToNoteStream(stream, "\", ");
+    WriteBitmapStringForm(picture.get(), stream, true, isCompressed);
+    WriteStringToNoteStream(stream, "]");
 }

@@ -8,6 +8,7 @@
 
 class ExprObject;
 class NGraphics;
+struct sNoteStream;
 
 class BoxImageCache
 {
@@ -21,6 +22,8 @@ public:
     // Whether it is as sharp as the graphic itself would be.
     bool suits(NPoint size, double pixelsPerPoint) const;
     void draw(NGraphics& graphics, NRect const& rect) const;
+    // As an option rule, behind others.
+    void write(sNoteStream* stream, bool isCompressed) const;
 
 private:
     explicit BoxImageCache(FERef<NBitmap> picture) : picture(std::move(picture)) {}

@@ -63,11 +63,23 @@ void ComplexBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStream
     child()->writeToNoteStream(stream, info);
 }
 
-GraphCoordArray const* SharedPointsFor(Box const& box)
+ExprObject const* ComplexBox::vertexColors() const
+{
+    constexpr int vertexColors = 3;
+    return metaclass()->indexedOption(vertexColors)->display();
+}
+
+ComplexBox const* ComplexAround(Box const& box)
 {
     Box const* around = &box;
     while (around && !around->is(BoxTypeNumber::GraphicsComplexBox) && !around->is(BoxFlag::GraphicBoundary))
         around = around->parent;
     const bool isComplex = around && around->is(BoxTypeNumber::GraphicsComplexBox);
-    return isComplex ? &static_cast<ComplexBox const*>(around)->sharedPoints() : nullptr;
+    return isComplex ? static_cast<ComplexBox const*>(around) : nullptr;
+}
+
+GraphCoordArray const* SharedPointsFor(Box const& box)
+{
+    ComplexBox const* const complex = ComplexAround(box);
+    return complex ? &complex->sharedPoints() : nullptr;
 }

@@ -14,6 +14,8 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     GraphCoordArray const& sharedPoints() const { return points; }
+    // The option VertexColors: a list, when there are any.
+    ExprObject const* vertexColors() const;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
@@ -26,5 +28,6 @@ private:
     GraphCoordArray points;
 };
 
-// The points of the complex in the plane in which the box stands; null outside of one.
+// The complex in the plane in which the box stands, and its points; null outside of one.
+ComplexBox const* ComplexAround(Box const& box);
 GraphCoordArray const* SharedPointsFor(Box const& box);

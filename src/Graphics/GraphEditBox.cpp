@@ -5,7 +5,10 @@
 #include "Boxes/Traversal.h"
 #include "Editing/Selection.h"
 #include "Graphics/GraphEditNaryBox.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Graphics/ShapeTools.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <utility>
@@ -42,15 +45,14 @@ void GraphEditBox::place(FormatInfo& info)
     extent = around == InvertedNRect ? EmptyRect : around;
 }
 
-void GraphEditBox::displace()
-{
-    isPlaced = false;
-    ForEachInGraphic(*this, [](GraphEditBox& box) { box.displace(); });
-}
-
 void GraphEditBox::addTo(SceneBuilder& builder) const
 {
     ForEachInGraphic(*this, [&builder](GraphEditBox const& box) { box.addTo(builder); });
+}
+
+void GraphEditBox::addFeatures(GraphicFeatures& features) const
+{
+    ForEachInGraphic(*this, [&features](GraphEditBox const& box) { box.addFeatures(features); });
 }
 
 NRect GraphEditBox::boundingRect(FixCoord x, FixCoord y) const
@@ -159,13 +161,26 @@ void MoveSelectionBehind(FormatInfo& info, int place, int change)
 
 // Primitives.
 
+namespace {
+
+// What stands in a transformation moves with that.
+bool isPlotUnmoved(Box const& box)
+{
+    Box const* around = box.parent;
+    while (around && !around->isGraphicsRoot() && !around->is(BoxTypeNumber::GeometricTransformationBox))
+        around = around->parent;
+    return around && around->isGraphicsRoot() && static_cast<GraphEditRootBox const*>(around)->isUnmoved();
+}
+
+}
+
 void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     const int before = nChars;
-    isPlaced = false;
+    hasExtent = false;
     update(frame);
     recomputeFlags();
     MoveSelectionBehind(*info, offset + before, nChars - before);
@@ -173,8 +188,9 @@ void PrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatIn
 
 void PrimitiveBox::place(FormatInfo& info)
 {
-    if (std::exchange(isPlaced, true))
+    if (hasExtent && isPlotUnmoved(*this))
         return;
+    hasExtent = true;
     ShapeExtent measured(info.drawingWorld(), cstyle);
     shape(info.drawingWorld(), measured);
     setExtent(measured.rect());
@@ -188,9 +204,19 @@ void PrimitiveBox::recomputeFlags()
 
 bool PrimitiveBox::drawFunc(int, int, int, DrawData& data)
 {
+    if (isHidden())
+        return false;
     ShapePainter painter(data.graphics, *data.world, cstyle);
     shape(*data.world, painter);
     return false;
+}
+
+void PrimitiveBox::addFeatures(GraphicFeatures& features) const
+{
+    using enum CellStyleCommand;
+    for (const CellStyleCommand opacity : {Opacity, FrontFaceOpacity})
+        features.isTranslucent |= GetCellStyleDouble(cstyle, opacity) < 1;
+    features.isTranslucent |= HasEdge(cstyle) && GetCellStyleDouble(cstyle, EdgeOpacity) < 1;
 }
 
 bool PrimitiveBox::flattenTreeFunc(int position, FlattenTreeData& data)

@@ -24,6 +24,13 @@ class PlotRangeProbe;
 class SceneBuilder;
 class ShapeVisitor;
 
+// What not every document can show as it is.
+struct GraphicFeatures
+{
+    bool isTranslucent = false, hasBlendedColors = false;
+    std::size_t areas = 0; // triangles, where colours are blended
+};
+
 class GraphEditBox : public QuorEditBox
 {
 public:
@@ -34,6 +41,7 @@ public:
     virtual void findImageRange(ImageRangeProbe& probe) const;
     // The world of the pass has the graphic's frame.
     virtual void place(FormatInfo& info);
+    virtual void addFeatures(GraphicFeatures& features) const;
     // Adds what it looks like in space.
     virtual void addTo(SceneBuilder& builder) const;
 
@@ -43,6 +51,10 @@ public:
     virtual void setPlaces(std::span<ExprRef const>) {}
     // Whether a place is a way from the first one: a radius, a size.
     virtual bool isWay(int /*place*/) const { return false; }
+
+    // It keeps its place, and is not drawn.
+    bool isHidden() const { return hidden; }
+    void setHidden(bool isOn) { hidden = isOn; }
 
     // Its extent in the graphic's coordinates, without the transformations around it: the frame adds those.
     NRect boundingRect(FixCoord x = 0, FixCoord y = 0) const override;
@@ -58,16 +70,12 @@ public:
                                     FixCoord y) const override;
     Box const* boxAtPoint(NPoint) const override { return this; }
 
-    // The graphic has another range or size: whatever is in the box takes its place anew.
-    void displace();
-
 protected:
     void setExtent(NRect const& newExtent) { extent = newExtent; }
 
-    bool isPlaced = false; // since it last changed, and the graphic
-
 private:
     NRect extent = EmptyRect; // also where nothing shows
+    bool hidden = false;
 };
 
 // Null for any other box, and for one that only keeps an expression.
@@ -113,6 +121,7 @@ public:
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void place(FormatInfo& info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void addFeatures(GraphicFeatures& features) const override;
     bool find(int, bool, FindPredicate const&) const override { return false; }
     bool flattenTreeFunc(int position, FlattenTreeData& data) override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
@@ -124,6 +133,9 @@ protected:
     virtual void update(FormatFrame& frame) = 0;
     // Each part of a coordinate can be selected, and so can what lies between two of them.
     virtual int coordinateCharacters() const = 0;
+
+private:
+    bool hasExtent = false; // from the last layout, which still holds while the graphic keeps its place
 };
 
 // With one box in it: insets, locators, transformations, complexes.

@@ -3,10 +3,18 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/FormatInfo.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphEditRootBox.h"
 
 bool GraphEditOptionBox::isEmpty() const
 {
     return child()->is(BoxTypeNumber::DummyPrimitiveBox);
+}
+
+GraphEditRootBox& GraphEditOptionBox::graphic() const
+{
+    return static_cast<GraphEditRootBox&>(*parent);
 }
 
 void GraphEditOptionBox::setContent(BoxSlot content, FormatInfo& info)
@@ -18,4 +26,21 @@ void GraphEditOptionBox::setContent(BoxSlot content, FormatInfo& info)
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));
     set(BoxMark::NeedsFormat);
+}
+
+bool GraphEditOptionBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement,
+                                 CharacterRange& selected, UpdateInfo* update)
+{
+    if (isEditable()) {
+        child()->replace(slots[0], left, right, replacement, selected, update);
+        if (!child())
+            setChild(0, CreateBox(BoxTypeNumber::DummyPrimitiveBox, {}));
+        child()->parent = this;
+        recomputeFlags();
+        return true;
+    }
+    if (is(BoxTypeNumber::AxesBox))
+        ReportErrorToKernel(TextResource::GEOperationNotPermitted);
+    selected = {left, 0};
+    return true;
 }

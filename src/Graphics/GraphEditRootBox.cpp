@@ -7,11 +7,13 @@
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Graphics/BoxImageCache.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditOptionBox.h"
@@ -26,6 +28,7 @@
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <string>
 
@@ -46,6 +49,16 @@ private:
     FormatInfo& info;
     BoxContext const outer;
 };
+
+bool isSamePlace(GraphicPlacement const& a, GraphicPlacement const& b)
+{
+    const auto numbers = [](GraphicPlacement const& place) {
+        return std::array{double(place.width), double(place.ascent), double(place.descent), place.plot.left,
+                          place.plot.top,      place.plot.right,     place.plot.bottom,     place.xScale,
+                          place.yScale,        place.xOffset,        place.yOffset,         place.magnification};
+    };
+    return numbers(a) == numbers(b);
+}
 
 // The picture that was saved with a graphic.
 class SavedPicture final : public UnknownOptionReader
@@ -75,7 +88,7 @@ GraphEditRootBox::~GraphEditRootBox() = default;
 // A copy makes a picture of its own.
 GraphEditRootBox::GraphEditRootBox(GraphEditRootBox const& other)
     : GraphEditBox(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))),
-      range(other.range), placed(other.placed), secondsToDraw(other.secondsToDraw),
+      range(other.range), given(other.given), placed(other.placed), secondsToDraw(other.secondsToDraw),
       changedByHand(other.changedByHand), pageColor(other.pageColor)
 {}
 
@@ -143,16 +156,26 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     // For one layout: a drag that is given up leaves nothing behind.
     const bool isHeld = std::exchange(isRangeHeld, false);
     if (!isHeld) {
-        displace();
         range = findRange();
         rangeFound(*info);
     }
+    expected = ExpectedPlotSize(*this, frame.extent());
     for (int i = 1; i < childCount(); ++i)
         formatDecoration(frame, i);
+    placeLabels();
+    const GraphicPlacement before = placed;
     if (!isHeld)
         fit(frame);
+    unmoved = !isFirst && isSamePlace(placed, before);
     placeParts(*info);
     recomputeFlags();
+}
+
+void GraphEditRootBox::setGivenSize(FloatPoint const& size)
+{
+    if (size != given)
+        set(BoxMark::NeedsFormat);
+    given = size;
 }
 
 void GraphEditRootBox::holdRange(bool isOn)
@@ -170,6 +193,18 @@ void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)
     MoveSelectionBehind(frame.info(), frame.offset() + ncharOffsetToChild(index) + before,
                         box.nChars - before);
     frame.formatChild(index);
+}
+
+// From the plot outward.
+void GraphEditRootBox::placeLabels()
+{
+    PlotEdges edges = {};
+    for (BoxSlot const& part : children().subspan(1))
+        static_cast<GraphEditOptionBox&>(*part).measureTicks(edges);
+    for (const BoxTypeNumber type :
+         {BoxTypeNumber::AxesBox, BoxTypeNumber::FrameOptionBox, BoxTypeNumber::PlotLabelBox})
+        if (GraphEditOptionBox* const part = optionBox(type))
+            part->placeLabels(edges);
 }
 
 // The height is divided where the baseline of the text around goes through.
@@ -219,6 +254,13 @@ NRect GraphEditRootBox::imageRect() const
     rect.top += PointsToFixCoord(margins.top * magnification);
     rect.bottom -= PointsToFixCoord(margins.bottom * magnification);
     return rect;
+}
+
+NRect GraphEditRootBox::rectInPlot(PlotInterval const& x, PlotInterval const& y) const
+{
+    DrawingWorld world;
+    pushTransform(world, {});
+    return RectFromCorners(world.userToLocal(x.min, y.min), world.userToLocal(x.max, y.max));
 }
 
 // Walks.
@@ -295,27 +337,87 @@ void GraphEditRootBox::drawContent(int position, DrawData& data)
     data.visit(*child(0), 0, 0, position);
 }
 
+void GraphEditRootBox::drawPart(int index, int position, DrawData& data)
+{
+    Box& part = *child(index);
+    const int start = position + ncharOffsetToChild(index);
+    if (!data.concerns(start, start + part.nChars))
+        return;
+    const bool isBesidePlot = part.is(BoxTypeNumber::FrameOptionBox) || part.is(BoxTypeNumber::AxesBox) ||
+                              part.is(BoxTypeNumber::PlotLabelBox);
+    const bool isClipped = clipsToPlotRange() && !isBesidePlot;
+    if (isClipped) {
+        data.graphics.gsave();
+        data.world->clipToRect(plotRect(*data.world));
+    }
+    if (index == 0)
+        drawContent(start, data);
+    else
+        data.visit(part, 0, 0, start);
+    if (isClipped)
+        data.graphics.grestore();
+}
+
 void GraphEditRootBox::drawParts(int position, DrawData& data)
 {
-    NGraphics& graphics = data.graphics;
-    const bool isClipped = clipsToPlotRange();
+    const bool isPicture = !data.graphics.hasPixels() && needsPictureIn(data.graphics);
     for (const int i : drawingOrder()) {
-        Box& part = *child(i);
-        const int start = position + ncharOffsetToChild(i);
-        if (!data.concerns(start, start + part.nChars))
-            continue;
-        const bool isBesidePlot = part.is(BoxTypeNumber::FrameOptionBox) || part.is(BoxTypeNumber::AxesBox) ||
-                                  part.is(BoxTypeNumber::PlotLabelBox);
-        const auto draw = [&] { i == 0 ? drawContent(start, data) : void(data.visit(part, 0, 0, start)); };
-        if (!isClipped || isBesidePlot) {
-            draw();
-            continue;
-        }
-        graphics.gsave();
-        data.world->clipToRect(plotRect(*data.world));
-        draw();
-        graphics.grestore();
+        if (i == 0 && isPicture)
+            drawContentAsPicture(position, data);
+        else
+            drawPart(i, position, data);
     }
+}
+
+bool GraphEditRootBox::needsPictureIn(NGraphics& document) const
+{
+    if (!is(BoxTypeNumber::GraphicsBox))
+        return false;
+    using enum CellStyleCommand;
+    constexpr int automatic = 0, rasterize = 1; // among the keywords
+    constexpr std::size_t mostAreas = 20'000;
+    GraphicFeatures features;
+    VisitGraphics(std::as_const(*child(0)),
+                  [&features](GraphEditBox const& box) { box.addFeatures(features); });
+    const auto isAsked = [&](bool isThere, CellStyleCommand option) {
+        const int method = isThere ? GetCellStyleInt(cstyle, option) : -1;
+        return method == rasterize ||
+               (method == automatic && document.colorMode(features.isTranslucent, features.hasBlendedColors) ==
+                                           ColorMode::Rasterize);
+    };
+    return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
+           isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||
+           (features.areas > mostAreas &&
+            GetCellStyleInt(cstyle, PrintingOptionsVertexColorRenderingMethod) == automatic);
+}
+
+void GraphEditRootBox::drawContentAsPicture(int position, DrawData& data)
+{
+    const int dotsPerInch = GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsRasterizationResolution);
+    constexpr double usual = 300, pointsPerInch = 72;
+    const double density = (dotsPerInch > 0 ? FixCoordToPoints(dotsPerInch) : usual) / pointsPerInch;
+    const NPoint size = {width, SaturatedFixCoord(std::int64_t(ascent) + descent)};
+    const auto drawn = BoxImageCache::make(size, density, [&](NGraphics& graphics) {
+        graphics.setForeground(pageColor);
+        graphics.paintRect(NRect{0, 0, size.x, size.y});
+        DrawingWorld world;
+        world.captureGraphicsTransform(graphics);
+        DrawData drawing(graphics, *data.env, world, LargeNRect);
+        drawUnderlay(0, ascent, position, drawing);
+        pushTransform(world, {0, ascent});
+        world.pushBaseTransform();
+        for (const int i : drawingOrder()) {
+            drawPart(i, position, drawing);
+            if (i == 0)
+                break;
+        }
+        world.popFrameTransform();
+        world.popFrame();
+    });
+    if (drawn)
+        drawn->draw(data.graphics, data.world->RectToScreen(boundingRect()));
+    else
+        drawPart(0, position, data);
 }
 
 bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
@@ -375,6 +477,27 @@ void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
     secondsToDraw = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
+// One on a dark page would look wrong elsewhere.
+bool GraphEditRootBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
+{
+    constexpr RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
+    const bool isKept =
+        !cstyle || GetCellStyleInt(cstyle, CellStyleCommand::CacheGraphics) != OptionCode::False;
+    if (!info.isExpression() || !GetNoteStreamClientFlag(stream) || !picture || !isKept ||
+        pageColor != paper || has(BoxMark::NeedsFormat))
+        return GraphEditBox::writeToNoteStream(stream, info);
+    WriteStringToNoteStream(stream, "\n");
+    AdvanceNoteStreamPosition(stream, 1);
+    WriteStringToNoteStream(stream, type().name);
+    WriteStringToNoteStream(stream, "[");
+    writeArgumentsToNoteStream(stream, info);
+    WriteBoxOptions(*this, stream, info);
+    picture->write(stream, !cstyle || GetCellStyleBool(cstyle, CellStyleCommand::DataCompression));
+    WriteClosingText(stream, info, "]");
+    AdvanceNoteStreamPosition(stream, -1);
+    return false;
+}
+
 Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Selection& selection,
                                               PointToSelectionInfo& info) const
 {
@@ -401,13 +524,53 @@ void GraphEditRootBox::computeSelectionParameters(Selection& selection, int posi
 bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                                UpdateInfo* update)
 {
-    const int start = ncharOffsetToChild(0), end = start + child(0)->nChars;
-    const bool isInContent = start <= left && right <= end;
     if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
         return true;
-    if (isInContent)
+    const auto isWithin = [&](int i) {
+        const int start = ncharOffsetToChild(i);
+        return start <= left && right <= start + child(i)->nChars;
+    };
+    int edited = 0;
+    while (edited < childCount() && !isWithin(edited))
+        ++edited;
+    if (edited == childCount())
+        return false;
+    if (edited == 0) {
         ReplaceInContent(*this, left, right, replacement, selected, update);
-    return isInContent;
+        return true;
+    }
+    const int start = ncharOffsetToChild(edited);
+    BoxSlot& part = slots.all()[std::size_t(edited)];
+    part->replace(part, left - start, right - start, replacement, selected, update);
+    selected.start += start;
+    recomputeFlags();
+    if (auto& decoration = static_cast<GraphEditOptionBox&>(*part); decoration.isEditable()) {
+        const NoteCommandData option = decoration.optionFromContent();
+        if (option.value)
+            ChangeGraphicOptions(*this, {&option, 1});
+    }
+    return true;
+}
+
+void GraphEditRootBox::keepAnswer(GraphicOption which, ExprRef const& answer)
+{
+    EvaluationContext context;
+    const NoteCommandData option = {type().firstOption + int(which), false, answer};
+    setMetaclass(metaclass()->shared()->metaclassFromOptions(context, metaclass(), {&option, 1}));
+}
+
+namespace {
+
+// Answers of kernels were for the plot range that there was: the options are what they were made from.
+void forgetAnswers(GraphEditRootBox const& graphic, std::vector<NoteCommandData>& rules)
+{
+    for (int i = 0; i < graphic.metaclass()->shared()->optionCount(); ++i) {
+        ExprObject const* const value = graphic.metaclass()->indexedOption(i)->written();
+        if (value && value->isCallOf("FrontEndValueCache", 2))
+            rules.push_back({graphic.type().firstOption + i, false, value->part(1)});
+    }
+}
+
 }
 
 bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options)
@@ -418,12 +581,16 @@ bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData c
     for (NoteCommandData& rule : rules)
         if (rule.command >= firstShared && rule.command < firstOwn)
             rule.command = graphic.type().firstOption + (rule.command - firstShared);
+    const std::size_t given = rules.size();
+    const NMenuCommand plotRange = graphic.type().firstOption + int(GraphicOption::PlotRange);
+    if (std::ranges::find(rules, plotRange, &NoteCommandData::command) != rules.end())
+        forgetAnswers(graphic, rules);
     EvaluationContext context(&graphic);
     BoxMetaclassRef changed =
         graphic.metaclass()->shared()->metaclassFromOptions(context, graphic.metaclass(), rules);
     if (changed.get() == graphic.metaclass())
         return false;
-    for (NoteCommandData const& rule : rules)
+    for (NoteCommandData const& rule : std::span(rules).first(given))
         if (rule.command >= graphic.type().firstOption && rule.command <= graphic.type().lastOption)
             graphic.changedByHand |= std::uint64_t(1) << (rule.command - graphic.type().firstOption);
     graphic.setMetaclass(std::move(changed));

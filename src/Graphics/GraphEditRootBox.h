@@ -81,14 +81,26 @@ public:
     // Bit n: option n of the type was changed since the graphic was made.
     std::uint64_t optionsByHand() const { return changedByHand; }
 
+    // Keeps what a kernel has made of an option: it is shown, and nobody has edited anything.
+    void keepAnswer(GraphicOption which, ExprRef const& answer);
+
     // From the last layout.
     PlotRange const& plotRange() const { return range; }
+    // About as large as the plot will be, in points. Known before its parts are made.
+    FloatPoint const& expectedPlot() const { return expected; }
     // With its origin at (0, 0).
     GraphicPlacement const& placement() const { return placed; }
+    // Whether the last layout has left the plot where it was.
+    bool isUnmoved() const { return unmoved; }
     // Of what is drawn, without the margins around it.
     NRect imageRect() const;
+    // Where a part of the plot lies.
+    NRect rectInPlot(PlotInterval const& x, PlotInterval const& y) const;
     // The part of the picture's plane that is seen: the plot itself, or what a camera sees of it.
     virtual PlotRange shownRange() const { return range; }
+    // In points on the screen, for a graphic in an inset; 0 where its options say.
+    void setGivenSize(FloatPoint const& size);
+    FloatPoint const& givenSize() const { return given; }
     // While something in it is moved by hand, the plot keeps its range and the picture its size.
     void holdRange(bool isOn);
     // Where the axes cross, in the plot.
@@ -104,6 +116,8 @@ public:
     void pushTransform(DrawingWorld& world, NPoint origin) const override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
+    // A file that may hold pictures gets the one that the graphic keeps.
+    bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 
@@ -138,7 +152,12 @@ private:
     friend bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options);
 
     void formatDecoration(FormatFrame& frame, int index);
+    void placeLabels();
+    void drawPart(int index, int position, DrawData& data);
     void drawParts(int position, DrawData& data);
+    // What a document cannot show becomes a picture there, with all that lies behind it.
+    bool needsPictureIn(NGraphics& document) const;
+    void drawContentAsPicture(int position, DrawData& data);
     void drawGraphic(int x, int y, int position, DrawData& data);
     bool keepsPicture() const;
     bool drawPicture(int x, int y, int position, DrawData& data);
@@ -148,11 +167,12 @@ private:
 
     BoxSlotArray slots;
     PlotRange range;
+    FloatPoint expected = {1, 1}, given;
     GraphicPlacement placed;
     std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
     double secondsToDraw = 0;               // the last time
     std::uint64_t changedByHand = 0;
-    bool isRangeHeld = false;
+    bool isRangeHeld = false, unmoved = false;
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 

@@ -6,9 +6,11 @@
 #include "Graphics/Ranges/GraphicFit.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -64,7 +66,13 @@ Length lengthFrom(double least, double most, double available, UsualLengths cons
 
 void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFitRequest& request)
 {
-    double const* const sizes = graphic.option(GraphicOption::ImageSize).doubleValues();
+    std::array<double, 4> sizes;
+    std::copy_n(graphic.option(GraphicOption::ImageSize).doubleValues(), sizes.size(), sizes.begin());
+    const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
+    if (const double given = graphic.givenSize().x / magnification; given > 0)
+        sizes[0] = sizes[1] = given;
+    if (const double given = graphic.givenSize().y / magnification; given > 0)
+        sizes[2] = sizes[3] = given;
     double width = sizes[1], height = sizes[3];
     const bool isWidthGiven = width >= 0 || width == OptionCode::ImageFull, isHeightGiven = height >= 0;
     // A name is one for both dimensions.
@@ -76,6 +84,23 @@ void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFit
     // One that follows from the other takes what it needs.
     request.width.mayExceed = isHeightGiven && isAutomatic(width);
     request.height.mayExceed = isWidthGiven && isAutomatic(height);
+}
+
+double aspectRatio(GraphEditRootBox const& graphic)
+{
+    const double aspect = graphic.option(GraphicOption::AspectRatio).doubleValue();
+    constexpr double full = OptionCode::Automatic + 3; // the fourth of its keywords
+    return aspect > 0 ? aspect : aspect == full ? GraphicFitRequest::FullAspect : 0;
+}
+
+bool hasDecorations(GraphEditRootBox const& graphic)
+{
+    using enum BoxTypeNumber;
+    return std::ranges::any_of(std::array{GridLinesBox, FrameOptionBox, AxesBox, PlotLabelBox},
+                               [&](BoxTypeNumber type) {
+                                   GraphEditOptionBox const* const part = graphic.optionBox(type);
+                                   return part && !part->isEmpty();
+                               });
 }
 
 double numberOr(double value, double otherwise)
@@ -93,6 +118,20 @@ FloatRect GraphicMargins(GraphEditRootBox const& graphic)
     return margins;
 }
 
+FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const& available)
+{
+    GraphicFitRequest request;
+    takeSize(graphic, FixCoordToPoints(available.width) / GetNoteFontMagnificationRatio(graphic.cstyle->font),
+             request);
+    const PlotRange range = graphic.shownRange();
+    const double width = std::max(request.width.target, 1.0), height = std::max(request.height.target, 1.0);
+    const double asked = aspectRatio(graphic);
+    const double aspect = asked > 0                                  ? asked
+                          : asked == GraphicFitRequest::FullAspect ? height / width
+                                                                     : range[1].length() / range[0].length();
+    return width * aspect > height ? FloatPoint{height / aspect, height} : FloatPoint{width, width * aspect};
+}
+
 GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available,
                             DrawingWorld const& around)
 {
@@ -103,9 +142,7 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
     request.y = range[1];
     takeSize(graphic, FixCoordToPoints(available.width) / magnification, request);
 
-    const double aspect = graphic.option(GraphicOption::AspectRatio).doubleValue();
-    constexpr double full = OptionCode::Automatic + 3; // the fourth of its keywords
-    request.aspectRatio = aspect > 0 ? aspect : aspect == full ? GraphicFitRequest::FullAspect : 0;
+    request.aspectRatio = aspectRatio(graphic);
     FloatRect const& region = graphic.option(GraphicOption::PlotRegion).doubleRectValue();
     request.region = {numberOr(region.left, 0), numberOr(region.right, 1), numberOr(region.bottom, 0),
                       numberOr(region.top, 1)};
@@ -118,6 +155,15 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
         return ImageRangeRequest::End{sidePadding >= 0, std::max(sidePadding, 0.0),
                                       followsContent && !isClipped};
     };
+    // A line on the right or the lower edge fills the pixels beyond it.
+    if (GetNoteFontType(graphic.cstyle->font) == FontType::Bitmap) {
+        const bool isDecorated = hasDecorations(graphic);
+        const auto room = [&](double sidePadding, double rangeEnd) {
+            return sidePadding < 0 && (isDecorated || end(sidePadding, rangeEnd).isOpen) ? 1 / magnification : 0;
+        };
+        request.margins.right = room(padding.right, asked.right);
+        request.margins.bottom = room(padding.bottom, asked.bottom);
+    }
     request.measure = [&](int axis, double unitsPerWidth, double pointsPerWidth) {
         ImageRangeRequest measuring;
         measuring.axis = axis;

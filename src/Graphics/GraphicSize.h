@@ -16,5 +16,8 @@ struct GraphicSize
 GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available,
                             DrawingWorld const& around);
 
+// About what comes out for the plot itself.
+FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const& available);
+
 // Around the picture, in points.
 FloatRect GraphicMargins(GraphEditRootBox const& graphic);

@@ -1,6 +1,7 @@
 #include "Graphics/ShapeTools.h"
 
 #include "Boxes/DrawingWorld.h"
+#include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -119,10 +120,13 @@ void ShapePainter::line(std::span<FloatPoint const> points, bool isClosed, Shape
         graphics.polyLine(corners);
 }
 
-void ShapePainter::area(std::span<FloatPoint const> points, PointColors const&)
+void ShapePainter::area(std::span<FloatPoint const> points, PointColors const& colors)
 {
     takeLook(ShapePart::Face);
-    graphics.fillPolygon(rounded(points), nullptr);
+    if (colors.colors.empty() || points.size() < 3)
+        graphics.fillPolygon(rounded(points), nullptr);
+    else
+        GFXFillVertexColoredPolygon(graphics, rounded(points), colors.colors, colors.opacities);
 }
 
 void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)

@@ -1,21 +1,44 @@
 // A line with heads on it, as the style's Arrowheads say.
 #pragma once
 
+#include "Graphics/EvaluatedArgument.h"
+#include "Graphics2D/Arrowheads.h"
 #include "Graphics2D/PointsBox.h"
 
 class ArrowBox final : public ConcreteBox<ArrowBox, PointsBox>
 {
 public:
-    using ConcreteBox::ConcreteBox;
+    ArrowBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass)) {}
+    // The heads are made with the layout.
+    ArrowBox(ArrowBox const& other) : ConcreteBox(other), setback(other.setback) {}
 
     static BoxSlot read(BoxArguments& arguments);
 
+    // In the graphic's coordinates.
+    std::vector<NRect> headRects(DrawingWorld const& world) const;
+
     void findImageRange(ImageRangeProbe& probe) const override;
+    void place(FormatInfo& info) override;
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override;
+    void markStylesInUse() const override;
 
 private:
-    CellStyleCommand lengthAround() const override;
+    struct Head
+    {
+        Arrowhead look;
+        BoxSlot graphic; // null for the usual one
+    };
 
-    ExprRef setback; // how far it stays off its ends, in units of the plot; a number or a pair
+    void update(FormatFrame& frame) override;
+    void makeHeads(FormatFrame& frame);
+    CellStyleCommand lengthAround() const override;
+    // The line as far as it is drawn, and for each head the way from its own coordinates to the screen.
+    void forEachPart(DrawingWorld const& world, std::function<void(std::span<FloatPoint const>)> const& line,
+                     std::function<void(Head const&, Transform2D const&)> const& head) const;
+
+    EvaluatedArgument setback; // how far it stays off its ends, in units of the plot; a number or a pair
+    std::vector<Head> heads;
+    ExprRef shownHeads; // the option that they were made from
 };

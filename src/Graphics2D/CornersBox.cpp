@@ -5,8 +5,12 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Graphics/ShapeTools.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <cmath>
 
@@ -56,16 +60,30 @@ std::optional<std::array<FloatPoint, 4>> CornersBox::cornersIn(DrawingWorld cons
     return std::array<FloatPoint, 4>{found[0], {found[2].x, found[0].y}, found[2], {found[0].x, found[2].y}};
 }
 
+// Turned, it reaches out with all four.
 void CornersBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    for (GraphCoordArray const& corner : corners)
-        probe.addPoints(corner);
+    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    for (std::optional<GraphCoordinate> const& corner : {first, second})
+        if (corner && HasPlainPlace(*corner))
+            probe.addPoint(corner->plain[0], corner->plain[1]);
+    if (first && second && HasPlainPlace(*first) && HasPlainPlace(*second)) {
+        probe.addPoint(first->plain[0], second->plain[1]);
+        probe.addPoint(second->plain[0], first->plain[1]);
+    }
 }
 
 void CornersBox::findImageRange(ImageRangeProbe& probe) const
 {
-    for (GraphCoordArray const& corner : corners)
-        probe.addPoints(corner, {});
+    const std::optional<GraphCoordinate> first = corners[0].firstPoint(), second = corners[1].firstPoint();
+    if (!first || !second)
+        return;
+    LengthValue half;
+    if (HasEdge(cstyle))
+        half = GetStyleLengthCoefficients(cstyle, CellStyleCommand::EdgeThickness);
+    half = {half.points / 2, half.scaled / 2, half.user / 2};
+    for (GraphCoordinate const& corner : {*first, *second, mixed(*first, *second), mixed(*second, *first)})
+        probe.addPoint(corner, half);
 }
 
 BoxSlot RectangleBox::read(BoxArguments& arguments)
@@ -83,7 +101,10 @@ BoxSlot RectangleBox::read(BoxArguments& arguments)
 void RectangleBox::update(FormatFrame& frame)
 {
     CornersBox::update(frame);
-    if (const std::optional<GraphCoordinate> corner = corners[0].firstPoint(); isUnitSquare && corner)
+    const std::optional<GraphCoordinate> corner = isUnitSquare ? corners[0].firstPoint() : std::nullopt;
+    if (corner && corner->parts > std::uint8_t(CoordinatePart::Plain))
+        ReportAboutExpression(TextResource::GERectangleNeedsPlainCorner, corners[0].written());
+    else if (corner)
         corners[1].setWritten(MakeListExpr({corner->plain[0] + 1, corner->plain[1] + 1}));
 }
 

@@ -7,6 +7,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Graphics/ShapeTools.h"
 #include "Options/CellStyle.h"
@@ -52,7 +53,7 @@ BoxSlot EllipseBox::read(BoxArguments& arguments)
     ellipse.center.setWritten(given[0] ? given[0] : MakeListExpr({0, 0}));
     ellipse.radiusExpression = given[1];
     ellipse.radius.setWritten(given[1] ? bothRadii(given[1]) : MakeListExpr({1, 1}));
-    ellipse.turn = given[2];
+    ellipse.turn.setWritten(given[2]);
     ellipse.recomputeFlags();
     ellipse.set(BoxMark::NeedsFormat);
     return box;
@@ -63,8 +64,8 @@ std::vector<ExprRef> EllipseBox::writtenArguments() const
     std::vector<ExprRef> arguments = {center.written()};
     if (radiusExpression)
         arguments.push_back(radiusExpression);
-    if (turn)
-        arguments.push_back(turn);
+    if (turn.written())
+        arguments.emplace_back(turn.written());
     return arguments;
 }
 
@@ -81,15 +82,22 @@ void EllipseBox::update(FormatFrame& frame)
 {
     center.update(*this, frame.info(), PointNumbers::Single);
     radius.update(*this, frame.info());
+    turn.update(*this, frame.info());
+    ExprObject const* const given = turn.value();
+    if (given && !given->isVector(2))
+        ReportAboutExpression(TextResource::GECircleBadAngles, given);
+    else if (given && given->partReal(1) > given->partReal(2))
+        ReportAboutExpression(TextResource::GECircleAnglesOutOfOrder, turn.written());
 }
 
 EllipseBox::Angles EllipseBox::angles() const
 {
     constexpr double wholeTurn = 2 * std::numbers::pi;
-    bool isKnown = turn && turn->isListOf(2);
-    const double start = isKnown ? turn->partReal(1, &isKnown) : 0;
-    const double end = isKnown ? turn->partReal(2, &isKnown) : 0;
-    return isKnown && std::abs(end - start) < wholeTurn ? Angles{start, end} : Angles{0, wholeTurn};
+    ExprObject const* const given = turn.value();
+    if (!given || !given->isVector(2))
+        return {0, wholeTurn};
+    const double start = given->partReal(1), end = given->partReal(2);
+    return std::abs(end - start) < wholeTurn ? Angles{start, end} : Angles{0, wholeTurn};
 }
 
 std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) const
@@ -110,13 +118,24 @@ std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) con
     return std::isfinite(sum) ? std::optional(ellipse) : std::nullopt;
 }
 
-std::vector<FloatPoint> EllipseBox::outermost() const
+std::vector<FloatPoint> EllipseBox::outermost(Transform2D const& transform, FloatPoint const& radii) const
 {
-    constexpr double quarter = std::numbers::pi / 2;
-    const auto [start, end] = angles();
-    std::vector<FloatPoint> places = {{std::cos(start), std::sin(start)}, {std::cos(end), std::sin(end)}};
-    for (double angle = std::ceil(start / quarter) * quarter; angle <= end; angle += quarter)
-        places.push_back({std::round(std::cos(angle)), std::round(std::sin(angle))});
+    constexpr double half = std::numbers::pi, whole = 2 * half;
+    const auto [first, last] = angles();
+    const double start = std::min(first, last), end = std::max(first, last);
+    std::vector<FloatPoint> places;
+    const auto add = [&places](double angle) { places.push_back({std::cos(angle), std::sin(angle)}); };
+    if (end - start < whole) {
+        add(start);
+        add(end);
+        if (holdsCenter())
+            places.push_back({0, 0});
+    }
+    // Across and up, where the outline turns back.
+    for (const double steepest : {std::atan2(transform.c * radii.y, transform.a * radii.x),
+                                  std::atan2(transform.d * radii.y, transform.b * radii.x)})
+        for (double angle = steepest + std::ceil((start - steepest) / half) * half; angle <= end; angle += half)
+            add(angle);
     return places;
 }
 
@@ -125,27 +144,26 @@ void EllipseBox::findPlotRange(PlotRangeProbe& probe) const
     const std::optional<GraphCoordinate> place = center.firstPoint(), way = radius.firstPoint();
     if (!place || !way || !HasPlainPlace(*place))
         return;
-    const bool hasPlainRadius = way->has(CoordinatePart::Plain);
-    for (FloatPoint const& part : outermost())
-        probe.addPoint(place->plain[0] + (hasPlainRadius ? part.x * way->plain[0] : 0),
-                       place->plain[1] + (hasPlainRadius ? part.y * way->plain[1] : 0));
+    const bool hasPlainRadius = way->parts == 0 || way->has(CoordinatePart::Plain);
+    const FloatPoint radii = hasPlainRadius ? FloatPoint{std::abs(way->plain[0]), std::abs(way->plain[1])}
+                                            : FloatPoint();
+    for (FloatPoint const& part : outermost(probe.transform, radii))
+        probe.addPoint(place->plain[0] + part.x * radii.x, place->plain[1] + part.y * radii.y);
 }
 
 void EllipseBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> place = center.firstPoint(), way = radius.firstPoint();
-    if (!place || !way)
+    const std::optional<GraphCoordinate> way = radius.firstPoint(), place = center.firstPoint();
+    FloatPoint plain, offset;
+    if (!place || !way || !probe.findPlace(*place, plain, offset))
         return;
     LengthValue half = GetStyleLengthCoefficients(cstyle, lengthAround());
     half = {half.points / 2, half.scaled / 2, half.user / 2};
-    if (!HasPlainPlace(*place))
-        return probe.addPoint(*place, half);
-    if (!probe.takesPart({place->plain[0], place->plain[1]}))
-        return;
-    for (FloatPoint const& part : outermost())
-        probe.addPlace(
-            {place->plain[0] + part.x * way->plain[0], place->plain[1] + part.y * way->plain[1]},
-            {place->offset[0] + part.x * way->offset[0], place->offset[1] + part.y * way->offset[1]}, half);
+    const FloatPoint radii = {std::abs(way->plain[0]) + std::abs(way->offset[0]),
+                              std::abs(way->plain[1]) + std::abs(way->offset[1])};
+    for (FloatPoint const& part : outermost(probe.transform, radii))
+        probe.addPlace({plain.x + part.x * way->plain[0], plain.y + part.y * way->plain[1]},
+                       {offset.x + part.x * way->offset[0], offset.y + part.y * way->offset[1]}, half);
 }
 
 void CircleBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
@@ -174,6 +192,11 @@ void DiskBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
     const FloatPoint sides[] = {PointOfEllipse(*ellipse, ellipse->end), ellipse->center,
                                 PointOfEllipse(*ellipse, ellipse->start)};
     visitor.line(sides, false, ShapePart::Edge);
+}
+
+bool DiskBox::holdsCenter() const
+{
+    return HasFace(cstyle);
 }
 
 CellStyleCommand DiskBox::lengthAround() const

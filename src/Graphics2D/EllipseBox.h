@@ -1,7 +1,9 @@
 // Circles and ellipses as lines, disks as areas; with a third argument only from one angle to another.
 #pragma once
 
+#include "Foundation/Transform2D.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphEditBox.h"
 
 #include <optional>
@@ -34,14 +36,16 @@ private:
         double start, end;
     };
     Angles angles() const;
-    // The places on its outline that reach out furthest, as parts of the two radii.
-    std::vector<FloatPoint> outermost() const;
+    // The places on its outline that reach out furthest once it is transformed, as parts of the two radii.
+    std::vector<FloatPoint> outermost(Transform2D const& transform, FloatPoint const& radii) const;
+    // What is filled reaches to the centre.
+    virtual bool holdsCenter() const { return false; }
     void update(FormatFrame& frame) override;
     int coordinateCharacters() const override { return 2; }
 
     GraphCoordArray center, radius;
-    // As they are written; null for the radius 1, and for a whole turn.
-    ExprRef radiusExpression, turn;
+    ExprRef radiusExpression; // as it is written; null for the radius 1
+    EvaluatedArgument turn;   // from one angle to another; without it all around
 };
 
 class CircleBox final : public ConcreteBox<CircleBox, EllipseBox>
@@ -61,5 +65,6 @@ public:
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
 
 private:
+    bool holdsCenter() const override;
     CellStyleCommand lengthAround() const override;
 };

@@ -9,28 +9,26 @@
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
-#include "Options/EvaluationContext.h"
+#include "Graphics2D/NamedPlace.h"
 
 namespace {
 
-// A way, a matrix, or both.
-bool readTransformation(ExprObject const& value, Transform2D& transform)
+Transform2D matrixFrom(ExprObject const& matrix)
 {
-    ExprObject const* const first = value.isList() ? value.part(1) : nullptr;
-    if (!first)
-        return false;
-    if (value.isVector(2)) {
-        transform = {1, 0, 0, 1, value.partReal(1), value.partReal(2)};
-        return true;
-    }
-    const bool hasBoth = value.length() == 2 && first->isMatrix(2, 2) && value.part(2)->isVector(2);
-    ExprObject const* const matrix = hasBoth ? first : &value;
-    if (!matrix->isMatrix(2, 2))
-        return false;
-    const double x = hasBoth ? value.partReal(2, 1) : 0, y = hasBoth ? value.partReal(2, 2) : 0;
-    transform = {
-        matrix->partReal(1, 1), matrix->partReal(2, 1), matrix->partReal(1, 2), matrix->partReal(2, 2), x, y};
-    return true;
+    return {matrix.partReal(1, 1), matrix.partReal(2, 1), matrix.partReal(1, 2), matrix.partReal(2, 2), 0, 0};
+}
+
+// Center, Left, {Right, Top}…
+std::optional<FloatPoint> centerFrom(ExprObject const* value)
+{
+    const bool isName = value->isSymbol();
+    if (!isName && !(value->isListOf(2) && value->part(1)->isSymbol() && value->part(2)->isSymbol()))
+        return std::nullopt;
+    NamedPlace place;
+    place.setWritten(value);
+    const std::optional<double> x = PartOfPlace(place.name(0)), y = PartOfPlace(place.name(1));
+    const bool isOpen = place.name(0) == PlaceName::Automatic || place.name(1) == PlaceName::Automatic;
+    return x && y && !isOpen ? std::optional(FloatPoint{*x, *y}) : std::nullopt;
 }
 
 template <class Probe, class Visit>
@@ -50,8 +48,47 @@ BoxSlot GeometricTransformationBox::read(BoxArguments& arguments)
     BoxSlot content = ReadGraphicsContent(arguments);
     ExprRef transformation = arguments.readExpr();
     BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
-    static_cast<GeometricTransformationBox&>(*box).written = std::move(transformation);
+    static_cast<GeometricTransformationBox&>(*box).written.setWritten(std::move(transformation));
     return box;
+}
+
+// A way, a matrix, or both; in place of the way a point of the content that keeps its place.
+void GeometricTransformationBox::readTransformation()
+{
+    ExprObject const* const value = written.value();
+    ExprObject const* const first = value && value->isList() ? value->part(1) : nullptr;
+    ExprObject const* const way = value && value->isVector(2)                                  ? value
+                                  : first && value->length() == 1 && first->isVector(2) ? first
+                                                                                        : nullptr;
+    if (way) {
+        transform = {1, 0, 0, 1, way->partReal(1), way->partReal(2)};
+        center.reset();
+        return;
+    }
+    const bool isMatrix = value && value->isMatrix(2, 2);
+    if (!isMatrix && !(first && value->length() <= 2 && first->isMatrix(2, 2))) {
+        ReportAboutExpression(TextResource::GETransformBadTransform, value ? value : written.written());
+        return;
+    }
+    transform = matrixFrom(isMatrix ? *value : *first);
+    transform.fixSingular();
+    center.reset();
+    ExprObject const* const second = isMatrix ? nullptr : value->part(2);
+    if (!second)
+        return;
+    if (second->isVector(2))
+        transform.setMatrix(transform.a, transform.b, transform.c, transform.d, second->partReal(1),
+                            second->partReal(2));
+    else if (!(center = centerFrom(second)))
+        ReportAboutExpression(TextResource::GETransformBadTranslation, second);
+}
+
+void GeometricTransformationBox::fix(FloatPoint const& point)
+{
+    FloatPoint moved;
+    transform.mapVector(point, moved);
+    transform.setMatrix(transform.a, transform.b, transform.c, transform.d, point.x - moved.x,
+                        point.y - moved.y);
 }
 
 void GeometricTransformationBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -59,11 +96,19 @@ void GeometricTransformationBox::format(BoxSlot& slot, sCellStyle* style, int of
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    EvaluationContext context(this, &info->env);
-    const ExprRef value = EvaluateFullFormForOption(context, written.get(), {.numeric = true});
-    if (!value || !readTransformation(*value, transform))
-        ReportAboutExpression(TextResource::GETransformBadTransform, written.get());
+    written.update(*this, *info);
+    readTransformation();
     frame.formatChildren();
+    if (!center)
+        return;
+    // Until the content has its extent, the points of the plot that it covers tell.
+    PlotRangeRequest request;
+    for (PlotRangeRequest::Axis& axis : request.axes)
+        axis.lowPadding = axis.highPadding = {PlotRangePadding::None};
+    PlotRangeProbe probe(request);
+    GraphEditBox::findPlotRange(probe);
+    const PlotRange covered = probe.range();
+    fix({covered[0].at(center->x), covered[1].at(center->y)});
 }
 
 void GeometricTransformationBox::findPlotRange(PlotRangeProbe& probe) const
@@ -79,13 +124,25 @@ void GeometricTransformationBox::findImageRange(ImageRangeProbe& probe) const
 void GeometricTransformationBox::place(FormatInfo& info)
 {
     DrawingWorld& world = info.drawingWorld();
-    Transform2D own = world.frame().device.inverse();
+    const Transform2D outer = world.frame().device;
     world.pushUserTransform(transform);
     GraphEditBox::place(info);
+    world.popFrame();
+    const NRect content = boundingRect();
+    if (center && content != EmptyRect) {
+        const double x = content.left + center->x * content.width(),
+                     y = content.bottom - center->y * content.height();
+        FloatPoint point = {x / FixCoordsPerPoint, y / FixCoordsPerPoint};
+        outer.mapPoint(point, point);
+        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point, point);
+        fix(point);
+    }
+    world.pushUserTransform(transform);
+    Transform2D own = outer.inverse();
     own.multiply(world.frame().device);
     world.popFrame();
     NRect extent;
-    Transform2D::mapRect(extent, own, boundingRect());
+    Transform2D::mapRect(extent, own, content);
     setExtent(extent);
 }
 

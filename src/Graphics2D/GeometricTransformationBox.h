@@ -2,9 +2,11 @@
 #pragma once
 
 #include "Boxes/DrawingWorld.h"
-#include "Expressions/ExprObject.h"
 #include "Foundation/Transform2D.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphEditBox.h"
+
+#include <optional>
 
 class BoxArguments;
 
@@ -22,9 +24,16 @@ public:
     void pushTransform(DrawingWorld& world, NPoint) const override { world.pushUserTransform(transform); }
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
-    std::vector<ExprRef> writtenArguments() const override { return {written}; }
+    std::vector<ExprRef> writtenArguments() const override { return {ExprRef(written.written())}; }
 
 private:
-    ExprRef written;
+    void readTransformation();
+    // This point of the plot stays where it is.
+    void fix(FloatPoint const& point);
+
+    EvaluatedArgument written;
     Transform2D transform; // of the plot's coordinates
+    // The point of the content that stays, as a part of its width and height from below; none where the
+    // transformation says itself where it goes.
+    std::optional<FloatPoint> center;
 };

@@ -2,33 +2,26 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Controls/TickSpacing.h"
 #include "Editing/Selection.h"
+#include "Graphics/Decorations/Ticks.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementSelecting.h"
+#include "Graphics/GraphEditOptionBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
-namespace {
-
-PlotRangeEnd endFrom(double setting)
-{
-    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
-    if (setting == OptionCode::Automatic)
-        return {PlotRangeEnd::Automatic};
-    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
-                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
-}
-
-}
+#include <algorithm>
+#include <cmath>
 
 PlotRange GraphicsBox::findRange() const
 {
     PlotRangeRequest request;
     FloatRect const& asked = option(GraphicOption::PlotRange).doubleRectValue();
-    request.axes[0].low = endFrom(asked.left);
-    request.axes[0].high = endFrom(asked.right);
-    request.axes[1].low = endFrom(asked.bottom);
-    request.axes[1].high = endFrom(asked.top);
+    request.axes[0].low = PlotRangeEndFrom(asked.left);
+    request.axes[0].high = PlotRangeEndFrom(asked.right);
+    request.axes[1].low = PlotRangeEndFrom(asked.bottom);
+    request.axes[1].high = PlotRangeEndFrom(asked.top);
     ReadPlotRangePadding(option(GraphicOption::PlotRangePadding).display(), request);
     request.aspectRatio = std::max(option(GraphicOption::AspectRatio).doubleValue(), 0.0);
 
@@ -51,13 +44,26 @@ bool GraphicsBox::clipsToPlotRange() const
     return option(Graphic2DOption::PlotRangeClipping).boolValue();
 }
 
-// Where the option leaves it open, at 0, or where the plot comes nearest to that.
+bool GraphicsBox::hasFrame() const
+{
+    std::uint8_t const* const sides = option(Graphic2DOption::Frame).boolValues();
+    return std::any_of(sides, sides + PlotSideCount, [](std::uint8_t side) { return side != 0; });
+}
+
+// Where the option leaves it open, at 0, or at the first tick of a plot without that.
 FloatPoint GraphicsBox::axesOrigin() const
 {
     FloatPoint origin = option(Graphic2DOption::AxesOrigin).doublePairValue();
     const auto settle = [](double& place, PlotInterval const& axis) {
-        if (place == OptionCode::Automatic)
-            place = std::clamp(0.0, axis.min, axis.max);
+        if (place != OptionCode::Automatic)
+            return;
+        place = 0;
+        if (axis.min <= 0 && axis.max >= 0)
+            return;
+        const TickSpacing ticks = ComputeTickSpacing(axis.min, axis.max, MostMajorTicks);
+        if (ticks.step > 0)
+            place = std::round(ticks.first / ticks.step + ticks.firstMajor) * ticks.step;
+        place = std::clamp(place, axis.min, axis.max);
     };
     settle(origin.x, plotRange()[0]);
     settle(origin.y, plotRange()[1]);

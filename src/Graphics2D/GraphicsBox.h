@@ -32,6 +32,8 @@ public:
     }
     using GraphEditRootBox::option;
 
+    // Any side of it.
+    bool hasFrame() const;
     FloatPoint axesOrigin() const override;
     bool clipsToPlotRange() const override;
     Box const* boxAtPoint(NPoint point) const override;

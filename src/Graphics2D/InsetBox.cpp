@@ -10,42 +10,61 @@
 #include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Values/CompoundValues.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 namespace {
 
-// Names of places, from left or below to the other side.
-struct PlaceName
+enum InsetOption
 {
-    std::string_view name;
-    double part;
+    Background = 2,
+    ContentSelectable,
+    Alignment,
+    FormatType
 };
-constexpr PlaceName PlaceNames[] = {{"Left", 0},   {"Bottom", 0}, {"Center", 0.5}, {"Automatic", 0.5},
-                                    {"Axis", 0.5}, {"Right", 1},  {"Top", 1}};
 
-std::optional<double> partNamed(ExprObject const& name)
+// A width alone leaves the height open; what is open is 0 in the coordinate.
+ExprRef withoutOpenParts(ExprRef const& size, std::array<bool, 2>& isGiven)
 {
-    if (name.isSymbol())
-        for (PlaceName const& row : PlaceNames)
-            if (row.name == name.text())
-                return row.part;
-    return std::nullopt;
+    isGiven = {true, true};
+    if (size->isNumber()) {
+        isGiven[1] = false;
+        return MakeListExpr(size, MakeIntegerExpr(0));
+    }
+    if (!size->isListOf(2)) {
+        const bool isKind = !size->isAtom() && size->length() > 0 && size->part(1)->isListOf(2);
+        return isKind ? ExprReplacePart(size, 1, withoutOpenParts(size->part(1), isGiven)) : size;
+    }
+    ExprRef known = size;
+    for (int i = 1; i <= 2; ++i)
+        if (size->part(i)->isSymbol()) {
+            isGiven[std::size_t(i - 1)] = false;
+            known = ExprReplacePart(known, i, MakeIntegerExpr(0));
+        }
+    return known;
 }
 
-// A place with names is one of the picture.
-ExprRef withoutNames(ExprRef const& place)
+GraphEditRootBox const* graphicAround(Box const& box)
 {
-    if (!place || place->isSymbol())
-        return MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.5}));
-    if (!place->isListOf(2))
-        return place;
-    const std::optional<double> x = partNamed(*place->part(1)), y = partNamed(*place->part(2));
-    return x && y ? MakeFunctionExpr("ImageScaled", MakeListExpr({*x, *y})) : place;
+    Box const* around = box.parent;
+    while (around && !around->isGraphicsRoot())
+        around = around->parent;
+    return static_cast<GraphEditRootBox const*>(around);
+}
+
+// Where text of a graphic keeps its size, whatever scales what it stands in.
+Transform2D linearPart(Transform2D const& transform)
+{
+    return {transform.a, transform.b, transform.c, transform.d, 0, 0};
 }
 
 }
@@ -63,9 +82,11 @@ BoxSlot InsetBox::read(BoxArguments& given)
     BoxSlot box = CreateBox(given.type().number, {&content, 1}, given.readOptions());
     auto& inset = static_cast<InsetBox&>(*box);
     inset.arguments = std::move(further);
-    inset.position.setWritten(withoutNames(inset.arguments[Position]));
+    inset.position.setWritten(inset.arguments[Position]);
+    inset.objectPosition.setWritten(inset.arguments[ObjectPosition]);
     if (ExprRef const& wanted = inset.arguments[Size]; wanted && !wanted->isSymbol())
-        inset.size.setWritten(wanted->isNumber() ? MakeListExpr(wanted, wanted) : wanted);
+        inset.size.setWritten(withoutOpenParts(wanted, inset.isSizeGiven));
+    inset.directions.setWritten(inset.arguments[Directions]);
     return box;
 }
 
@@ -78,120 +99,327 @@ std::vector<ExprRef> InsetBox::writtenArguments() const
     return written;
 }
 
+std::vector<GraphCoordArray const*> InsetBox::places() const
+{
+    GraphCoordArray const* const point = position.asPoint();
+    return point ? std::vector{point} : std::vector<GraphCoordArray const*>();
+}
+
 void InsetBox::setPlaces(std::span<ExprRef const> places)
 {
     arguments[Position] = places.front();
     position.setWritten(places.front());
 }
 
-void InsetBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
-{
-    FormatFrame frame(slot, style, offset, info);
-    if (!frame.needsFormat())
-        return;
-    position.update(*this, *info, PointNumbers::Single);
-    if (size.written())
-        size.update(*this, *info);
-    // What stands in it is none of the graphic.
-    const BoxContext outer = std::exchange(info->targetContext, BoxContext::Typeset);
-    frame.formatChildren();
-    info->targetContext = outer;
-}
+// The content.
 
-bool InsetBox::holdsGraphic() const
+GraphEditRootBox* InsetBox::innerGraphic() const
 {
-    Box const* content = child();
+    Box* content = child();
     while (content && !content->isGraphicsRoot() && content->childCount() == 1)
         content = content->child(0);
-    return content && content->isGraphicsRoot();
+    return content && AsGraphEditBox(content) && content->isGraphicsRoot()
+               ? static_cast<GraphEditRootBox*>(content)
+               : nullptr;
 }
+
+FloatPoint InsetBox::contentSize() const
+{
+    return {FixCoordToPoints(child()->width),
+            FixCoordToPoints(child()->ascent) + FixCoordToPoints(child()->descent)};
+}
+
+double InsetBox::contentAscent() const
+{
+    return FixCoordToPoints(child()->ascent) / GetNoteFontMagnificationRatio(cstyle->font);
+}
+
+sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    ExprObject const* const form = metaclass()->indexedOption(FormatType)->display();
+    if (form != BuiltinSymbol(Symbol::Automatic))
+        style = SetCellStyleValue(style, CellStyleCommand::FormatType, form);
+    if (isSizeGiven[0])
+        style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, alignment().x);
+    return style;
+}
+
+void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, newOffset, info);
+    offset = newOffset;
+    if (!frame.needsFormat())
+        return;
+    pageColor = info->handed.backgroundColor;
+    position.update(*this, *info);
+    objectPosition.update(*this, *info);
+    directions.update(*this, *info);
+    if (size.written())
+        size.update(*this, *info);
+    formatContent(frame, shownSize);
+    recomputeFlags();
+}
+
+// What stands in it is none of the graphic.
+void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
+{
+    FormatInfo& info = frame.info();
+    const BoxContext outer = std::exchange(info.targetContext, BoxContext::Typeset);
+    if (GraphEditRootBox* const graphic = innerGraphic())
+        graphic->setGivenSize({given[0].value_or(0), given[1].value_or(0)});
+    FormatExtent room;
+    room.breaksLines = given[0].has_value();
+    if (given[0])
+        room.width = std::max(PointsToFixCoord(*given[0]), FixCoordsPerPoint);
+    FormatPart(frame, *this, 0, childStyle(cstyle, 0, &info), room);
+    info.targetContext = outer;
+    shownSize = given;
+}
+
+// Geometry.
 
 FloatPoint InsetBox::anchor() const
 {
-    Box const& content = *child();
-    const double height = std::max(content.ascent + content.descent, 1);
-    ExprRef const& given = arguments[ObjectPosition];
-    const bool isScaled =
-        given && (given->hasHead("Scaled") || given->hasHead("ImageScaled")) && given->length() == 1;
-    ExprObject const* const place = isScaled ? given->part(1) : given.get();
-    if (!place || !place->isListOf(2))
-        return {0.5, 0.5};
-    const auto along = [&](int axis) {
-        ExprObject const& part = *place->part(axis);
-        if (part.isSymbol() && std::string_view(part.text()) == "Baseline")
-            return content.descent / height;
-        // Of a text -1 and 1 are its two sides.
-        return partNamed(part).value_or(isScaled ? part.realValue() : (part.realValue() + 1) / 2);
-    };
-    return {along(1), along(2)};
-}
-
-double InsetBox::turn() const
-{
-    ExprRef const& way = arguments[Directions];
-    ExprObject const* const across =
-        way && way->isListOf(2) && way->part(1)->isList() ? way->part(1) : way.get();
-    return across && across->isVector(2) ? std::atan2(across->partReal(2), across->partReal(1)) : 0;
-}
-
-Transform2D InsetBox::fromContent(DrawingWorld const& world) const
-{
-    Box const& content = *child();
-    const double width = FixCoordToPoints(content.width), ascent = FixCoordToPoints(content.ascent);
-    const double height = ascent + FixCoordToPoints(content.descent);
-    const FloatPoint at = anchor();
-    Transform2D transform;
-    transform.rotate(-turn());
-    // Graphics fill the size that they are given; the letters of a text stay as large as they are.
-    if (const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
-        wanted && holdsGraphic() && width > 0 && height > 0) {
-        const FloatPoint way = world.VectorToScreen(*wanted);
-        const double scale = std::min(std::abs(way.x) / width, std::abs(way.y) / height);
-        if (std::isfinite(scale) && scale > 0)
-            transform.scale(scale, scale);
+    GraphEditRootBox const* const graphic = innerGraphic();
+    NamedPlace const* at = &objectPosition;
+    NamedPlace ofGraphic;
+    const bool isOpen =
+        at->name(0) == PlaceName::Automatic && at->name(1) == PlaceName::Automatic;
+    if (graphic && isOpen) {
+        ofGraphic.setWritten(graphic->option(GraphicOption::AlignmentPoint).display());
+        at = &ofGraphic;
     }
-    transform.translate(-at.x * width, ascent - (1 - at.y) * height);
-    return transform;
+    const std::optional<GraphCoordinate> given = at->coordinate();
+    const FloatPoint whole = contentSize();
+    const double descent = FixCoordToPoints(child()->descent);
+    FloatPoint part = {0.5, 0.5};
+    if (given && graphic) {
+        // In the coordinates of the graphic that stands there.
+        DrawingWorld world;
+        graphic->pushTransform(world, {});
+        GraphCoordinate point = *given;
+        const FloatPoint origin = graphic->axesOrigin();
+        point.plain[0] = at->name(0) == PlaceName::Axis ? origin.x : point.plain[0];
+        point.plain[1] = at->name(1) == PlaceName::Axis ? origin.y : point.plain[1];
+        const FloatPoint place = world.PointToScreen(point);
+        if (whole.x > 0 && whole.y > 0 && std::isfinite(place.x) && std::isfinite(place.y))
+            part = {place.x / whole.x, (descent - place.y) / whole.y};
+    } else if (given) {
+        // Of a text -1 and 1 are its two sides.
+        const auto along = [&](int axis, double length) {
+            const bool isAlone = given->parts == std::uint8_t(CoordinatePart::Offset);
+            const bool isPlain = given->parts == 0 || given->has(CoordinatePart::Plain);
+            const double start = isPlain ? (given->plain[axis] + 1) / 2 : isAlone ? 0.5 : 0;
+            return start + given->scaled[axis] + (length > 0 ? given->offset[axis] / length : 0);
+        };
+        part = {along(0, whole.x), along(1, whole.y)};
+    }
+    const auto named = [&](int axis, double& value) {
+        const PlaceName name = at->name(axis);
+        if (const std::optional<double> known = PartOfPlace(name))
+            value = *known;
+        else if (name == PlaceName::Baseline)
+            value = whole.y > 0 ? descent / whole.y : 0;
+        else if (name == PlaceName::Axis && !graphic)
+            value = axis == 0 || !(whole.y > 0) ? 0.5 : (descent + FixCoordToPoints(GetNoteFontMetrics(cstyle->font).axisOffset)) / whole.y;
+    };
+    named(0, part.x);
+    named(1, part.y);
+    return part;
+}
+
+FloatPoint InsetBox::alignment() const
+{
+    return ResolveAlignment(metaclass()->indexedOption(Alignment)->display(), {0, 0});
+}
+
+FloatRect InsetBox::frameRect() const
+{
+    const FloatPoint whole = contentSize(), at = alignment();
+    const double descent = FixCoordToPoints(child()->descent);
+    const double x = shownSize[0] ? *shownSize[0] - whole.x : 0, y = shownSize[1] ? *shownSize[1] - whole.y : 0;
+    return {.left = -(1 + at.x) / 2 * x,
+            .right = whole.x + (1 - at.x) / 2 * x,
+            .bottom = descent + (1 + at.y) / 2 * y,
+            .top = descent - whole.y - (1 - at.y) / 2 * y};
+}
+
+// The directions of the content's axes in the graphic. Transformations around turn a text, and do not stretch
+// it; with None it stays upright.
+Transform2D InsetBox::turn(Transform2D const& around) const
+{
+    ExprObject const* const given = directions.value();
+    const bool isText = !innerGraphic();
+    Transform2D back = linearPart(around);
+    back.fixSingular();
+    if (given == BuiltinSymbol(Symbol::None) && isText)
+        return back.inverse();
+    const auto vector = [](ExprObject const* way) {
+        return way && way->isVector(2) ? std::optional(FloatPoint{way->partReal(1), way->partReal(2)})
+                                       : std::nullopt;
+    };
+    const bool isOne = given && given->isVector(2), areTwo = given && !isOne && given->isListOf(2);
+    std::optional<FloatPoint> x = vector(isOne ? given : areTwo ? given->part(1) : nullptr),
+                              y = vector(areTwo ? given->part(2) : nullptr);
+    if (!x)
+        x = y ? FloatPoint{y->y, -y->x} : FloatPoint{1, 0};
+    if (!y)
+        y = FloatPoint{-x->y, x->x};
+    Transform2D turned(x->x, -x->y, -y->x, y->y, 0, 0);
+    turned.normalizeAxes();
+    if (isText && around.hasLinearPart()) {
+        turned = Transform2D::multiply(back, turned);
+        turned.normalizeAxes();
+        turned = Transform2D::multiply(back.inverse(), turned);
+    }
+    return turned;
+}
+
+FloatRect InsetBox::reach() const
+{
+    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
+    const FloatPoint whole = contentSize(), at = anchor();
+    const double descent = FixCoordToPoints(child()->descent);
+    const FloatRect rect = frameRect();
+    const Transform2D turned = turn({});
+    const std::optional<GraphCoordinate> place = position.coordinate();
+    const FloatPoint start = place ? FloatPoint{shift.x + place->offset[0], shift.y + place->offset[1]} : shift;
+    FloatRect result = {CoordinateLimit, -CoordinateLimit, CoordinateLimit, -CoordinateLimit};
+    for (const double x : {rect.left, rect.right})
+        for (const double y : {rect.bottom, rect.top}) {
+            FloatPoint corner = {x - at.x * whole.x, y - (descent - at.y * whole.y)};
+            turned.mapPoint(corner, corner);
+            result.left = std::min(result.left, start.x + corner.x / unit);
+            result.right = std::max(result.right, start.x + corner.x / unit);
+            result.bottom = std::min(result.bottom, start.y - corner.y / unit);
+            result.top = std::max(result.top, start.y - corner.y / unit);
+        }
+    return result;
 }
 
 void InsetBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    probe.addPoints(position);
+    const std::optional<GraphCoordinate> at = position.coordinate();
+    if (at && !position.hasNames() && HasPlainPlace(*at))
+        probe.addPoint(at->plain[0], at->plain[1]);
 }
 
+// A size in the plot grows with it.
 void InsetBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<GraphCoordinate> at = position.firstPoint();
-    if (!at || !HasPlainPlace(*at) || !probe.takesPart({at->plain[0], at->plain[1]}))
+    const std::optional<GraphCoordinate> at = position.coordinate();
+    FloatPoint plain, offset;
+    if (!at || position.hasNames() || !probe.findPlace(*at, plain, offset))
         return;
-    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
-    const Transform2D transform = fromContent(DrawingWorld());
-    Box const& content = *child();
-    for (const FixCoord x : {0, content.width})
-        for (const FixCoord y : {-content.ascent, content.descent}) {
-            FloatPoint corner = {FixCoordToPoints(x), FixCoordToPoints(y)};
-            transform.mapPoint(corner, corner);
-            probe.addPlace({at->plain[0], at->plain[1]},
-                           {at->offset[0] + corner.x / unit, at->offset[1] - corner.y / unit}, {});
-        }
+    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    FloatRect points = reach(), units;
+    if (wanted && shownSize[0].has_value() + shownSize[1].has_value() > 0) {
+        const FloatPoint part = anchor();
+        const auto take = [&](int axis, double at, double& low, double& high, double& lowUnits,
+                              double& highUnits) {
+            if (!isSizeGiven[std::size_t(axis)])
+                return;
+            const double user = std::abs(wanted->plain[axis]), own = std::abs(wanted->offset[axis]);
+            lowUnits = -at * user;
+            highUnits = (1 - at) * user;
+            low = this->position.coordinate()->offset[axis] - at * own;
+            high = this->position.coordinate()->offset[axis] + (1 - at) * own;
+        };
+        take(0, part.x, points.left, points.right, units.left, units.right);
+        take(1, part.y, points.bottom, points.top, units.bottom, units.top);
+    }
+    for (const auto& [x, userX] : {std::pair(points.left, units.left), std::pair(points.right, units.right)})
+        for (const auto& [y, userY] :
+             {std::pair(points.bottom, units.bottom), std::pair(points.top, units.top)})
+            probe.addPlace({plain.x + userX, plain.y + userY}, {x, y}, {});
+}
+
+// A part that has a name is counted in the picture, and stays in it.
+FloatPoint InsetBox::placeIn(DrawingWorld const& world) const
+{
+    const std::optional<GraphCoordinate> at = position.coordinate();
+    if (!at)
+        return {NAN, NAN};
+    FloatPoint point;
+    if (!position.hasNames()) {
+        point = world.PointToScreen(*at);
+    } else {
+        GraphEditRootBox const* const graphic = graphicAround(*this);
+        const FloatPoint origin = graphic ? graphic->axesOrigin() : FloatPoint();
+        const auto along = [&](int axis) {
+            const PlaceName name = position.name(axis);
+            if (const std::optional<double> part = PartOfPlace(name))
+                return std::pair(*part, CoordinateKind::ImageScaled);
+            if (name == PlaceName::Baseline && graphic)
+                return std::pair(double(graphic->descent) / std::max(graphic->ascent + graphic->descent, 1),
+                                 CoordinateKind::ImageScaled);
+            const double own = axis == 0 ? origin.x : origin.y;
+            return std::pair(name == PlaceName::Axis ? own : at->plain[axis], CoordinateKind::Plain);
+        };
+        const auto [x, xKind] = along(0);
+        const auto [y, yKind] = along(1);
+        point = world.mixedPointToScreen(x, xKind, y, yKind);
+        FloatPoint inImage;
+        world.frame().inverseKind(CoordinateKind::ImageScaled).mapPoint(point, inImage);
+        inImage = {std::clamp(inImage.x, 0.0, 1.0), std::clamp(inImage.y, 0.0, 1.0)};
+        world.frame().kind(CoordinateKind::ImageScaled).mapPoint(inImage, point);
+    }
+    FloatPoint way;
+    world.frame().kind(CoordinateKind::Offset).mapVector(shift, way);
+    return {point.x + way.x, point.y + way.y};
+}
+
+InsetBox::GivenSize InsetBox::sizeIn(DrawingWorld const& world) const
+{
+    GivenSize result;
+    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    for (int axis = 0; wanted && axis < 2; ++axis) {
+        if (!isSizeGiven[std::size_t(axis)])
+            continue;
+        GraphCoordinate only = *wanted;
+        for (double* const part : {only.plain, only.scaled, only.offset})
+            part[1 - axis] = 0;
+        const FloatPoint way = world.frame().device.inverseMapVector(world.VectorToScreen(only));
+        if (const double length = std::hypot(way.x, way.y); std::isfinite(length))
+            result[std::size_t(axis)] = std::min(length, CoordinateLimit);
+    }
+    return result;
+}
+
+void InsetBox::changeSize(FormatInfo& info, GivenSize const& wanted)
+{
+    const int before = nChars;
+    {
+        FormatFrame frame(*slot(), inheritedStyle, offset, &info);
+        if (!frame.isDone())
+            formatContent(frame, wanted);
+    }
+    recomputeFlags();
+    if (nChars == before)
+        return;
+    MoveSelectionBehind(info, offset + before, nChars - before);
+    for (Box* around = parent; around && !around->isGraphicsRoot(); around = around->parent)
+        around->recomputeFlags();
 }
 
 void InsetBox::place(FormatInfo& info)
 {
     DrawingWorld& world = info.drawingWorld();
-    const std::optional<GraphCoordinate> at = position.firstPoint();
     setExtent(EmptyRect);
-    FloatPoint point = at ? world.PointToScreen(*at) : FloatPoint{NAN, NAN};
+    FloatPoint point = placeIn(world);
     isShown = std::isfinite(point.x) && std::isfinite(point.y);
     if (!isShown)
         return;
-    world.frame().device.inverse().mapPoint(point, point);
+    if (const GivenSize wanted = sizeIn(world); wanted != shownSize && slot())
+        changeSize(info, wanted);
+    point = world.frame().device.inverseMapPoint(point);
+    const FloatPoint whole = contentSize(), at = anchor();
     toGraphic = Transform2D();
     toGraphic.translate(point.x, point.y);
-    toGraphic.multiply(fromContent(world));
-    Box const& content = *child();
+    toGraphic.multiply(turn(world.frame().device));
+    toGraphic.translate(-at.x * whole.x, at.y * whole.y - FixCoordToPoints(child()->descent));
     NRect extent;
-    Transform2D::mapRect(extent, toGraphic, {0, -content.ascent, content.width, content.descent});
+    Transform2D::mapRect(extent, toGraphic, FloatRectToNRect(frameRect()));
     setExtent(extent);
 }
 
@@ -219,6 +447,14 @@ bool InsetBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Char
            ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
+// Drawing.
+
+TypedColor InsetBox::background() const
+{
+    TypedColor const& color = metaclass()->indexedOption(Background)->colorValue();
+    return color.type() == ColorType::Automatic ? pageColor : color;
+}
+
 bool InsetBox::traverseChildren(int x, int y, int position, TraverseData& data)
 {
     const int start = position + type().charactersBefore;
@@ -230,10 +466,32 @@ bool InsetBox::traverseChildren(int x, int y, int position, TraverseData& data)
     return isStopped;
 }
 
+// What is larger than the size that it has is cut off.
 bool InsetBox::drawFunc(int x, int y, int position, DrawData& data)
 {
+    if (!isShown || isHidden())
+        return false;
+    NGraphics& graphics = data.graphics;
+    const TypedColor behind = background();
+    const bool isCut = shownSize[0] || shownSize[1];
     data.world->pushFrameTransform();
+    graphics.gsave();
+    if (behind.isColor() || isCut) {
+        NRect rect = FloatRectToNRect(frameRect());
+        data.world->pushTransform(toGraphic);
+        if (behind.isColor()) {
+            graphics.setOpacity(behind.opacity / double(OpaqueColor));
+            graphics.setForeground(TypedColorToRGBColor(behind));
+            graphics.paintRect(rect);
+            graphics.setOpacity(1);
+        }
+        InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
+        if (isCut)
+            data.world->clipToRect(rect);
+        data.world->popFrame();
+    }
     traverseChildren(x, y, position, data);
+    graphics.grestore();
     data.world->popFrameTransform();
     return false;
 }

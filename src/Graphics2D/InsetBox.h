@@ -1,13 +1,16 @@
-// Texts, formulas and other graphics at a place of a graphic. They keep their own size unless one is given.
+// Texts, formulas and other graphics at a place of a graphic. Texts keep the size of their letters, and are
+// broken into lines where a width is given; graphics get the size.
 #pragma once
 
 #include "Foundation/Transform2D.h"
-#include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphEditBox.h"
+#include "Graphics2D/NamedPlace.h"
 
 #include <array>
 
 class BoxArguments;
+class GraphEditRootBox;
 
 class InsetBox final : public ConcreteBox<InsetBox, ChildedPrimitiveBox>
 {
@@ -16,7 +19,14 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
+    // It stands so many points beside the place where it is written, y up.
+    void moveBy(FloatPoint const& points) { shift = points; }
+    // How far it reaches from its place in the plot, in points, y up.
+    FloatRect reach() const;
+    double contentAscent() const;
+
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     void place(FormatInfo& info) override;
@@ -29,7 +39,7 @@ public:
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
     std::vector<ExprRef> writtenArguments() const override;
-    std::vector<GraphCoordArray const*> places() const override { return {&position}; }
+    std::vector<GraphCoordArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override;
 
 private:
@@ -41,16 +51,36 @@ private:
         Directions,
         ArgumentCount
     };
+    // Where its content has another width or height than it would have by itself, in points.
+    using GivenSize = std::array<std::optional<double>, 2>;
 
-    bool holdsGraphic() const;
+    // Null unless the content is one.
+    GraphEditRootBox* innerGraphic() const;
+    FloatPoint contentSize() const;
     // The point of the content that stands at the position, as a part of its width and height from below.
     FloatPoint anchor() const;
-    // From the content, its baseline's start at the origin, to the anchor's surroundings.
-    Transform2D fromContent(DrawingWorld const& world) const;
-    double turn() const;
+    FloatPoint alignment() const;
+    // The content with the room around it that its size gives; its baseline begins at the origin.
+    FloatRect frameRect() const;
+    Transform2D turn(Transform2D const& around) const;
+    FloatPoint placeIn(DrawingWorld const& world) const;
+    GivenSize sizeIn(DrawingWorld const& world) const;
+    void formatContent(FormatFrame& frame, GivenSize const& size);
+    // In the pass that finds the size, once the graphic around has its own.
+    void changeSize(FormatInfo& info, GivenSize const& wanted);
+    TypedColor background() const;
 
     std::array<ExprRef, ArgumentCount> arguments; // as they are written
-    GraphCoordArray position, size;
+    NamedPlace position, objectPosition;
+    GraphCoordArray size;
+    std::array<bool, 2> isSizeGiven = {};
+    EvaluatedArgument directions;
+    FloatPoint shift;
+
+    // From the last layout.
+    int offset = 0; // of its characters
+    GivenSize shownSize;
+    TypedColor pageColor;
     Transform2D toGraphic; // from the content to the graphic's own coordinates
     bool isShown = false;
 };

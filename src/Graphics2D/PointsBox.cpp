@@ -8,6 +8,7 @@
 #include "Options/CellStyle.h"
 
 #include <cmath>
+#include <limits>
 
 BoxSlot PointsBox::read(BoxArguments& arguments)
 {
@@ -40,14 +41,31 @@ void PointsBox::forEachRun(DrawingWorld const& world,
             function(run);
         run.clear();
     };
+    const auto add = [&](FloatPoint const& place) {
+        constexpr double most = std::numeric_limits<double>::max();
+        if (std::abs(place.x) <= most && std::abs(place.y) <= most)
+            run.push_back(place);
+        else
+            end();
+    };
+    // Plain numbers can be many.
+    const std::span<double const> plain = points.packedReals();
+    const Transform2D toScreen = world.frame().kind(CoordinateKind::Plain);
     for (int list = 0; list < points.listCount(); ++list) {
-        points.forEachPointOf(list, [&](GraphCoordinate const& point) {
-            const FloatPoint place = world.PointToScreen(point);
-            if (std::isfinite(place.x) && std::isfinite(place.y))
-                run.push_back(place);
-            else
-                end();
-        });
+        if (plain.empty()) {
+            points.forEachPointOf(
+                list, [&](GraphCoordinate const& point) { add(world.PointToScreen(point)); });
+        } else {
+            const std::size_t first = std::size_t(points.start(list));
+            const std::size_t count = std::size_t(points.pointCount(list));
+            run.reserve(count);
+            for (double const* next = plain.data() + 2 * first; next != plain.data() + 2 * (first + count);
+                 next += 2) {
+                FloatPoint place;
+                toScreen.mapXY(next[0], next[1], place.x, place.y);
+                add(place);
+            }
+        }
         end();
     }
 }

@@ -31,9 +31,8 @@ protected:
     void forEachRun(DrawingWorld const& world,
                     std::function<void(std::span<FloatPoint const>)> const& function) const;
     int coordinateCharacters() const override { return std::max(points.characterCount() - 1, 0); }
-
-private:
     void update(FormatFrame& frame) override;
 
+private:
     GraphCoordArray points;
 };

@@ -1,11 +1,120 @@
 #include "Graphics2D/PolygonBox.h"
 
+#include "Boxes/DrawingWorld.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Graphics/ComplexBox.h"
 #include "Graphics/ShapeTools.h"
+#include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/TypedColor.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int VertexColors = 2;
+
+bool areColors(ExprObject const* option)
+{
+    return option && option->isList() && option->length() > 0;
+}
+
+struct Shade
+{
+    RGBColor color;
+    float opacity = 1;
+};
+
+// A colour, or directives among which one is.
+Shade readShade(ExprObject const* entry, Shade shade)
+{
+    const auto take = [&shade](ExprObject const* expression) {
+        TypedColor color;
+        const bool isRead = ReadTypedColorFromFullForm(expression, color) && color.isColor();
+        if (isRead)
+            shade = {TypedColorToRGBColor(color), float(color.opacity) / OpaqueColor};
+        return isRead;
+    };
+    if (!entry || take(entry) || !(entry->isList() || entry->isCallOf("Directive")))
+        return shade;
+    float opacity = -1;
+    for (int i = 1; i <= entry->length(); ++i) {
+        ExprObject const* const item = entry->part(i);
+        if (item->isCallOf(Symbol::Opacity) && item->length() > 0)
+            opacity = float(item->partReal(1));
+        else
+            take(item);
+    }
+    if (opacity >= 0)
+        shade.opacity = opacity;
+    return shade;
+}
+
+}
+
+PolygonBox::PointColorLists PolygonBox::pointColors() const
+{
+    ExprObject const* const own = metaclass()->indexedOption(VertexColors)->display();
+    if (areColors(own))
+        return {own};
+    ComplexBox const* const complex = own != BuiltinSymbol(Symbol::None) ? ComplexAround(*this) : nullptr;
+    ExprObject const* const shared = complex ? complex->vertexColors() : nullptr;
+    return areColors(shared) ? PointColorLists{nullptr, shared} : PointColorLists();
+}
 
 void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
+    if (const PointColorLists colors = pointColors())
+        return shapeBlended(world, visitor, colors);
     forEachRun(world, [&](std::span<FloatPoint const> corners) { ShowArea(corners, cstyle, visitor); });
+}
+
+void PolygonBox::addFeatures(GraphicFeatures& features) const
+{
+    PointsBox::addFeatures(features);
+    const bool areBlended = bool(pointColors());
+    features.hasBlendedColors |= areBlended;
+    for (int list = 0; list < coordinates().listCount(); ++list)
+        features.areas += areBlended ? std::size_t(std::max(coordinates().pointCount(list) - 2, 1)) : 1;
+}
+
+// In a complex the points are named by their numbers, and so are their colours.
+ExprObject const* PolygonBox::colorOf(int list, int point, PointColorLists const& colors) const
+{
+    const auto elementOf = [&](ExprObject const* lists) -> ExprObject const* {
+        ExprObject const* const inner = coordinates().listCount() > 1 ? lists->part(list + 1) : lists;
+        return inner && inner->isList() ? inner->part(point + 1) : nullptr;
+    };
+    if (colors.own)
+        return elementOf(colors.own);
+    ExprObject const* const number = elementOf(coordinates().written());
+    return number && number->isMachineInteger() ? colors.shared->part(number->integerValue()) : nullptr;
+}
+
+void PolygonBox::shapeBlended(DrawingWorld const& world, ShapeVisitor& visitor,
+                              PointColorLists const& lists) const
+{
+    const Shade usual = {TypedColorToRGBColor(GetCellStyleColor(cstyle, CellStyleCommand::FrontFaceColor))};
+    for (int list = 0; list < coordinates().listCount(); ++list) {
+        std::vector<FloatPoint> corners;
+        std::vector<RGBColor> colors;
+        std::vector<float> opacities;
+        int number = 0;
+        coordinates().forEachPointOf(list, [&](GraphCoordinate const& point) {
+            const Shade shade = readShade(colorOf(list, number++, lists), usual);
+            const FloatPoint place = world.PointToScreen(point);
+            if (!std::isfinite(place.x) || !std::isfinite(place.y))
+                return;
+            corners.push_back(place);
+            colors.push_back(shade.color);
+            opacities.push_back(shade.opacity);
+        });
+        if (HasFace(cstyle))
+            visitor.area(corners, {colors, opacities});
+        if (HasEdge(cstyle))
+            visitor.line(corners, true, ShapePart::Edge);
+    }
 }
 
 CellStyleCommand PolygonBox::lengthAround() const

@@ -9,9 +9,21 @@ public:
     using ConcreteBox::ConcreteBox;
 
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    void addFeatures(GraphicFeatures& features) const override;
 
 private:
+    // The colours of its points: its own, or those of the complex around; null where there are none.
+    struct PointColorLists
+    {
+        ExprObject const *own = nullptr, *shared = nullptr;
+        explicit operator bool() const { return own || shared; }
+    };
+    PointColorLists pointColors() const;
     CellStyleCommand lengthAround() const override;
     // The line back to the first point can be selected, too.
     int coordinateCharacters() const override { return coordinates().characterCount(); }
+
+    // What they say of that point; null where they say nothing.
+    ExprObject const* colorOf(int list, int point, PointColorLists const& colors) const;
+    void shapeBlended(DrawingWorld const& world, ShapeVisitor& visitor, PointColorLists const& colors) const;
 };

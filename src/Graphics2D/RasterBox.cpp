@@ -6,10 +6,15 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/NGraphics.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/ShapeVisitor.h"
-#include "Images/PixelAccess.h"
 #include "Options/CellStyle.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -17,95 +22,195 @@
 
 namespace {
 
-// Its colours: gray, red green blue, each with an opacity behind.
-struct Cell
+enum RasterOption
 {
-    double channels[4];
-    int count;
+    ColorFunction = 2,
+    ColorFunctionScaling
 };
 
-std::uint32_t pixelOf(Cell const& cell, double least, double span)
+// The numbers of values that a colour function takes for a cell.
+struct Expectation
 {
-    const auto channel = [&](int i) {
-        const double value = (cell.channels[i] - least) / span;
-        return std::isnan(value) ? 255U : std::uint32_t(std::clamp(value, 0.0, 1.0) * 65535) >> 8;
-    };
-    const bool isGray = cell.count < 3;
-    const std::uint32_t red = channel(0), green = isGray ? red : channel(1), blue = isGray ? red : channel(2);
-    const std::uint32_t opacity = cell.count == 2 ? channel(1) : cell.count == 4 ? channel(3) : 255;
-    return opacity << 24 | red << 16 | green << 8 | blue;
-}
-
-Cell cellOf(ExprObject const& element)
-{
-    Cell cell{{}, element.isList() ? std::min(element.length(), 4) : 1};
-    for (int i = 0; i < cell.count; ++i)
-        cell.channels[i] = element.isList() ? element.partReal(i + 1) : element.realValue();
-    return cell;
-}
+    Symbol function;
+    int fewest, most;
+    MessageNumber forOne, forMore;
+};
 
 }
 
 BoxSlot RasterBox::read(BoxArguments& given)
 {
     given.require(1);
-    constexpr std::size_t most = 3;
-    std::vector<ExprRef> arguments;
-    while (given.count() > 0 && arguments.size() < most && !given.isAtRule())
-        arguments.push_back(given.readExpr());
-    BoxSlot box = CreateBox(given.type().number, {}, given.readOptions());
+    BoxSlot box = CreateBox(given.type().number, {});
     auto& raster = static_cast<RasterBox&>(*box);
-    ExprObject const& array = *arguments.front();
-    ExprObject const* const firstRow = array.isList() || array.isPackedArray() ? array.part(1) : nullptr;
-    raster.rows = firstRow ? array.length() : 0;
-    raster.columns = firstRow ? firstRow->length() : 0;
-    ExprObject const* const rectangle = arguments.size() > 1 ? arguments[1].get() : nullptr;
-    const bool isGiven = rectangle && rectangle->isListOf(2);
-    raster.setCorners(isGiven ? ExprRef(rectangle->part(1)) : MakeListExpr({0, 0}),
-                      isGiven ? ExprRef(rectangle->part(2)) : MakeListExpr({raster.columns, raster.rows}));
-    raster.arguments = std::move(arguments);
+    raster.array.setWritten(given.readExpr());
+    for (EvaluatedArgument* const argument : {&raster.rectangle, &raster.range})
+        if (given.count() > 0 && !given.isAtRule())
+            argument->setWritten(given.readExpr());
+    raster.setMetaclass(given.readOptions());
+    raster.set(BoxMark::NeedsFormat);
     return box;
 }
 
 std::vector<ExprRef> RasterBox::writtenArguments() const
 {
-    return arguments;
+    std::vector<ExprRef> written;
+    for (EvaluatedArgument const* const argument : {&array, &rectangle, &range})
+        if (argument->written())
+            written.emplace_back(argument->written());
+    return written;
 }
 
 void RasterBox::setPlaces(std::span<ExprRef const> places)
 {
-    setCorners(places[0], places[1]);
-    arguments.resize(std::max(arguments.size(), std::size_t(2)));
-    arguments[1] = MakeListExpr(places[0], places[1]);
+    rectangle.setWritten(MakeListExpr(places[0], places[1]));
 }
+
+// Layout.
 
 void RasterBox::update(FormatFrame& frame)
 {
+    FormatInfo const& info = frame.info();
+    const bool isNew = array.update(*this, info) || !shownArray;
+    cells = ShapeOfRaster(array.value());
+    rectangle.update(*this, info);
+    updateCorners();
     CornersBox::update(frame);
-    if (!picture)
-        picture = makePicture();
+    range.update(*this, info);
+
+    ExprObject const* const function = metaclass()->indexedOption(ColorFunction)->display();
+    if (isNew)
+        reportMisfit(function);
+    RasterColoring asked = coloring();
+    if (shownArray && shownArray == array.value() && shownColoring == asked)
+        return;
+    shownArray = array.value();
+    shownColoring = std::move(asked);
+    makePicture([&](ExprRef const& call) {
+        EvaluationContext context(this, &info.env);
+        return EvaluateFullFormForOption(context, call.get());
+    });
 }
 
-FERef<NBitmap> RasterBox::makePicture() const
+void RasterBox::updateCorners()
 {
-    constexpr int largest = 16374;
-    if (rows <= 0 || columns <= 0 || rows > largest || columns > largest)
-        return nullptr;
-    FERef<NBitmap> made = NBitmap::create(columns, rows, true);
-    if (!made)
-        return nullptr;
-    ExprObject const* const range = arguments.size() > 2 ? arguments[2].get() : nullptr;
-    const bool isScaled = range && range->isVector(2) && range->partReal(1) != range->partReal(2);
-    const double least = isScaled ? range->partReal(1) : 0, span = isScaled ? range->partReal(2) - least : 1;
-    ExprObject const& array = *arguments.front();
-    for (int row = 0; row < rows; ++row) {
-        const ExprRef line(array.part(row + 1));
-        for (int column = 0; column < std::min(columns, line->length()); ++column)
-            SetBitmapPixel(made.get(), std::uint32_t(column), std::uint32_t(rows - 1 - row),
-                           pixelOf(cellOf(*line->part(column + 1)), least, span));
+    ExprObject const* const given = rectangle.value();
+    if (given && given->isListOf(2)) {
+        for (int i = 0; i < 2; ++i)
+            if (corners[i].written() != given->part(i + 1))
+                corners[i].setWritten(ExprRef(given->part(i + 1)));
+        return;
     }
-    return made;
+    if (given && given != BuiltinSymbol(Symbol::Automatic))
+        ReportAboutExpression(TextResource::GERasterBadDestinationRect, given);
+    corners[0].setWritten(MakeListExpr({0, 0}));
+    corners[1].setWritten(MakeListExpr({cells.columns, cells.rows}));
 }
+
+RasterColoring RasterBox::coloring() const
+{
+    RasterColoring result;
+    result.function = metaclass()->indexedOption(ColorFunction)->display();
+    ExprObject const* const given = range.value();
+    if (!given || !metaclass()->indexedOption(ColorFunctionScaling)->boolValue())
+        return result;
+    if (!given->isListOf(2)) {
+        ReportAboutExpression(TextResource::GERasterBadRange, given);
+        return result;
+    }
+    const auto end = [given](int i) {
+        ExprObject const* const value = given->part(i);
+        if (!value->fitsMachineNumber())
+            ReportErrorToKernel(TextResource::GERasterBadRangeValue, ExprToString(value).c_str(),
+                                ExprToString(given).c_str());
+        return value->fitsMachineNumber() ? value->realValue() : 0.0;
+    };
+    result.isScaled = true;
+    result.least = end(1);
+    result.most = end(2);
+    if (result.least == result.most && given->isVector(2))
+        ReportAboutExpression(TextResource::GERasterNullRange, given);
+    return result;
+}
+
+void RasterBox::reportMisfit(ExprObject const* function) const
+{
+    static const Expectation expectations[] = {
+        {Symbol::Automatic, 1, 4, TextResource::GERasterBadDataAutomaticSingular,
+         TextResource::GERasterBadDataAutomaticPlural},
+        {Symbol::GrayLevel, 1, 2, TextResource::GERasterBadDataGrayLevelSingular,
+         TextResource::GERasterBadDataGrayLevelPlural},
+        {Symbol::RGBColor, 3, 4, TextResource::GERasterBadDataRGBColorSingular,
+         TextResource::GERasterBadDataRGBColorPlural},
+        {Symbol::Hue, 1, 4, TextResource::GERasterBadDataHueSingular, TextResource::GERasterBadDataHuePlural},
+        {Symbol::CMYKColor, 4, 5, TextResource::GEBadRasterDataCMYKColorSingular,
+         TextResource::GEBadRasterDataCMYKColorPlural},
+    };
+    for (Expectation const& row : expectations)
+        if (BuiltinSymbol(row.function) == function && (cells.values < row.fewest || cells.values > row.most))
+            ReportErrorToKernel(cells.values == 1 ? row.forOne : row.forMore, cells.values);
+}
+
+void RasterBox::makePicture(RasterEvaluation const& evaluate)
+{
+    picture = nullptr;
+    sparsePlaces.clear();
+    sparseColors.clear();
+    if (cells.rows == 0 || cells.columns == 0)
+        return;
+    bool isDone = true;
+    if (shownArray->isSparseArray()) {
+        isDone = makeSparseColors(evaluate);
+    } else if (FERef<MacBitmap> pixels = MacBitmap::create(cells.columns, cells.rows, true, true)) {
+        const auto rowAt = [&](int row) {
+            return reinterpret_cast<std::uint32_t*>(pixels->row(cells.rows - 1 - row));
+        };
+        isDone = ColorCells(*shownArray, cells, shownColoring, rowAt, evaluate);
+        picture = NBitmap::create(std::move(pixels));
+    }
+    // The next layout asks the kernel again.
+    if (!isDone)
+        shownArray = nullptr;
+}
+
+// The value of all other cells and those that stand in the array make one row.
+bool RasterBox::makeSparseColors(RasterEvaluation const& evaluate)
+{
+    const std::vector<int> positions = shownArray->storedPositions();
+    ExprObject const* const entries = shownArray->storedEntries();
+    const auto rank = std::size_t(shownArray->rank());
+    std::vector<std::size_t> order(positions.size() / rank);
+    for (std::size_t i = 0; i < order.size(); ++i)
+        order[i] = i;
+    const auto placeOf = [&](std::size_t entry) {
+        return Place{positions[entry * rank] - 1, positions[entry * rank + 1] - 1};
+    };
+    std::ranges::stable_sort(order, {}, placeOf);
+
+    const std::vector<ExprRef> usual(std::size_t(cells.values), ExprRef(shownArray->defaultValue()));
+    const auto cellOf = [](std::vector<ExprRef> const& values) {
+        return values.size() == 1 ? values.front() : MakeListExpr(std::span(values));
+    };
+    std::vector<ExprRef> row = {cellOf(usual)};
+    std::vector<ExprRef> values;
+    for (const std::size_t entry : order) {
+        if (sparsePlaces.empty() || sparsePlaces.back() != placeOf(entry)) {
+            sparsePlaces.push_back(placeOf(entry));
+            values = usual;
+            row.emplace_back();
+        }
+        const std::size_t channel = rank > 2 ? std::size_t(positions[entry * rank + 2]) - 1 : 0;
+        values[channel] = entries->part(int(entry) + 1);
+        row.back() = cellOf(values);
+    }
+    const ExprRef matrix = MakeListExpr(MakeListExpr(std::span<ExprRef const>(row)));
+    sparseColors.resize(row.size());
+    return ColorCells(
+        *matrix, ShapeOfRaster(matrix.get()), shownColoring, [this](int) { return sparseColors.data(); },
+        evaluate);
+}
+
+// Drawing.
 
 void RasterBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
@@ -117,34 +222,74 @@ void RasterBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 bool RasterBox::drawFunc(int, int, int, DrawData& data)
 {
     const auto outline = cornersIn(*data.world);
-    if (!outline || !picture || !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
+    if (!outline || (!picture && sparseColors.empty()) ||
+        !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents))
         return false;
     auto const& [start, across, end, up] = *outline;
+    // A cell is one unit wide and high, the first one at the lower left.
+    const Transform2D toDrawing((across.x - start.x) / cells.columns, (across.y - start.y) / cells.columns,
+                                (start.x - up.x) / cells.rows, (start.y - up.y) / cells.rows, up.x, up.y);
     NGraphics& graphics = data.graphics;
     graphics.gsave();
-    // A cell is one unit wide and high, the first one at the lower left.
-    graphics.concatTransform(Transform2D((across.x - start.x) / columns, (across.y - start.y) / columns,
-                                         (start.x - up.x) / rows, (start.y - up.y) / rows, up.x, up.y));
+    graphics.concatTransform(toDrawing);
     const double opacity = GetCellStyleDouble(cstyle, CellStyleCommand::Opacity);
-    constexpr double largeCell = 10;
-    const double cellSize = std::max(std::hypot(across.x - start.x, across.y - start.y) / columns,
-                                     std::hypot(up.x - start.x, up.y - start.y) / rows);
-    if (cellSize <= largeCell) {
+    const double largeCell = GetNoteFontType(cstyle->font) == FontType::Bitmap ? 10 : 50;
+    double width = 0, height = 0;
+    toDrawing.scaleFactors(width, height);
+    if (picture && std::max(std::abs(width), std::abs(height)) <= largeCell) {
         graphics.setOpacity(opacity);
-        graphics.drawBitmapF(picture.get(), FloatRect{.right = double(columns), .bottom = double(rows)});
+        graphics.drawBitmapF(picture.get(),
+                             FloatRect{.right = double(cells.columns), .bottom = double(cells.rows)});
     } else {
         graphics.setAntialiasing(false);
-        for (int row = 0; row < rows; ++row)
-            for (int column = 0; column < columns; ++column) {
-                const std::uint32_t pixel =
-                    GetBitmapPixel(picture.get(), std::uint32_t(column), std::uint32_t(row));
-                const auto part = [pixel](int shift) { return std::uint16_t((pixel >> shift & 0xFF) * 257); };
-                graphics.setOpacity(opacity * (pixel >> 24) / 255);
-                graphics.setForeground({part(16), part(8), part(0)});
-                graphics.paintRectF(
-                    FloatRect{double(column), double(column + 1), double(row + 1), double(row)});
-            }
+        drawCells(data, toDrawing, opacity);
     }
     graphics.grestore();
     return false;
+}
+
+void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const
+{
+    NGraphics& graphics = data.graphics;
+    const auto paint = [&](std::uint32_t pixel, FloatRect const& rect) {
+        const std::uint32_t alpha = pixel >> 24;
+        if (alpha == 0)
+            return;
+        const auto part = [&](int shift) {
+            return std::uint16_t(std::min((pixel >> shift & 0xFF) * 65535 / alpha, 65535U));
+        };
+        graphics.setOpacity(opacity * alpha / 255);
+        graphics.setForeground({part(16), part(8), part(0)});
+        graphics.paintRectF(rect);
+    };
+    if (!picture) {
+        // Single cells are at least a point wide and high.
+        double width = 1, height = 1;
+        toDrawing.scaleFactors(width, height);
+        const double across = std::max(1 / std::abs(width), 1.0), up = std::max(1 / std::abs(height), 1.0);
+        paint(sparseColors.front(),
+              FloatRect{0, double(cells.columns), double(cells.rows), 0});
+        for (std::size_t i = 0; i < sparsePlaces.size(); ++i) {
+            const double left = sparsePlaces[i].column, bottom = cells.rows - sparsePlaces[i].row;
+            paint(sparseColors[i + 1], FloatRect{left, left + across, bottom, bottom - up});
+        }
+        return;
+    }
+    // Only those that are seen.
+    int left = 0, right = cells.columns, top = 0, bottom = cells.rows;
+    if (data.clip) {
+        NRect seen;
+        Transform2D::mapRect(seen, toDrawing.inverse(), *data.clip);
+        left = std::clamp(seen.left / FixCoordsPerPoint - 1, 0, right);
+        right = std::clamp(seen.right / FixCoordsPerPoint + 2, left, right);
+        top = std::clamp(seen.top / FixCoordsPerPoint - 1, 0, bottom);
+        bottom = std::clamp(seen.bottom / FixCoordsPerPoint + 2, top, bottom);
+    }
+    for (int row = top; row < bottom; ++row) {
+        auto const* const pixels = reinterpret_cast<std::uint32_t const*>(
+            std::as_const(*picture->pixels).row(row));
+        for (int column = left; column < right; ++column)
+            paint(pixels[column],
+                  FloatRect{double(column), double(column + 1), double(row + 1), double(row)});
+    }
 }

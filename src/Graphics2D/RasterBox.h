@@ -1,8 +1,13 @@
 // An array of numbers or colours, each a cell between two corners. The first row is the lowest one.
 #pragma once
 
+#include "Foundation/Transform2D.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics2D/CornersBox.h"
+#include "Graphics2D/RasterColors.h"
 #include "Images/NBitmap.h"
+
+#include <vector>
 
 class RasterBox final : public ConcreteBox<RasterBox, CornersBox>
 {
@@ -18,10 +23,27 @@ public:
     void setPlaces(std::span<ExprRef const> places) override;
 
 private:
-    void update(FormatFrame& frame) override;
-    FERef<NBitmap> makePicture() const;
+    // Of a sparse array: where the cells stand that have a value of their own.
+    struct Place
+    {
+        int row, column;
+        friend auto operator<=>(Place const&, Place const&) = default;
+    };
 
-    std::vector<ExprRef> arguments; // the array, the rectangle, the range of values
-    int columns = 0, rows = 0;
+    void update(FormatFrame& frame) override;
+    void updateCorners();
+    RasterColoring coloring() const;
+    void reportMisfit(ExprObject const* function) const;
+    void makePicture(RasterEvaluation const& evaluate);
+    bool makeSparseColors(RasterEvaluation const& evaluate);
+    void drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const;
+
+    EvaluatedArgument array, rectangle, range;
+    RasterShape cells;
+    // What the colours were made from; null while they are not as they should be.
+    ExprRef shownArray;
+    RasterColoring shownColoring;
     FERef<NBitmap> picture; // a pixel for each cell
+    std::vector<Place> sparsePlaces;
+    std::vector<std::uint32_t> sparseColors; // that of all other cells, then one for each place
 };

@@ -23,15 +23,6 @@
 
 namespace {
 
-PlotRangeEnd endFrom(double setting)
-{
-    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
-    if (setting == OptionCode::Automatic)
-        return {PlotRangeEnd::Automatic};
-    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
-                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
-}
-
 GTVector toVector(double const* values)
 {
     return {values[0], values[1], values[2]};
@@ -171,8 +162,8 @@ PlotRange Graphics3DBox::findRange() const
     request.dimension = 3;
     double const* const asked = option(GraphicOption::PlotRange).doubleValues();
     for (std::size_t axis = 0; axis < 3; ++axis) {
-        request.axes[axis].low = endFrom(asked[2 * axis]);
-        request.axes[axis].high = endFrom(asked[2 * axis + 1]);
+        request.axes[axis].low = PlotRangeEndFrom(asked[2 * axis]);
+        request.axes[axis].high = PlotRangeEndFrom(asked[2 * axis + 1]);
     }
     ReadPlotRangePadding(option(GraphicOption::PlotRangePadding).display(), request);
     PlotRangeProbe probe(request);

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <span>
 
 namespace {
@@ -68,6 +69,7 @@ constexpr Primitive primitives2D[] = {
     {"GraphicsComplex", "GraphicsComplexBox"},
     {"GraphicsGroup", "GraphicsGroupBox"},
     {"GeometricTransformation", "GeometricTransformationBox"},
+    {"Style", "StyleBox"},
 };
 constexpr Primitive primitives3D[] = {
     {"Point", "Point3DBox"},
@@ -79,6 +81,7 @@ constexpr Primitive primitives3D[] = {
     {"GraphicsComplex", "GraphicsComplex3DBox"},
     {"GraphicsGroup", "GraphicsGroup3DBox"},
     {"GeometricTransformation", "GeometricTransformation3DBox"},
+    {"Style", "StyleBox"},
     {"Text", "Text3DBox"},
     {"Inset", "Text3DBox"},
 };
@@ -133,8 +136,12 @@ public:
         return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
     }
 
+    // Primitives stand there; else what is in them.
+    ExprRef convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table,
+                              bool isContent = true) const;
+
 private:
-    ExprRef convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table) const;
+    ExprRef convertWrapper(ExprObject const* graphics, std::span<Primitive const> table) const;
     ExprRef convertOption(ExprObject const* option) const;
     ExprRef convertLabel(ExprObject const* label) const;
     ExprRef convertLabels(ExprObject const* labels) const;
@@ -144,11 +151,52 @@ private:
     ExprFunction const& convertText;
 };
 
-ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics,
-                                             std::span<Primitive const> table) const
+// Turned about its middle, or about a point of the plot.
+ExprRef makeRotation(ExprRef content, ExprObject const* rotation)
+{
+    const double angle = Evaluate(MakeFunctionExpr("N", rotation->part(2)).get())->realValue();
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    ExprObject const* const about = rotation->length() > 2 ? rotation->part(3) : nullptr;
+    const ExprRef place = about && about->isVector(2)
+                              ? MakeListExpr({about->partReal(1) * (1 - cosine) + about->partReal(2) * sine,
+                                              about->partReal(2) * (1 - cosine) - about->partReal(1) * sine})
+                              : MakeSymbolExpr("Center");
+    return MakeFunctionExpr(
+        "GeometricTransformationBox", std::move(content),
+        MakeListExpr(MakeListExpr(MakeListExpr({cosine, -sine}), MakeListExpr({sine, cosine})), place));
+}
+
+// What stands around primitives; null for anything else.
+ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<Primitive const> table) const
+{
+    const std::string_view head = headName(graphics);
+    const bool isInSpace = table.data() == primitives3D;
+    const auto content = [&] { return convertPrimitives(graphics->part(1), table); };
+    if (head == (makesBoxes ? "Tooltip" : "TooltipBox") && graphics->length() >= 2)
+        return ExprReplacePart(makeCounterpart(makesBoxes ? "TooltipBox" : "Tooltip", graphics, content()), 2,
+                               convertText(graphics->part(2)));
+    if (makesBoxes && head == "Rotate" && graphics->length() >= 2 && !isInSpace)
+        return makeRotation(content(), graphics);
+    // The front end asks for the boxes when it shows them.
+    const ExprRef form = MakeSymbolExpr(isInSpace ? "Graphics3D" : "Graphics");
+    if (makesBoxes && head == "Dynamic" && graphics->length() >= 1)
+        return makeCounterpart(
+            "DynamicBox", graphics,
+            MakeFunctionExpr(Symbol::ToBoxes, graphics->part(1), Symbol::StandardForm, form));
+    if (!makesBoxes && head == "DynamicBox" && graphics->length() >= 1)
+        return makeCounterpart("Dynamic", graphics,
+                               graphics->part(1)->isCallOf(Symbol::ToBoxes, 3) ? graphics->part(1, 1)
+                                                                               : graphics->part(1));
+    return nullptr;
+}
+
+ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table,
+                                             bool isContent) const
 {
     if (graphics->isAtom() || graphics->isPackedArray())
         return graphics;
+    if (ExprRef wrapped = isContent ? convertWrapper(graphics, table) : nullptr)
+        return wrapped;
     const auto from = makesBoxes ? &Primitive::head : &Primitive::box;
     const auto to = makesBoxes ? &Primitive::box : &Primitive::head;
     const auto row = std::ranges::find(table, headName(graphics), from);
@@ -160,8 +208,14 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics,
         const bool hasDirection = row->head == "Text" && row->box == "InsetBox" && text->length() == 4;
         return hasDirection ? ExprAppend(ExprReplacePart(text, 4, Symbol::Automatic), text->part(4)) : text;
     }
-    const ExprRef converted =
-        ExprMapParts(graphics, [&](ExprObject const* part) { return convertPrimitives(part, table); });
+    // Only these hold primitives; what others have can be Dynamic itself.
+    constexpr std::string_view holders[] = {"GraphicsGroup", "GraphicsComplex", "GeometricTransformation",
+                                            "Style"};
+    const bool holdsContent = graphics->isList() ? isContent
+                                                 : row != table.end() && std::ranges::find(holders, row->head) !=
+                                                                             std::end(holders);
+    const ExprRef converted = ExprMapParts(
+        graphics, [&](ExprObject const* part) { return convertPrimitives(part, table, holdsContent); });
     return row == table.end() ? converted
                               : makeCounterpart((*row).*to, converted.get(), ExprRef(converted->part(1)));
 }
@@ -286,6 +340,13 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
     return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
+}
+
+ExprRef MakeGraphicsBoxes(ExprObject const* primitives, bool areInSpace, ExprFunction const& toBoxes)
+{
+    const Contents kind = areInSpace ? Contents::Graphics3D : Contents::Graphics2D;
+    return GraphicsConverter(kind, true, toBoxes)
+        .convertPrimitives(primitives, areInSpace ? std::span<Primitive const>(primitives3D) : primitives2D);
 }
 
 ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)

@@ -13,5 +13,7 @@ bool IsDisplayedHead(std::string_view head);
 std::vector<std::string_view> DisplayedHeadNames();
 // The box of an expression with such a head, `toBoxes` making those of its contents; null for any other.
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);
+// The boxes of what stands in a graphic.
+ExprRef MakeGraphicsBoxes(ExprObject const* primitives, bool areInSpace, ExprFunction const& toBoxes);
 // The expression that a box shows; null when it is no such box.
 ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes);

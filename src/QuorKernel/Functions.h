@@ -23,6 +23,7 @@ void RegisterListFunctions();
 void RegisterTextFunctions();
 void RegisterMarkupFunctions();
 void RegisterPlotFunctions();
+void RegisterGraphicsAnswers();
 void RegisterFrontEndFunctions();
 void RegisterFrontEndRequests();
 void RegisterDynamicFunctions();

@@ -84,6 +84,7 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     RegisterTextFunctions();
     RegisterMarkupFunctions();
     RegisterPlotFunctions();
+    RegisterGraphicsAnswers();
     RegisterFrontEndFunctions();
     RegisterDynamicFunctions();
     RegisterDebuggerFunctions();

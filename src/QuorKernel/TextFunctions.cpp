@@ -3,6 +3,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
@@ -64,9 +65,14 @@ ExprRef toExpression(ExprObject const* call, Data& data)
     return value;
 }
 
+// What stands in a graphic names that as the third argument.
 ExprRef makeBoxes(ExprObject const* call, Data&)
 {
-    return call->length() ? MakeBoxes(call->part(1)) : nullptr;
+    if (call->length() < 1)
+        return nullptr;
+    ExprObject const* const place = call->length() > 2 ? call->part(3) : nullptr;
+    const bool isInSpace = place && place->isSymbol() && std::string_view(place->text()) == "Graphics3D";
+    return place ? MakeGraphicsBoxes(call->part(1), isInSpace, MakeBoxes) : MakeBoxes(call->part(1));
 }
 
 // ConvertForm[content, form, target, mode]. What cannot be read stays as its plain text: the result takes the

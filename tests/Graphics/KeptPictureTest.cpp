@@ -63,4 +63,25 @@ TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
     EXPECT_EQ(differentPixels(*direct, *drawnTwice(", ImageCache -> 5", "CacheGraphics -> Automatic")), 0);
 }
 
+TEST(KeptPicture, GoesIntoFilesThatMayHoldIt)
+{
+    test::loadBoxes();
+    constexpr char source[] = "StyleBox[GraphicsBox[PointBox[{0, 0}], ImageSize -> {10, 10}], CacheGraphics -> ";
+    const auto written = [](std::string const& text, bool holdsPictures) {
+        BoxSlot box = test::boxFromText(text);
+        FormatBox(box, DefaultSheetStyle("Output"));
+        drawn(*box);
+        const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
+        SetNoteStreamClientFlag(stream.get(), holdsPictures);
+        box->writeToNoteStream(stream.get(), {});
+        return std::string(GetNoteStreamText(stream.get()));
+    };
+    const std::string file = written(source + std::string("True]"), true);
+    EXPECT_NE(file.find("ImageCache->GraphicsData["), file.npos) << file;
+    EXPECT_EQ(written(source + std::string("True]"), false).find("ImageCache"), file.npos);
+    EXPECT_EQ(written(source + std::string("False]"), true).find("ImageCache"), file.npos);
+    // It is read, shown, and written again.
+    EXPECT_EQ(written(file, true), file);
+}
+
 }

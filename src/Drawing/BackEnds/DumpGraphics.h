@@ -20,6 +20,7 @@ public:
     std::string const& getText() const { return output.view(); }
     std::string takeText() { return output.take(); }
 
+    ColorMode colorMode(bool, bool) override { return ColorMode::Draw; }
     void startPage(NRect const& page, int index) override;
     void endPage(int index) override;
     void sendPostScript(std::string_view text) override;

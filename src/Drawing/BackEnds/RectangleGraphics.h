@@ -13,6 +13,7 @@ public:
     NRect const& getBounds() const { return area.bounds(); }
     void resetBounds() { area.reset(); }
 
+    ColorMode colorMode(bool, bool) override { return ColorMode::Draw; }
     void polyLine(std::span<NPoint const> points) override;
     void framePolygon(std::span<NPoint const> points) override;
     void paintOval(NRect const& oval, double start, double end) override;

@@ -108,7 +108,8 @@ void dropPointsWithin(double distance, Points& line)
 {
     qsizetype kept = 1;
     for (qsizetype i = 1; i + 1 < line.size(); ++i)
-        if (const QPointF way = line[i] - line[kept - 1]; std::hypot(way.x(), way.y()) >= distance)
+        if (const QPointF way = line[i] - line[kept - 1];
+            way.x() * way.x() + way.y() * way.y() >= distance * distance)
             line[kept++] = line[i];
     line[kept++] = line.last();
     line.resize(kept);

@@ -1,16 +1,17 @@
 #include "Graphics/Coordinates/GraphCoordArray.h"
 
-#include "Boxes/FormatInfo.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/ComplexBox.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Options/CommandNumbers.h"
-#include "Options/EvaluationContext.h"
 #include "Options/Values/OptionConversion.h"
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
+#include <limits>
 
 int PartCountOf(GraphCoordinate const& point)
 {
@@ -39,32 +40,42 @@ bool GraphCoordArray::update(Box& owner, FormatInfo const& info, PointNumbers al
     GraphCoordArray const* const shared = allowed == PointNumbers::None ? nullptr : SharedPointsFor(owner);
     if (shared && readNumbers(*shared, allowed))
         return true;
-    // A list of whole numbers is never a point there.
-    const bool hasWrongNumber = shared && allowed == PointNumbers::Lists && source->isList() &&
-                                source->length() > 0 && source->part(1)->isMachineInteger();
-    if (hasWrongNumber) {
-        ReportAboutExpression(TextResource::GEBad2DCoordinate, source.get());
+    // A whole number alone is never a point, and in a complex neither is a list of them.
+    const bool isNumber = allowed != PointNumbers::None && source->isMachineInteger();
+    const bool isOfNumbers = shared && allowed == PointNumbers::Lists && source->isList() &&
+                             source->length() > 0 && source->part(1)->isMachineInteger();
+    if (isNumber || isOfNumbers) {
+        reportNumber(isNumber ? source->integerValue() : 0,
+                     shared && shared->listCount() == 1 ? shared->pointCount(0) : 0);
         clear();
         isCurrent = true;
         return true;
     }
     if (isCurrent && !isDynamic)
         return false;
-    EvaluationContext context(&owner, &info.env);
-    OptionValueRequest request;
-    request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
-    request.owner = &owner;
-    const OptionValueRef answer = CreateOptionCache(context, source.get(), request);
+    const ExprRef answer = EvaluateArgument(source.get(), owner, info);
     // What only a kernel knows comes later; the points stay until then.
-    if (!answer || !answer->value() || (isCurrent && resolved == answer->value()))
+    if (!answer || (isCurrent && resolved == answer))
         return false;
     isCurrent = true;
-    if (!readAll(answer->value())) {
+    if (!readAll(answer)) {
         ReportAboutExpression(
             dimension == 3 ? TextResource::GEBad3DCoordinate : TextResource::GEBad2DCoordinate, source.get());
         clear();
     }
     return true;
+}
+
+void GraphCoordArray::reportNumber(int number, int pointCount) const
+{
+    if (!source->isMachineInteger())
+        ReportAboutExpression(TextResource::GEVertexIndexOutOfRange, source.get());
+    else if (pointCount == 0)
+        ReportErrorToKernel(TextResource::GEGraphCoordBadCoordinate, number);
+    else if (number < 1)
+        ReportErrorToKernel(TextResource::GEGraphCoordIndexToSmall, number);
+    else
+        ReportErrorToKernel(TextResource::GEGraphCoordIndexToLarge, number, pointCount);
 }
 
 std::optional<GraphCoordinate> GraphCoordArray::firstPoint() const
@@ -90,6 +101,27 @@ void GraphCoordArray::clear()
     ends.clear();
     numbers.clear();
     others.clear();
+    hasPlainBounds = false;
+}
+
+// What is no finite number has no place.
+void GraphCoordArray::findBounds()
+{
+    const std::span<double const> plain = packedReals();
+    hasPlainBounds = false;
+    if (dimension != 2 || plain.empty())
+        return;
+    constexpr double unset = std::numeric_limits<double>::infinity();
+    constexpr double most = std::numeric_limits<double>::max();
+    bounds = {unset, -unset, unset, -unset};
+    for (std::size_t i = 0; i + 1 < plain.size(); i += 2) {
+        const double x = plain[i], y = plain[i + 1];
+        if (!(std::abs(x) <= most && std::abs(y) <= most))
+            continue;
+        bounds = {std::min(bounds.left, x), std::max(bounds.right, x), std::min(bounds.bottom, y),
+                  std::max(bounds.top, y)};
+    }
+    hasPlainBounds = bounds.left <= bounds.right;
 }
 
 bool GraphCoordArray::readAll(ExprRef const& expression)
@@ -159,6 +191,7 @@ bool GraphCoordArray::readNumbers(GraphCoordArray const& shared, PointNumbers al
     others = std::move(read.others);
     resolved = source;
     isCurrent = true;
+    findBounds();
     return true;
 }
 
@@ -176,6 +209,7 @@ bool GraphCoordArray::readPacked(ExprObject const* array)
               points = sizes.size() == 1 ? 1 : sizes[sizes.size() - 2];
     for (int i = 1; i <= lists; ++i)
         ends.push_back(i * points);
+    findBounds();
     return true;
 }
 

@@ -49,8 +49,12 @@ public:
     // None where the expression is no list of coordinates; that was reported.
     int listCount() const { return int(ends.size()); }
     int pointCount(int list) const { return ends[std::size_t(list)] - start(list); }
+    // The number of points in the lists before it.
+    int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
     // The numbers of all points, one after the other; empty when some are no plain ones.
     std::span<double const> packedReals() const;
+    // Around points in the plane that are plain numbers; null without any, or when others are among them.
+    FloatRect const* plainBounds() const { return hasPlainBounds ? &bounds : nullptr; }
 
     // Calls the function with each GraphCoordinate and the number of its list. It is the one loop over
     // points.
@@ -66,13 +70,14 @@ public:
     std::optional<GraphCoordinate> firstPoint() const;
 
 private:
-    int start(int list) const { return list == 0 ? 0 : ends[std::size_t(list) - 1]; }
     void clear();
     bool readAll(ExprRef const& expression);
     bool readNumbers(GraphCoordArray const& shared, PointNumbers allowed);
+    void reportNumber(int number, int pointCount) const;
     bool readPacked(ExprObject const* array);
     bool readList(ExprObject const* list);
     bool readPoint(ExprObject const* point);
+    void findBounds();
 
     int dimension;
     bool isCurrent = false, isDynamic = false;
@@ -81,6 +86,8 @@ private:
     // All points: in `resolved`, when that is an array of reals, else in one of these.
     std::vector<double> numbers;
     std::vector<GraphCoordinate> others;
+    FloatRect bounds;
+    bool hasPlainBounds = false;
 };
 
 template <class Function>

@@ -1,10 +1,15 @@
 #include "Graphics/Decorations/AxesBox.h"
 
+#include "Boxes/BoxMakers.h"
+#include "Boxes/FormatInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Decorations/StyledPieces.h"
+#include "Graphics/Decorations/Pieces.h"
+#include "Graphics/Decorations/ResolvedOptions.h"
 #include "Graphics/Decorations/TickedLine.h"
+#include "Graphics2D/ArrowBox.h"
 #include "Graphics2D/GraphicsBox.h"
+#include "Graphics2D/InsetBox.h"
 
 #include <algorithm>
 
@@ -13,12 +18,12 @@ namespace {
 // In points, from the end of the axis.
 constexpr double labelDistances[] = {8, 6};
 
-// The part for one axis; a value for both is Automatic or None.
+// The part for one axis. A value that is no list is for both, if it is None; else they have automatic ticks.
 ExprObject const* ticksFor(ExprObject const* setting, int axis)
 {
     if (setting->isList())
         return setting->length() > axis ? setting->part(axis + 1) : BuiltinSymbol(Symbol::Automatic);
-    return setting;
+    return setting == BuiltinSymbol(Symbol::None) ? setting : BuiltinSymbol(Symbol::Automatic);
 }
 
 // A single label is that of the upright axis.
@@ -28,6 +33,15 @@ ExprObject const* labelFor(ExprObject const* setting, int axis)
     if (setting->isList())
         return setting->length() > axis ? setting->part(axis + 1) : none;
     return axis == 1 ? setting : none;
+}
+
+std::vector<Tick> ticksFrom(ExprObject const* setting, PlotInterval const& range)
+{
+    if (setting == BuiltinSymbol(Symbol::None))
+        return {};
+    if (IsAutomaticSetting(setting))
+        return AutomaticTicks(range);
+    return ReadTicks(setting, range);
 }
 
 // Behind the right end of the one axis, and above the other.
@@ -41,6 +55,12 @@ ExprRef makeLabel(ExprObject const* label, int axis, FloatPoint end)
         MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0., 0.5}) : MakeListExpr({0.5, 0.})));
 }
 
+// Rectangles that only touch do not overlap.
+bool overlaps(NRect const& a, NRect const& b)
+{
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
 }
 
 void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
@@ -49,41 +69,92 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     PlotRange const& range = graphic.plotRange();
     const FloatPoint crossing = graphic.axesOrigin();
     const double places[] = {crossing.x, crossing.y};
-    std::uint8_t const* const shown = graphic.option(GraphicOption::Axes).boolValues();
-    std::uint8_t const* const sides = graphic.option(Graphic2DOption::Frame).boolValues();
-    const bool hasFrame = std::any_of(sides, sides + 4, [](std::uint8_t side) { return side != 0; });
-    // Beside a side of the frame an axis would only disturb.
+    std::uint8_t const* const asked = graphic.option(GraphicOption::Axes).boolValues();
+    const bool hasFrame = graphic.hasFrame();
+    FloatRect const& given = graphic.option(GraphicOption::PlotRange).doubleRectValue();
+    const double lowEnds[] = {given.left, given.bottom}, highEnds[] = {given.right, given.top};
+    // A range that is given cuts off an axis outside. Beside a side of the frame one would only disturb.
     const auto isShown = [&](int axis) {
-        const double place = places[1 - axis];
-        PlotInterval const& across = range[std::size_t(1 - axis)];
-        const double near = hasFrame ? 0.1 * across.length() : 0;
-        return shown[axis] && place >= across.min + near && place <= across.max - near;
+        const int other = 1 - axis;
+        const double place = places[other];
+        PlotInterval const& across = range[std::size_t(other)];
+        if (hasFrame) {
+            const double near = 0.1 * across.length();
+            return asked[axis] && place >= across.min + near && place <= across.max - near;
+        }
+        return asked[axis] && (place >= across.min || PlotRangeEndFrom(lowEnds[other]).followsContent()) &&
+               (place <= across.max || PlotRangeEndFrom(highEnds[other]).followsContent());
     };
+    const bool shown[] = {isShown(0), isShown(1)};
+    if (!shown[0] && !shown[1])
+        return setContent(nullptr, info);
 
+    const ExprRef ticks = hasFrame ? ExprRef() : ResolvedTicks(graphic, GraphicOption::Ticks, info);
+    ExprObject const* const labels = graphic.option(GraphicOption::AxesLabel).display();
     std::vector<BoxSlot> axes;
     for (int axis = 0; axis < 2; ++axis) {
-        if (!isShown(axis))
-            continue;
-        const int other = 1 - axis;
-        const TickedLine line(range, axis, places[other]);
-        // Where the other axis runs on through the labels, it would cross the one that stands there.
-        const bool isCrossed = isShown(other) && places[other] > range[std::size_t(other)].min;
-        std::vector<ExprRef> ticks;
-        if (!hasFrame)
-            ticks = line.ticks(ticksFor(SettledOption(graphic.option(GraphicOption::Ticks)), axis), true,
-                               isCrossed ? &places[axis] : nullptr);
-        std::vector<ExprRef> rest = {line.line()};
-        ExprObject const* const label =
-            labelFor(SettledOption(graphic.option(GraphicOption::AxesLabel)), axis);
-        if (label != BuiltinSymbol(Symbol::None))
-            rest.push_back(makeLabel(label, axis,
-                                     axis == 0 ? FloatPoint{range[0].max, crossing.y}
-                                               : FloatPoint{crossing.x, range[1].max}));
-        FullFormPlusCache const &defaults = graphic.option(GraphicOption::DefaultAxesStyle),
-                                &own = graphic.option(GraphicOption::AxesStyle);
-        axes.push_back(StyledPieces(ticks, graphic.option(GraphicOption::DefaultTicksStyle),
-                                    graphic.option(GraphicOption::TicksStyle), axis));
-        axes.push_back(StyledPieces(rest, defaults, own, axis));
+        std::array<ExprRef, LinePartCount> parts;
+        const TickedLine line(graphic, axis, places[1 - axis]);
+        if (shown[axis]) {
+            parts[std::size_t(LinePart::Line)] = MakeFunctionExpr("ArrowBox", line.ends());
+            if (ticks) {
+                const std::vector<Tick> marks = ticksFrom(ticksFor(ticks.get(), axis), line.interval());
+                parts[std::size_t(LinePart::Marks)] = line.marks(marks);
+                parts[std::size_t(LinePart::TickLabels)] = line.tickLabels(marks);
+            }
+            if (ExprObject const* const label = labelFor(labels, axis); label != BuiltinSymbol(Symbol::None))
+                parts[std::size_t(LinePart::Label)] =
+                    makeLabel(label, axis,
+                              axis == 0 ? FloatPoint{range[0].max, crossing.y}
+                                        : FloatPoint{crossing.x, range[1].max});
+        }
+        axes.push_back(MakeLine(parts,
+                                {graphic.option(GraphicOption::DefaultAxesStyle),
+                                 graphic.option(GraphicOption::AxesStyle),
+                                 graphic.option(GraphicOption::DefaultTicksStyle),
+                                 graphic.option(GraphicOption::TicksStyle), axis},
+                                graphic));
     }
-    setContent(ListOfPieces(std::move(axes)), info);
+    setContent(CreateBox(BoxTypeNumber::ListBox, axes), info);
+}
+
+void AxesBox::placeLabels(PlotEdges& edges)
+{
+    if (Box* const labels = PartOfLine(*child(), 0, LinePart::TickLabels))
+        AlignBaselines(*labels);
+    // Beyond what the frame shows at its sides.
+    const auto put = [&](int axis, PlotSide side, FloatPoint const& way) {
+        Box* const label = PartOfLine(*child(), axis, LinePart::Label);
+        if (!label)
+            return;
+        ForEachInset(*label, [&](InsetBox& inset) {
+            inset.moveBy({way.x * edges[side], way.y * edges[side]});
+            edges[side] = axis == 0 ? inset.reach().right : inset.reach().top;
+        });
+    };
+    put(0, Right, {1, 0});
+    put(1, Top, {0, 1});
+}
+
+// Ticks and their labels make room for heads on the axis and for the other axis.
+void AxesBox::place(FormatInfo& info)
+{
+    GraphEditOptionBox::place(info);
+    for (int axis = 0; axis < 2; ++axis) {
+        std::vector<NRect> heads;
+        if (Box* const line = PartOfLine(*child(), axis, LinePart::Line))
+            heads = static_cast<ArrowBox*>(line)->headRects(info.drawingWorld());
+        Box* const other = PartOfLine(*child(), 1 - axis, LinePart::Line);
+        const auto isHeadAt = [&heads](NRect const& rect) {
+            return std::ranges::any_of(heads, [&](NRect const& head) { return overlaps(rect, head); });
+        };
+        if (Box* const marks = PartOfLine(*child(), axis, LinePart::Marks))
+            ForEachInGraphic(*marks,
+                             [&](GraphEditBox& mark) { mark.setHidden(isHeadAt(mark.boundingRect())); });
+        if (Box* const labels = PartOfLine(*child(), axis, LinePart::TickLabels))
+            ForEachInset(*labels, [&](InsetBox& label) {
+                const NRect rect = label.boundingRect();
+                label.setHidden(isHeadAt(rect) || (other && overlaps(rect, other->boundingRect())));
+            });
+    }
 }

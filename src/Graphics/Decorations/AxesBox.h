@@ -9,4 +9,6 @@ public:
     using ConcreteBox::ConcreteBox;
 
     void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
+    void placeLabels(PlotEdges& edges) override;
+    void place(FormatInfo& info) override;
 };

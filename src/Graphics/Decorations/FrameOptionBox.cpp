@@ -1,25 +1,17 @@
 #include "Graphics/Decorations/FrameOptionBox.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Decorations/StyledPieces.h"
+#include "Graphics/Decorations/Pieces.h"
+#include "Graphics/Decorations/ResolvedOptions.h"
 #include "Graphics/Decorations/TickedLine.h"
 #include "Graphics2D/GraphicsBox.h"
-#include "Options/CellStyle.h"
+#include "Graphics2D/InsetBox.h"
+
+#include <algorithm>
 
 namespace {
-
-// In the order of options with four parts.
-enum Side
-{
-    Bottom,
-    Left,
-    Top,
-    Right,
-    SideCount
-};
-
-constexpr double labelDistance = 6; // in points, from the ticks
 
 // {{left, right}, {bottom, top}}
 ExprObject const* partOfPairs(ExprObject const* pairs, int side)
@@ -35,11 +27,11 @@ ExprObject const* ticksFor(ExprObject const* setting, int side)
 {
     if (isOfPairs(setting))
         return partOfPairs(setting, side);
-    if (setting->isListOf(SideCount))
+    if (setting->isListOf(PlotSideCount))
         return setting->part(side + 1);
     if (setting->isListOf(2))
         return setting->part(side % 2 + 1);
-    return setting->isList() ? BuiltinSymbol(Symbol::None) : setting;
+    return setting->isSymbol() ? setting : BuiltinSymbol(Symbol::None);
 }
 
 ExprObject const* labelFor(ExprObject const* setting, int side)
@@ -51,39 +43,81 @@ ExprObject const* labelFor(ExprObject const* setting, int side)
     return side == Bottom ? setting : BuiltinSymbol(Symbol::None);
 }
 
+// How far it reaches away from the plot.
+double reachBeyond(InsetBox const& inset, int side)
+{
+    const FloatRect reach = inset.reach();
+    return side == Bottom ? -reach.bottom : side == Left ? -reach.left : side == Top ? reach.top : reach.right;
+}
+
 }
 
 void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 {
     auto const& graphic = static_cast<GraphicsBox const&>(root);
+    if (!graphic.hasFrame())
+        return setContent(nullptr, info);
     PlotRange const& range = graphic.plotRange();
     std::uint8_t const* const shown = graphic.option(Graphic2DOption::Frame).boolValues();
-    ExprObject const* const allTicks = SettledOption(graphic.option(Graphic2DOption::FrameTicks));
-    ExprObject const* const labels = SettledOption(graphic.option(Graphic2DOption::FrameLabel));
+    const ExprRef allTicks = ResolvedTicks(graphic, GraphicOption(Graphic2DOption::FrameTicks), info);
+    ExprObject const* const labels = graphic.option(Graphic2DOption::FrameLabel).display();
     const bool turnsLabels = graphic.option(Graphic2DOption::RotateLabel).boolValue();
 
     std::vector<BoxSlot> sides;
-    for (int side = 0; side < SideCount; ++side) {
-        if (!shown[side])
-            continue;
+    for (int side = 0; side < PlotSideCount; ++side) {
         const int axis = side % 2;
         const bool isAtEnd = side >= Top;
         PlotInterval const& across = range[std::size_t(1 - axis)];
-        const TickedLine line(range, axis, isAtEnd ? across.max : across.min, isAtEnd);
-        // The two sides at the end repeat no labels unasked.
-        ExprObject const* const setting = ticksFor(allTicks, side);
-        const bool withLabels = !isAtEnd || setting->isList() || setting == BuiltinSymbol(Symbol::All);
-        const std::vector<ExprRef> ticks = line.ticks(setting, withLabels);
-
-        std::vector<ExprRef> rest = {line.line()};
-        if (ExprObject const* const label = labelFor(labels, side); label != BuiltinSymbol(Symbol::None))
-            rest.push_back(line.textBeside(ExprRef(label), range[std::size_t(axis)].at(0.5),
-                                           line.labelRoom(ticks, graphic.cstyle->font) + labelDistance,
-                                           axis == 1 && turnsLabels));
-        sides.push_back(StyledPieces(ticks, graphic.option(Graphic2DOption::DefaultFrameTicksStyle),
-                                     graphic.option(Graphic2DOption::FrameTicksStyle), side));
-        sides.push_back(StyledPieces(rest, graphic.option(Graphic2DOption::DefaultFrameStyle),
-                                     graphic.option(Graphic2DOption::FrameStyle), side));
+        const TickedLine line(graphic, axis, isAtEnd ? across.max : across.min, isAtEnd);
+        std::array<ExprRef, LinePartCount> parts;
+        if (shown[side]) {
+            parts[std::size_t(LinePart::Line)] = MakeFunctionExpr("LineBox", line.ends());
+            // The two sides at the end repeat no labels unasked.
+            ExprObject const* const setting = ticksFor(allTicks.get(), side);
+            const bool isAutomatic = IsAutomaticSetting(setting);
+            const bool isAll = setting->isSymbol() && std::string_view(setting->text()) == "All";
+            std::vector<Tick> ticks;
+            if (isAutomatic)
+                ticks = AutomaticTicks(line.interval());
+            else if (setting != BuiltinSymbol(Symbol::None) && setting != BuiltinSymbol(Symbol::False))
+                ticks = ReadTicks(setting, line.interval());
+            parts[std::size_t(LinePart::Marks)] = line.marks(ticks);
+            if (!isAtEnd || !isAutomatic || isAll)
+                parts[std::size_t(LinePart::TickLabels)] = line.tickLabels(ticks);
+            if (ExprObject const* const label = labelFor(labels, side); label != BuiltinSymbol(Symbol::None))
+                parts[std::size_t(LinePart::Label)] = line.label(ExprRef(label), axis == 1 && turnsLabels);
+        }
+        sides.push_back(MakeLine(parts,
+                                 {graphic.option(Graphic2DOption::DefaultFrameStyle),
+                                  graphic.option(Graphic2DOption::FrameStyle),
+                                  graphic.option(Graphic2DOption::DefaultFrameTicksStyle),
+                                  graphic.option(Graphic2DOption::FrameTicksStyle), side},
+                                 graphic));
     }
-    setContent(ListOfPieces(std::move(sides)), info);
+    setContent(CreateBox(BoxTypeNumber::ListBox, sides), info);
+}
+
+void FrameOptionBox::measureTicks(PlotEdges& edges)
+{
+    for (int side = 0; side < PlotSideCount; ++side)
+        if (Box* const labels = PartOfLine(*child(), side, LinePart::TickLabels)) {
+            if (side == Bottom)
+                AlignBaselines(*labels);
+            double& edge = edges[std::size_t(side)];
+            ForEachInset(*labels,
+                         [&](InsetBox& label) { edge = std::max(edge, reachBeyond(label, side)); });
+        }
+}
+
+void FrameOptionBox::placeLabels(PlotEdges& edges)
+{
+    constexpr FloatPoint ways[] = {{0, -1}, {-1, 0}, {0, 1}, {1, 0}};
+    for (int side = 0; side < PlotSideCount; ++side)
+        if (Box* const labels = PartOfLine(*child(), side, LinePart::Label)) {
+            double& edge = edges[std::size_t(side)];
+            ForEachInset(*labels, [&](InsetBox& label) {
+                label.moveBy({ways[side].x * edge, ways[side].y * edge});
+                edge = reachBeyond(label, side);
+            });
+        }
 }

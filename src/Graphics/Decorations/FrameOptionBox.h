@@ -9,4 +9,6 @@ public:
     using ConcreteBox::ConcreteBox;
 
     void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
+    void measureTicks(PlotEdges& edges) override;
+    void placeLabels(PlotEdges& edges) override;
 };

@@ -1,11 +1,18 @@
 #include "Graphics/Decorations/GridLinesBox.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Controls/TickSpacing.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Decorations/StyledPieces.h"
-#include "Graphics/Decorations/TickedLine.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/Decorations/Pieces.h"
+#include "Graphics/Decorations/ResolvedOptions.h"
+#include "Graphics/Decorations/Ticks.h"
+#include "Graphics/DirectiveReader.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics2D/GraphicsBox.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,43 +40,78 @@ std::vector<double> automaticPlaces(PlotInterval const& range, bool hasFrame)
     return places;
 }
 
+// Something in the option that is no grid line: then none are drawn.
+struct GridFault
+{
+    MessageNumber message;
+    ExprObject const* where;
+};
+
 // Lines at places of one axis, across the other.
 class GridMaker
 {
 public:
-    GridMaker(PlotRange const& range, int axis) : range(range), axis(axis) {}
+    GridMaker(GraphicsBox const& graphic, int axis)
+        : along(graphic.plotRange()[std::size_t(axis)]), across(graphic.plotRange()[std::size_t(1 - axis)]),
+          axis(axis), hasFrame(graphic.hasFrame())
+    {}
 
-    void addAutomatic(bool hasFrame)
+    ExprRef make(ExprObject const* setting)
     {
-        for (const double place : automaticPlaces(range[std::size_t(axis)], hasFrame))
-            add(place);
+        if (IsAutomaticSetting(setting))
+            for (const double place : automaticPlaces(along, hasFrame))
+                add(place);
+        else if (setting->isList())
+            for (int i = 1; i <= setting->length(); ++i)
+                addGiven(setting->part(i));
+        else if (setting->isSymbol() && setting != BuiltinSymbol(Symbol::None))
+            ReportAboutExpression(TextResource::GEGridLinesBadDirection, setting);
+        else if (!setting->isSymbol())
+            throw GridFault{TextResource::GEGridLinesBadDirection, setting};
+        return lines.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(lines));
     }
-    // A place, or {place, directives}. What is neither is left out.
+
+private:
+    // A place, or {place, directives}.
     void addGiven(ExprObject const* line)
     {
         const bool hasStyle = line->isListOf(2);
         ExprObject const* const place = hasStyle ? line->part(1) : line;
-        if (place->isNumber())
-            add(place->realValue(), hasStyle ? line->part(2) : nullptr);
+        if (!place->isNumber())
+            throw GridFault{TextResource::GEGridLinesBadPosition, line};
+        add(place->realValue(), hasStyle ? line->part(2) : nullptr);
     }
-
-    std::vector<ExprRef> lines;
-
-private:
     void add(double place, ExprObject const* directives = nullptr)
     {
-        PlotInterval const &along = range[std::size_t(axis)], &across = range[std::size_t(1 - axis)];
         if (!(place >= along.min && place <= along.max))
             return;
         const auto point = [&](double end) {
             return axis == 0 ? MakeListExpr({place, end}) : MakeListExpr({end, place});
         };
-        ExprRef line = MakeFunctionExpr("LineBox", MakeListExpr(point(across.min), point(across.max)));
-        lines.push_back(directives ? MakeListExpr(ExprRef(directives), std::move(line)) : std::move(line));
+        std::vector<ExprRef> pieces = readable(directives);
+        pieces.push_back(MakeFunctionExpr("LineBox", MakeListExpr(point(across.min), point(across.max))));
+        lines.push_back(pieces.size() == 1 ? pieces.front() : MakeListExpr(std::span<ExprRef const>(pieces)));
+    }
+    static std::vector<ExprRef> readable(ExprObject const* directives)
+    {
+        std::vector<ExprRef> result;
+        const int count = !directives ? 0 : directives->isList() ? directives->length() : 1;
+        for (int i = 1; i <= count; ++i) {
+            ExprObject const* const directive = directives->isList() ? directives->part(i) : directives;
+            sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+            ErrorList errors;
+            if (ReadDirective(directive, style, errors))
+                result.emplace_back(directive);
+            else
+                ReportAboutExpression(TextResource::GEGridLinesBadStyle, directive);
+        }
+        return result;
     }
 
-    PlotRange const& range;
+    PlotInterval const &along, &across;
     int const axis;
+    bool const hasFrame;
+    std::vector<ExprRef> lines;
 };
 
 }
@@ -77,20 +119,24 @@ private:
 void GridLinesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 {
     auto const& graphic = static_cast<GraphicsBox const&>(root);
-    ExprObject const* const setting = SettledOption(graphic.option(Graphic2DOption::GridLines));
-    std::uint8_t const* const sides = graphic.option(Graphic2DOption::Frame).boolValues();
-    const bool hasFrame = std::any_of(sides, sides + 4, [](std::uint8_t side) { return side != 0; });
+    const ExprRef setting = ResolvedGridLines(graphic, info);
+    if (setting == Symbol::None || setting == Symbol::False)
+        return setContent(nullptr, info);
     std::vector<BoxSlot> directions;
-    for (int axis = 0; axis < 2; ++axis) {
-        ExprObject const* const places = setting->isListOf(2) ? setting->part(axis + 1) : setting;
-        GridMaker maker(graphic.plotRange(), axis);
-        if (places == BuiltinSymbol(Symbol::Automatic))
-            maker.addAutomatic(hasFrame);
-        else if (places->isList())
-            for (int i = 1; i <= places->length(); ++i)
-                maker.addGiven(places->part(i));
-        directions.push_back(StyledPieces(maker.lines, graphic.option(Graphic2DOption::DefaultGridLinesStyle),
-                                          graphic.option(Graphic2DOption::GridLinesStyle), axis));
+    try {
+        const bool isForBoth = IsAutomaticSetting(setting.get());
+        if (!isForBoth && !setting->isListOf(2))
+            throw GridFault{TextResource::GEGridLinesNotPair, setting.get()};
+        for (int axis = 0; axis < 2; ++axis) {
+            GridMaker maker(graphic, axis);
+            directions.push_back(
+                Styled(PieceFrom(maker.make(isForBoth ? setting.get() : setting->part(axis + 1))),
+                       graphic.option(Graphic2DOption::DefaultGridLinesStyle),
+                       graphic.option(Graphic2DOption::GridLinesStyle), axis));
+        }
+    } catch (GridFault const& fault) {
+        ReportAboutExpression(fault.message, fault.where);
+        return setContent(nullptr, info);
     }
-    setContent(ListOfPieces(std::move(directions)), info);
+    setContent(CreateBox(BoxTypeNumber::ListBox, directions), info);
 }

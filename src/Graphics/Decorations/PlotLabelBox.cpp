@@ -1,39 +1,43 @@
 #include "Graphics/Decorations/PlotLabelBox.h"
 
-#include "Drawing/Fonts/FontMetrics.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics/Decorations/StyledPieces.h"
-#include "Graphics2D/GraphicsBox.h"
-#include "Options/CellStyle.h"
-#include "Options/NoteFont.h"
+#include "Graphics/Decorations/Pieces.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics2D/InsetBox.h"
+#include "Options/CommandNumbers.h"
 
-void PlotLabelBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
+void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
 {
-    auto const& graphic = static_cast<GraphicsBox const&>(root);
-    ExprObject const* const label = SettledOption(graphic.option(GraphicOption::PlotLabel));
-    if (label == BuiltinSymbol(Symbol::None)) {
-        setContent(nullptr, info);
-        return;
-    }
-    // It stands above the label of the upright axis.
-    constexpr double axisLabelDistance = 6, larger = 1.2;
-    sNoteFont* const font = graphic.cstyle->font;
-    const bool hasAxisLabel =
-        graphic.option(GraphicOption::Axes).boolValues()[1] &&
-        SettledOption(graphic.option(GraphicOption::AxesLabel)) != BuiltinSymbol(Symbol::None);
-    const double distance = hasAxisLabel ? axisLabelDistance + FixCoordToPoints(GetNoteFontLineHeight(font)) /
-                                                                   GetNoteFontMagnificationRatio(font)
-                                         : 0;
+    ExprObject const* const label = graphic.option(GraphicOption::PlotLabel).display();
+    if (label == BuiltinSymbol(Symbol::None))
+        return setContent(nullptr, info);
+    constexpr double larger = 1.2;
     auto const& [x, y, z] = graphic.plotRange();
     const ExprRef size =
         MakeRuleExpr(MakeSymbolExpr("FontSize"),
                      MakeFunctionExpr("Times", MakeRealExpr(larger), MakeSymbolExpr("Inherited")));
-    const ExprRef inset = MakeFunctionExpr(
-        "InsetBox", MakeFunctionExpr("StyleBox", ExprRef(label), size),
-        MakeFunctionExpr("Offset", MakeListExpr({0., distance}), MakeListExpr({x.at(0.5), y.max})),
-        MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.})));
-    setContent(StyledPieces({&inset, 1}, graphic.option(GraphicOption::DefaultLabelStyle),
-                            graphic.option(GraphicOption::LabelStyle), 0),
-               info);
+    const ExprRef inset =
+        MakeFunctionExpr("InsetBox", ExprRef(label), MakeListExpr({x.at(0.5), y.max}),
+                         MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.})));
+    setContent(StyledAsLabel(PieceFrom(MakeFunctionExpr("StyleBox", inset, size)), graphic), info);
+}
+
+void PlotLabelBox::placeLabels(PlotEdges& edges)
+{
+    ForEachInset(*child(), [&](InsetBox& label) {
+        label.moveBy({0, edges[Top]});
+        edges[Top] = label.reach().top;
+    });
+}
+
+NoteCommandData PlotLabelBox::optionFromContent() const
+{
+    ExprRef label = Symbol::None;
+    ForEachInset(*const_cast<PlotLabelBox*>(this)->child(), [&](InsetBox& inset) {
+        label = ReadExprThroughLoopback(*StripAdminBoxes(inset.child()));
+    });
+    return {NMenuCommand::GraphicsBoxOptionsPlotLabel, false, std::move(label)};
 }

@@ -1,17 +1,37 @@
 #include "Graphics/Decorations/PrologBox.h"
 
 #include "Boxes/BoxExpressions.h"
-#include "Graphics/Decorations/StyledPieces.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
 
-void PrologBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
+#include <string>
+
+void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
 {
-    setContent(BoxFromBoxExpr(SettledOption(graphic.option(GraphicOption::Prolog)), BoxContext::Graphics2D),
-               info);
+    const GraphicOption option = GraphicOption(source() - NMenuCommand::GraphicsBoxOptionsBaseStyle);
+    BoxSlot content = BoxFromBoxExpr(graphic.option(option).display(), BoxContext::Graphics2D);
+    if (!content) {
+        const std::string place = std::string(graphic.type().name) + ", " + CommandName(source());
+        ReportErrorToKernel(TextResource::invalidOptionValue, place.c_str());
+    }
+    setContent(std::move(content), info);
 }
 
-void EpilogBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
+NoteCommandData AddedPrimitivesBox::optionFromContent() const
 {
-    setContent(BoxFromBoxExpr(SettledOption(graphic.option(GraphicOption::Epilog)), BoxContext::Graphics2D),
-               info);
+    ExprRef content = isEmpty() ? ExprRef(SharedExprs().emptyList) : ReadExprThroughLoopback(*child());
+    return {source(), false, std::move(content)};
+}
+
+NMenuCommand PrologBox::source() const
+{
+    return NMenuCommand::GraphicsBoxOptionsProlog;
+}
+
+NMenuCommand EpilogBox::source() const
+{
+    return NMenuCommand::GraphicsBoxOptionsEpilog;
 }

@@ -3,18 +3,33 @@
 
 #include "Graphics/GraphEditOptionBox.h"
 
-class PrologBox final : public ConcreteBox<PrologBox, GraphEditOptionBox>
+class AddedPrimitivesBox : public GraphEditOptionBox
 {
 public:
-    using ConcreteBox::ConcreteBox;
+    using GraphEditOptionBox::GraphEditOptionBox;
 
     void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
+    bool isEditable() const override { return true; }
+    NoteCommandData optionFromContent() const override;
+
+private:
+    virtual NMenuCommand source() const = 0;
 };
 
-class EpilogBox final : public ConcreteBox<EpilogBox, GraphEditOptionBox>
+class PrologBox final : public ConcreteBox<PrologBox, AddedPrimitivesBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
-    void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
+private:
+    NMenuCommand source() const override;
+};
+
+class EpilogBox final : public ConcreteBox<EpilogBox, AddedPrimitivesBox>
+{
+public:
+    using ConcreteBox::ConcreteBox;
+
+private:
+    NMenuCommand source() const override;
 };

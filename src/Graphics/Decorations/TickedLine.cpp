@@ -1,57 +1,22 @@
 #include "Graphics/Decorations/TickedLine.h"
 
-#include "Controls/TickSpacing.h"
-#include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Options/NoteFont.h"
+#include "Graphics/GraphEditRootBox.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <string>
 
 namespace {
 
 // In points.
-constexpr double majorLength = 4, minorLength = 2.4, labelDistance = 3;
+constexpr double tickLabelDistance = 3, labelDistance = 6;
 
-// As it can be typed: 1.5*^-7.
-std::string numberText(double value)
+// Ticks grow with the plot, within reason.
+double markLength(FloatPoint const& plot, bool isMajor)
 {
-    char digits[32];
-    const bool isWhole = std::abs(value) < 1e15 && value == std::floor(value);
-    std::snprintf(digits, sizeof digits, isWhole ? "%.0f" : "%.6g", value);
-    std::string text = digits;
-    if (const std::size_t at = text.find('e'); at != text.npos)
-        text = text.substr(0, at) + "*^" + std::to_string(std::stoi(text.substr(at + 1)));
-    return text;
-}
-
-// Labels of one line have as many decimals as any of them needs.
-std::vector<std::string> labelTexts(std::span<double const> values)
-{
-    std::vector<std::string> texts;
-    std::size_t most = 0;
-    const auto decimals = [](std::string const& text) {
-        const std::size_t point = text.find('.');
-        return point == text.npos ? 0 : text.size() - point - 1;
-    };
-    for (const double value : values) {
-        texts.push_back(numberText(value + 0.0)); // no zero has a sign
-        if (texts.back().find('*') == std::string::npos)
-            most = std::max(most, decimals(texts.back()));
-    }
-    for (std::string& text : texts) {
-        if (most == 0 || text.find('*') != text.npos)
-            continue;
-        const std::size_t own = decimals(text);
-        if (own == 0)
-            text += '.';
-        text.append(most - own, '0');
-    }
-    return texts;
+    const double major = std::clamp(0.015 * std::sqrt(plot.x * plot.y), 2.0, 4.0);
+    return isMajor ? major : 0.6 * major;
 }
 
 ExprRef makeLine(ExprRef from, ExprRef to)
@@ -61,122 +26,93 @@ ExprRef makeLine(ExprRef from, ExprRef to)
 
 }
 
+TickedLine::TickedLine(GraphEditRootBox const& graphic, int axis, double level, bool isAtEnd)
+    : graphic(graphic), axis(axis), level(level), inward(isAtEnd ? -1 : 1)
+{}
+
+PlotInterval const& TickedLine::interval() const
+{
+    return graphic.plotRange()[std::size_t(axis)];
+}
+
+ExprRef TickedLine::ends() const
+{
+    return MakeListExpr(point(interval().min), point(interval().max));
+}
+
 ExprRef TickedLine::point(double place) const
 {
     return axis == 0 ? MakeListExpr({place, level}) : MakeListExpr({level, place});
 }
 
-ExprRef TickedLine::pointBeside(double place, double distance) const
+ExprRef TickedLine::pointBeside(double place, double points) const
 {
-    const double way = distance * inward;
+    const double way = points * inward;
     return MakeFunctionExpr("Offset", axis == 0 ? MakeListExpr({0., way}) : MakeListExpr({way, 0.}),
                             point(place));
 }
 
-ExprRef TickedLine::line() const
+ExprRef TickedLine::pointScaled(double place, double part) const
 {
-    return makeLine(point(interval().min), point(interval().max));
+    FloatPoint const& plot = graphic.expectedPlot();
+    const double way = part * inward;
+    return MakeFunctionExpr("Scaled",
+                            axis == 0 ? MakeListExpr({0., way * plot.x / plot.y}) : MakeListExpr({way, 0.}),
+                            point(place));
 }
 
-ExprRef TickedLine::textBeside(ExprRef text, double place, double distance, bool isTurned) const
+ExprRef TickedLine::mark(Tick const& tick) const
+{
+    if (tick.hasOwnLength && tick.inward == 0 && tick.outward == 0)
+        return nullptr;
+    ExprRef line =
+        tick.hasOwnLength
+            ? makeLine(pointScaled(tick.place, -tick.outward), pointScaled(tick.place, tick.inward))
+            : makeLine(point(tick.place),
+                       pointBeside(tick.place, markLength(graphic.expectedPlot(), tick.isMajor)));
+    return tick.directives ? MakeListExpr(tick.directives, std::move(line)) : line;
+}
+
+ExprRef TickedLine::marks(std::vector<Tick> const& ticks) const
+{
+    std::vector<ExprRef> lines;
+    for (Tick const& tick : ticks)
+        if (ExprRef line = mark(tick))
+            lines.push_back(std::move(line));
+    return lines.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(lines));
+}
+
+// They stand beyond the longest mark.
+ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks) const
+{
+    double longest = 0;
+    for (Tick const& tick : ticks)
+        longest = std::max(longest, tick.outward);
+    std::vector<ExprRef> texts;
+    for (Tick const& tick : ticks) {
+        if (!tick.label)
+            continue;
+        ExprRef place = pointBeside(tick.place, -tickLabelDistance);
+        if (longest > 0)
+            place = MakeFunctionExpr("Offset", ExprRef(place->part(1)), pointScaled(tick.place, -longest));
+        texts.push_back(textAt(tick.label, std::move(place)));
+    }
+    return texts.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(texts));
+}
+
+ExprRef TickedLine::textAt(ExprRef text, ExprRef position, bool isTurned) const
 {
     const double side = inward > 0 ? 1 : 0;
-    const ExprRef position = pointBeside(place, -distance);
     if (isTurned)
-        return MakeFunctionExpr("InsetBox", std::move(text), position,
+        return MakeFunctionExpr("InsetBox", std::move(text), std::move(position),
                                 MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 1 - side})),
-                                MakeSymbolExpr("Automatic"), MakeListExpr({0, 1}));
+                                Symbol::Automatic, MakeListExpr({0, 1}));
     return MakeFunctionExpr(
-        "InsetBox", std::move(text), position,
+        "InsetBox", std::move(text), std::move(position),
         MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0.5, side}) : MakeListExpr({side, 0.5})));
 }
 
-double TickedLine::labelRoom(std::span<ExprRef const> ticks, sNoteFont* font) const
+ExprRef TickedLine::label(ExprRef text, bool isTurned) const
 {
-    FixCoord room = 0;
-    for (ExprRef const& piece : ticks) {
-        if (!piece->isCallOf("InsetBox"))
-            continue;
-        if (axis == 0)
-            room = GetNoteFontLineHeight(font);
-        else if (piece->part(1)->isString())
-            room = std::max(room, GetWidthOfString(font, piece->text(1)));
-        else
-            room = std::max(room, 2 * GetNoteFontLineHeight(font));
-    }
-    return room > 0 ? labelDistance + FixCoordToPoints(room) / GetNoteFontMagnificationRatio(font) : 0;
-}
-
-std::vector<ExprRef> TickedLine::ticks(ExprObject const* setting, bool withLabels,
-                                       double const* crossing) const
-{
-    std::vector<ExprRef> pieces;
-    if (setting->isList())
-        for (int i = 1; i <= setting->length(); ++i)
-            addTick(setting->part(i), withLabels, pieces);
-    else if (setting != BuiltinSymbol(Symbol::None) && setting != BuiltinSymbol(Symbol::False))
-        addAutomaticTicks(withLabels, crossing, pieces);
-    return pieces;
-}
-
-void TickedLine::addAutomaticTicks(bool withLabels, double const* crossing,
-                                   std::vector<ExprRef>& pieces) const
-{
-    const TickSpacing spacing = ComputeTickSpacing(interval().min, interval().max, MostMajorTicks);
-    if (!(spacing.step > 0))
-        return;
-    const int steps = std::max(spacing.minorTicks, 1);
-    const int last = std::min(MostMajorTicks * steps,
-                              int(std::floor((interval().max - spacing.first) / spacing.step + 0.05)));
-    std::vector<double> labelled;
-    for (int i = 0; i <= last; ++i) {
-        // Whole multiples of the step, so that 0 is 0.
-        const double place = std::round(spacing.first / spacing.step + i) * spacing.step;
-        const bool isMajor = i >= spacing.firstMajor && (i - spacing.firstMajor) % steps == 0;
-        pieces.push_back(makeLine(point(place), pointBeside(place, isMajor ? majorLength : minorLength)));
-        if (isMajor)
-            labelled.push_back(place);
-    }
-    if (!withLabels)
-        return;
-    const std::vector<std::string> texts = labelTexts(labelled);
-    for (std::size_t i = 0; i < labelled.size(); ++i)
-        if (!crossing || std::abs(labelled[i] - *crossing) > spacing.step / 2)
-            pieces.push_back(textBeside(MakeStringExpr(texts[i]), labelled[i], labelDistance));
-}
-
-// What is no tick is left out.
-void TickedLine::addTick(ExprObject const* tick, bool withLabels, std::vector<ExprRef>& pieces) const
-{
-    const bool hasParts = tick->isList() && tick->length() >= 2 && tick->length() <= 4;
-    ExprObject const* const value = hasParts ? tick->part(1) : tick;
-    if (!value->isNumber())
-        return;
-    const double place = value->realValue();
-    if (!(place >= interval().min && place <= interval().max))
-        return;
-
-    ExprRef mark = makeLine(point(place), pointBeside(place, majorLength));
-    if (hasParts && tick->length() >= 3) {
-        // Parts of the plot's width; a single one goes to both sides.
-        ExprObject const* const length = tick->part(3);
-        const bool isPair = length->isVector(2);
-        if (isPair || length->isNumber()) {
-            const double in = isPair ? length->partReal(1) : length->realValue() / 2;
-            const double out = isPair ? length->partReal(2) : in;
-            const auto end = [&](double part) {
-                const double way = part * inward;
-                return MakeFunctionExpr(
-                    "Scaled", axis == 0 ? MakeListExpr({0., way}) : MakeListExpr({way, 0.}), point(place));
-            };
-            mark = in == 0 && out == 0 ? ExprRef() : makeLine(end(-out), end(in));
-        }
-    }
-    if (mark && hasParts && tick->length() == 4)
-        mark = MakeListExpr(ExprRef(tick->part(4)), std::move(mark));
-    if (mark)
-        pieces.push_back(std::move(mark));
-    if (withLabels)
-        pieces.push_back(textBeside(hasParts ? ExprRef(tick->part(2)) : MakeStringExpr(numberText(place)),
-                                    place, labelDistance));
+    return textAt(std::move(text), pointBeside(interval().at(0.5), -labelDistance), isTurned);
 }

@@ -116,27 +116,43 @@ void ImageRangeProbe::addPlace(FloatPoint const& plain, FloatPoint const& offset
         below.add({units - u, points - a});
 }
 
-void ImageRangeProbe::addPoint(GraphCoordinate const& point, LengthValue const& around)
+bool ImageRangeProbe::findPlace(GraphCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const
 {
     // What is placed in the picture does not change how large that is.
     if (point.has(CoordinatePart::ImageScaled))
-        return;
-    FloatPoint plain = {request.range[0].min, request.range[1].min};
+        return false;
+    plain = {request.range[0].min, request.range[1].min};
     if (HasPlainPlace(point)) {
         plain = {point.plain[0], point.plain[1]};
         if (!takesPart(plain))
-            return;
+            return false;
     }
     if (point.has(CoordinatePart::Scaled)) {
         plain.x += point.scaled[0] * request.range[0].length();
         plain.y += point.scaled[1] * request.range[1].length();
     }
     const bool hasOffset = point.has(CoordinatePart::Offset);
-    addPlace(plain, hasOffset ? FloatPoint{point.offset[0], point.offset[1]} : FloatPoint(), around);
+    offset = hasOffset ? FloatPoint{point.offset[0], point.offset[1]} : FloatPoint();
+    return true;
+}
+
+void ImageRangeProbe::addPoint(GraphCoordinate const& point, LengthValue const& around)
+{
+    FloatPoint plain, offset;
+    if (findPlace(point, plain, offset))
+        addPlace(plain, offset, around);
 }
 
 void ImageRangeProbe::addPoints(GraphCoordArray const& points, LengthValue const& around)
 {
+    if (FloatRect const* const bounds = transform.keepsAxes() ? points.plainBounds() : nullptr) {
+        const FloatPoint ends[] = {{bounds->left, bounds->bottom}, {bounds->right, bounds->top}};
+        if (takesPart(ends[0]) && takesPart(ends[1])) {
+            addPlace(ends[0], {}, around);
+            addPlace(ends[1], {}, around);
+            return;
+        }
+    }
     // Of those that only have a place in the plot, the outermost ones say all.
     constexpr double unset = std::numeric_limits<double>::infinity();
     FloatPoint lowest, highest;

@@ -43,6 +43,8 @@ public:
     // For a shape: a point of the plot, and a way from there in printer's points, y up. Whoever adds several
     // asks first whether the shape's own place takes part: the range may leave it out.
     bool takesPart(FloatPoint const& plain) const;
+    // These two of a coordinate. False where it does not take part.
+    bool findPlace(GraphCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const;
     void addPlace(FloatPoint const& plain, FloatPoint const& offset, LengthValue const& around);
 
     int axis() const { return request.axis; }

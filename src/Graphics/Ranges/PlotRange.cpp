@@ -113,6 +113,15 @@ void settle(Room& low, Room& high, double length)
 
 }
 
+PlotRangeEnd PlotRangeEndFrom(double setting)
+{
+    constexpr double full = OptionCode::All + 4; // the fifth of its keywords
+    if (setting == OptionCode::Automatic)
+        return {PlotRangeEnd::Automatic};
+    return setting == OptionCode::All || setting == full ? PlotRangeEnd{}
+                                                         : PlotRangeEnd{PlotRangeEnd::Fixed, setting};
+}
+
 void ReadPlotRangePadding(ExprObject const* option, PlotRangeRequest& request)
 {
     for (int i = 0; i < int(request.axes.size()); ++i) {
@@ -159,8 +168,22 @@ void PlotRangeProbe::addPoint(double x, double y, double z)
     add(2, z);
 }
 
+// Without points far out to be found, the outermost ones say all.
+bool PlotRangeProbe::needsEachPoint() const
+{
+    const auto isAutomatic = [](PlotRangeRequest::Axis const& axis) {
+        return axis.low.kind == PlotRangeEnd::Automatic || axis.high.kind == PlotRangeEnd::Automatic;
+    };
+    return !transform.keepsAxes() || std::ranges::any_of(request.axes, isAutomatic);
+}
+
 void PlotRangeProbe::addPoints(GraphCoordArray const& points)
 {
+    if (FloatRect const* const bounds = points.plainBounds(); bounds && !needsEachPoint()) {
+        addPoint(bounds->left, bounds->bottom);
+        addPoint(bounds->right, bounds->top);
+        return;
+    }
     points.forEachPoint([this](GraphCoordinate const& point, int) {
         if (!HasPlainPlace(point))
             return;

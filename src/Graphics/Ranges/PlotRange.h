@@ -37,6 +37,7 @@ struct PlotRangeEnd
 
     bool followsContent() const { return kind != Fixed; }
 };
+PlotRangeEnd PlotRangeEndFrom(double setting);
 
 // Room beyond one end, as PlotRangePadding has it.
 struct PlotRangePadding
@@ -91,6 +92,7 @@ private:
         double least, most;
         std::vector<double> samples; // where an end is Automatic
     };
+    bool needsEachPoint() const;
     void add(std::size_t axis, double value);
     PlotInterval covered(PlotRangeRequest::Axis const& asked, Axis& found) const;
     void addPadding(std::span<PlotInterval> shown) const;

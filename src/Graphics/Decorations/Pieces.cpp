@@ -1,0 +1,104 @@
+#include "Graphics/Decorations/Pieces.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Wrappers/StyleBox.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics2D/InsetBox.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+
+BoxSlot PieceFrom(ExprRef const& expression)
+{
+    BoxSlot piece = expression ? BoxFromBoxExpr(expression.get(), BoxContext::Graphics2D) : nullptr;
+    return piece ? std::move(piece) : CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
+}
+
+BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index)
+{
+    for (FullFormPlusCache const* const option : {&own, &defaults})
+        piece = MakeStyleBox(std::move(piece), StyleFromOptionCache(option, nullptr, nullptr, index));
+    return piece;
+}
+
+BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic)
+{
+    return Styled(std::move(piece), graphic.option(GraphicOption::DefaultLabelStyle),
+                  graphic.option(GraphicOption::LabelStyle), 0);
+}
+
+void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function)
+{
+    VisitGraphics(box, [&](GraphEditBox& piece) {
+        if (piece.is(BoxTypeNumber::InsetBox))
+            function(static_cast<InsetBox&>(piece));
+        else
+            ForEachInGraphic(piece, [&](GraphEditBox& inner) { ForEachInset(inner, function); });
+    });
+}
+
+namespace {
+
+// An axis is a line until somebody asks for heads on it.
+BoxSlot withoutArrowheads(BoxSlot piece)
+{
+    static sCellStyle* const style =
+        SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()), CellStyleCommand::Arrowheads,
+                         SharedExprs().emptyList, true);
+    return MakeStyleBox(std::move(piece), style);
+}
+
+Box* withoutWrappers(Box* box)
+{
+    while (box->isWrapper() && box->childCount() == 1)
+        box = box->child(0);
+    return box;
+}
+
+}
+
+BoxSlot MakeLine(std::array<ExprRef, LinePartCount> const& parts, LineStyles const& styles,
+                 GraphEditRootBox const& graphic)
+{
+    const auto asTicks = [&](BoxSlot piece) {
+        return Styled(std::move(piece), styles.ticksDefaults, styles.ticksOwn, styles.index);
+    };
+    const auto asLine = [&](BoxSlot piece) {
+        return Styled(std::move(piece), styles.defaults, styles.own, styles.index);
+    };
+    std::vector<BoxSlot> pieces;
+    for (int i = 0; i < LinePartCount; ++i) {
+        const LinePart part = LinePart(i);
+        BoxSlot piece = PieceFrom(parts[std::size_t(i)]);
+        if (parts[std::size_t(i)] && (part == LinePart::Marks || part == LinePart::TickLabels))
+            piece = asTicks(std::move(piece));
+        // What options say of the line goes before what they say of texts.
+        if (parts[std::size_t(i)] && (part == LinePart::TickLabels || part == LinePart::Label))
+            piece = StyledAsLabel(asLine(std::move(piece)), graphic);
+        pieces.push_back(std::move(piece));
+    }
+    return withoutArrowheads(asLine(CreateBox(BoxTypeNumber::ListBox, pieces)));
+}
+
+Box* PartOfLine(Box& content, int line, LinePart part)
+{
+    Box* const lines = withoutWrappers(&content);
+    if (!lines->is(BoxTypeNumber::ListBox) || lines->childCount() <= line)
+        return nullptr;
+    Box* const pieces = withoutWrappers(lines->child(line));
+    if (pieces->childCount() != LinePartCount)
+        return nullptr;
+    Box* const piece = withoutWrappers(pieces->child(int(part)));
+    return piece->is(BoxTypeNumber::DummyPrimitiveBox) ? nullptr : piece;
+}
+
+void AlignBaselines(Box& labels)
+{
+    double highest = 0;
+    ForEachInset(labels, [&](InsetBox& label) { highest = std::max(highest, label.contentAscent()); });
+    ForEachInset(labels, [&](InsetBox& label) { label.moveBy({0, label.contentAscent() - highest}); });
+}

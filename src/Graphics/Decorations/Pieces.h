@@ -1,0 +1,44 @@
+// What the decorations of a graphic are made of: primitives in the styles that options give them.
+#pragma once
+
+#include "Boxes/Box.h"
+#include "Expressions/ExprObject.h"
+#include "Graphics/GraphEditOptionBox.h"
+#include "Options/OptionValue.h"
+
+#include <functional>
+
+class InsetBox;
+class TickedLine;
+
+// The placeholder for null.
+BoxSlot PieceFrom(ExprRef const& expression);
+// In the styles of that axis or side, the own over the default.
+BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index);
+// As all texts of a graphic that no other option concerns.
+BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic);
+void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function);
+
+// An axis or a side of the frame is a list of these.
+enum class LinePart
+{
+    Marks,
+    Line,
+    TickLabels,
+    Label
+};
+constexpr int LinePartCount = 4;
+
+struct LineStyles
+{
+    FullFormPlusCache const &defaults, &own, &ticksDefaults, &ticksOwn;
+    int index;
+};
+// Null parts stay away.
+BoxSlot MakeLine(std::array<ExprRef, LinePartCount> const& parts, LineStyles const& styles,
+                 GraphEditRootBox const& graphic);
+// In a decoration whose content is a list of lines. Null where that line, or the part, is not there.
+Box* PartOfLine(Box& content, int line, LinePart part);
+
+// Texts along a line across stand on one baseline.
+void AlignBaselines(Box& labels);

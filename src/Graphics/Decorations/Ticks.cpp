@@ -1,0 +1,175 @@
+#include "Graphics/Decorations/Ticks.h"
+
+#include "Controls/TickSpacing.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/DirectiveReader.h"
+#include "Graphics/GraphicsMessages.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <span>
+#include <string>
+
+namespace {
+
+constexpr int usualDigits = 6, mostDigits = 15;
+
+// As it can be typed: 1.5*^-7.
+std::string numberText(double value, int digits)
+{
+    char text[40];
+    std::snprintf(text, sizeof text, "%.*g", digits, value + 0.0); // no zero has a sign
+    std::string written = text;
+    if (const std::size_t at = written.find('e'); at != written.npos)
+        written = written.substr(0, at) + "*^" + std::to_string(std::stoi(written.substr(at + 1)));
+    return written;
+}
+
+// One that stands alone shows all digits of whole numbers.
+std::string numberText(double value)
+{
+    const bool isWhole = std::abs(value) < 1e15 && value == std::floor(value);
+    return numberText(value, isWhole ? mostDigits : usualDigits);
+}
+
+// Labels of one line have as many decimals as any of them needs; so have those with a power of ten.
+std::vector<std::string> labelTexts(std::span<double const> values, double step)
+{
+    double largest = 0;
+    for (const double value : values)
+        largest = std::max(largest, std::abs(value));
+    const int needed = largest > 0 ? int(std::ceil(std::log10(largest / step))) + 2 : usualDigits;
+    const int digits = std::clamp(needed, usualDigits, mostDigits);
+
+    struct Number
+    {
+        std::string text;
+        std::size_t end;      // of the decimals
+        std::size_t decimals; // none when there is no point
+        bool hasPower;
+    };
+    std::vector<Number> numbers;
+    std::size_t most[2] = {};
+    for (const double value : values) {
+        std::string text = numberText(value, digits);
+        const std::size_t power = text.find('*'), end = std::min(power, text.size()), point = text.find('.');
+        const std::size_t decimals = point == text.npos ? 0 : end - point - 1;
+        const bool hasPower = power != text.npos;
+        most[hasPower] = std::max(most[hasPower], decimals);
+        numbers.push_back({std::move(text), end, decimals, hasPower});
+    }
+    std::vector<std::string> texts;
+    for (Number& number : numbers) {
+        if (const std::size_t wanted = most[number.hasPower]; wanted > number.decimals)
+            number.text.insert(number.end, (number.decimals == 0 ? "." : "") +
+                                               std::string(wanted - number.decimals, '0'));
+        texts.push_back(std::move(number.text));
+    }
+    return texts;
+}
+
+bool readLength(ExprObject const* length, Tick& tick)
+{
+    if (!length->isVector(2) && !length->isNumber())
+        return false;
+    tick.hasOwnLength = true;
+    tick.inward = length->isNumber() ? length->realValue() / 2 : length->partReal(1);
+    tick.outward = length->isNumber() ? tick.inward : length->partReal(2);
+    return true;
+}
+
+// One directive, or a list of them.
+bool areDirectives(ExprObject const* directives)
+{
+    sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
+    ErrorList errors;
+    if (!directives->isList())
+        return ReadDirective(directives, style, errors);
+    for (int i = 1; i <= directives->length(); ++i)
+        if (!ReadDirective(directives->part(i), style, errors))
+            return false;
+    return true;
+}
+
+// What stands before a part that is wrong counts; without a place there is no tick.
+std::optional<Tick> readEntry(ExprObject const* entry)
+{
+    const int count = entry->length();
+    if (count < 2 || count > 4) {
+        ReportAboutExpression(TextResource::GETicksTooManyElements, entry);
+        return std::nullopt;
+    }
+    if (!entry->part(1)->fitsMachineNumber()) {
+        ReportAboutExpression(TextResource::GETicksBadTickPosition, entry->part(1));
+        return std::nullopt;
+    }
+    Tick tick;
+    tick.place = entry->partReal(1);
+    tick.label = entry->part(2);
+    if (count > 2 && !readLength(entry->part(3), tick))
+        ReportAboutExpression(TextResource::GETicksBadTickLength, entry->part(3));
+    else if (count > 3 && !areDirectives(entry->part(4)))
+        ReportAboutExpression(TextResource::GETicksBadStyle, entry->part(4));
+    else if (count > 3)
+        tick.directives = entry->part(4);
+    return tick;
+}
+
+}
+
+std::vector<Tick> AutomaticTicks(PlotInterval const& range)
+{
+    std::vector<Tick> ticks;
+    const TickSpacing spacing = ComputeTickSpacing(range.min, range.max, MostMajorTicks);
+    if (!(spacing.step > 0))
+        return ticks;
+    const int steps = std::max(spacing.minorTicks, 1);
+    const int last = std::min(MostMajorTicks * steps,
+                              int(std::floor((range.max - spacing.first) / spacing.step + 0.05)));
+    std::vector<double> labelled;
+    for (int i = 0; i <= last; ++i) {
+        Tick tick;
+        // Whole multiples of the step, so that 0 is 0.
+        tick.place = std::round(spacing.first / spacing.step + i) * spacing.step;
+        tick.isMajor = i >= spacing.firstMajor && (i - spacing.firstMajor) % steps == 0;
+        if (tick.isMajor)
+            labelled.push_back(tick.place);
+        ticks.push_back(std::move(tick));
+    }
+    const std::vector<std::string> texts = labelTexts(labelled, spacing.step * steps);
+    auto text = texts.begin();
+    for (Tick& tick : ticks)
+        if (tick.isMajor)
+            tick.label = MakeStringExpr(*text++);
+    return ticks;
+}
+
+std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
+{
+    std::vector<Tick> ticks;
+    if (!list->isList()) {
+        ReportAboutExpression(TextResource::GETicksBadTickPosition, list);
+        return ticks;
+    }
+    for (int i = 1; i <= list->length(); ++i) {
+        ExprObject const* const element = list->part(i);
+        std::optional<Tick> tick;
+        if (element->fitsMachineNumber()) {
+            tick.emplace();
+            tick->place = element->realValue();
+            tick->label = MakeStringExpr(numberText(tick->place));
+        } else if (element->isList()) {
+            tick = readEntry(element);
+        } else {
+            ReportAboutExpression(TextResource::GETicksBadTickPosition, element);
+            return {};
+        }
+        if (tick && tick->place >= range.min && tick->place <= range.max)
+            ticks.push_back(std::move(*tick));
+    }
+    return ticks;
+}

@@ -1,0 +1,28 @@
+// The values that are told along an axis, and how they are read from options.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Graphics/Ranges/PlotRange.h"
+
+#include <optional>
+#include <vector>
+
+struct Tick
+{
+    double place = 0;
+    ExprRef label; // null without
+    bool isMajor = true;
+    // How long the mark is: usually as long as fits the plot, else these parts of its width.
+    bool hasOwnLength = false;
+    double inward = 0, outward = 0;
+    ExprRef directives; // null without
+};
+
+// The most that automatic ticks and grid lines come to, without the smaller ones between.
+constexpr int MostMajorTicks = 8;
+
+std::vector<Tick> AutomaticTicks(PlotInterval const& range);
+
+// Those of a list that lie in the range: values, alone or as {value, label, length, directives}. One that is
+// wrong is left out; an element that cannot be a tick at all makes the list invalid.
+std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range);

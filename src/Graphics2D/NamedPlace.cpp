@@ -1,0 +1,77 @@
+#include "Graphics2D/NamedPlace.h"
+
+#include "Expressions/MakeExpr.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr struct
+{
+    std::string_view text;
+    PlaceName name;
+} rows[] = {{"Left", PlaceName::Low},       {"Bottom", PlaceName::Low},
+            {"Center", PlaceName::Middle},  {"Right", PlaceName::High},
+            {"Top", PlaceName::High},       {"Automatic", PlaceName::Automatic},
+            {"Axis", PlaceName::Axis},      {"Baseline", PlaceName::Baseline}};
+
+PlaceName nameOf(ExprObject const* expression)
+{
+    for (auto const& row : rows)
+        if (expression->isSymbol() && row.text == expression->text())
+            return row.name;
+    return PlaceName::None;
+}
+
+}
+
+void NamedPlace::setWritten(ExprRef const& expression)
+{
+    names = {};
+    point = GraphCoordArray();
+    if (!expression || nameOf(expression.get()) != PlaceName::None) {
+        const PlaceName name = expression ? nameOf(expression.get()) : PlaceName::Automatic;
+        const std::string_view text = expression ? expression->text() : std::string_view();
+        const bool isAcross = text == "Left" || text == "Right", isUp = text == "Bottom" || text == "Top";
+        names = {isUp ? PlaceName::Middle : name, isAcross ? PlaceName::Middle : name};
+        return;
+    }
+    if (expression->isListOf(2))
+        for (int axis = 0; axis < 2; ++axis)
+            names[std::size_t(axis)] = nameOf(expression->part(axis + 1));
+    if (!hasNames())
+        return point.setWritten(expression);
+    const auto number = [&](int axis) {
+        return names[std::size_t(axis)] == PlaceName::None ? ExprRef(expression->part(axis + 1))
+                                                           : MakeIntegerExpr(0);
+    };
+    point.setWritten(MakeListExpr(number(0), number(1)));
+}
+
+void NamedPlace::update(Box& owner, FormatInfo const& info)
+{
+    if (point.written())
+        point.update(owner, info, PointNumbers::Single);
+}
+
+std::optional<GraphCoordinate> NamedPlace::coordinate() const
+{
+    if (!point.written())
+        return hasNames() ? std::optional(GraphCoordinate()) : std::nullopt;
+    return point.firstPoint();
+}
+
+std::optional<double> PartOfPlace(PlaceName name)
+{
+    switch (name) {
+    case PlaceName::Low:
+        return 0;
+    case PlaceName::Middle:
+    case PlaceName::Automatic:
+        return 0.5;
+    case PlaceName::High:
+        return 1;
+    default:
+        return std::nullopt;
+    }
+}

@@ -1,0 +1,33 @@
+// The values of a raster as colours.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <functional>
+
+struct RasterShape
+{
+    int rows = 0, columns = 0;
+    int values = 1;        // of each cell
+    bool isNumeric = true; // else the cells differ in what they are
+};
+// No rows for what is no array of cells.
+RasterShape ShapeOfRaster(ExprObject const* array);
+
+struct RasterColoring
+{
+    ExprRef function;
+    // Whether the values lie in that range, and not between 0 and 1.
+    bool isScaled = false;
+    double least = 0, most = 1;
+
+    friend bool operator==(RasterColoring const&, RasterColoring const&) = default;
+};
+
+// Where the colours of a row go: 0xAARRGGBB, multiplied by the opacity.
+using RasterRows = std::function<std::uint32_t*(int row)>;
+// Asks who can evaluate it; null without an answer.
+using RasterEvaluation = std::function<ExprRef(ExprRef const& call)>;
+// False where only a kernel knows the colours, and has given none.
+bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColoring const& coloring,
+                RasterRows const& rows, RasterEvaluation const& evaluate);

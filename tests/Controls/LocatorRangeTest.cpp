@@ -1,0 +1,61 @@
+// The points of a locator pane have the coordinates of the plot in it.
+#include "Boxes/FormatInfo.h"
+#include "Controls/LocatorPaneBox.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Support/BoxText.h"
+
+namespace {
+
+constexpr char Plot[] = "GraphicsBox[LineBox[{{0, 0}, {10, 5}}], PlotRange -> {{0, 10}, {0, 5}}, "
+                        "ImagePadding -> 10, ImageSize -> 220]";
+
+Box* firstOfType(Box& box, BoxTypeNumber type)
+{
+    if (box.is(type))
+        return &box;
+    for (BoxSlot const& child : box.children())
+        if (Box* const found = firstOfType(*child, type))
+            return found;
+    return nullptr;
+}
+
+struct Shown
+{
+    explicit Shown(std::string const& arguments)
+        : box(test::boxFromText("LocatorPaneBox[" + arguments + "]"))
+    {
+        FormatBox(box, DefaultSheetStyle("Output"));
+        pane = static_cast<LocatorPaneBox*>(firstOfType(*box, BoxTypeNumber::LocatorPaneBox));
+    }
+
+    BoxSlot box;
+    LocatorPaneBox* pane;
+};
+
+TEST(LocatorRange, IsThatOfThePlot)
+{
+    test::loadBoxes();
+    const Shown shown("{{0, 0}, {10, 5}, {5, 2.5}}, " + std::string(Plot));
+    auto const& graphic = static_cast<GraphEditRootBox const&>(
+        *firstOfType(*shown.pane, BoxTypeNumber::GraphicsBox));
+    NRect plot = graphic.rectInPlot({0, 10}, {0, 5});
+    const NPoint origin = graphic.pointOffsetInAncestor(shown.pane);
+    OffsetNRect(plot, origin.x, origin.y);
+    EXPECT_EQ(shown.pane->placeOf(1), (NPoint{plot.left, plot.bottom}));
+    EXPECT_EQ(shown.pane->placeOf(2), (NPoint{plot.right, plot.top}));
+    EXPECT_EQ(shown.pane->placeOf(3), (NPoint{(plot.left + plot.right) / 2, (plot.top + plot.bottom) / 2}));
+}
+
+TEST(LocatorRange, CanBeItsOwn)
+{
+    test::loadBoxes();
+    // Within the plot, and over the whole pane where nobody asks for a plot.
+    const Shown part("{{2, 1}, {4, 3}}, " + std::string(Plot) + ", {{2, 1}, {4, 3}}");
+    const Shown whole("{0, 1}, " + std::string(Plot) + ", UseGraphicsRange -> False");
+    const NRect area = part.pane->areaOf(1), pane = whole.pane->areaOf(1);
+    EXPECT_EQ(part.pane->placeOf(1), (NPoint{area.left, area.bottom}));
+    EXPECT_EQ(whole.pane->placeOf(1), (NPoint{pane.left, pane.top}));
+    EXPECT_GT(pane.width(), 4 * area.width());
+}
+
+}
