@@ -156,7 +156,8 @@ void update(FEObj const& object, EvaluationSubID subID)
         if (ControlBox* const control = AsControl(object.box))
             control->markStale(subID);
         object.box->invalidateFormat();
-    }
+    } else
+        cell->styleGeneration = 0; // one of its options has that value
     CellChanged(*cell, CellChange::Layout);
 }
 

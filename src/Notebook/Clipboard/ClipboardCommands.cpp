@@ -8,6 +8,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -15,7 +16,6 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/BoxForms.h"
@@ -217,7 +217,7 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, clipboard.notebook());
     if (!piece)
         return false;
-    clipboard.setPiece(std::move(piece));
+    clipboard.setPiece(std::move(piece), &notebook);
     return true;
 }
 
