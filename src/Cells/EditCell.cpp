@@ -45,20 +45,20 @@ class CellEditStep final : public UndoStep
 {
 public:
     CellEditStep(cellRecord& edited, std::unique_ptr<UndoStep> content)
-        : cell(OutermostCell(edited)), number(cell->number), style(cell->cellStyle), label(cell->label),
+        : cell(OutermostCell(edited)), number(cell->number), style(cell->ownStyle()), label(cell->label),
           content(std::move(content))
     {}
 
     void exchange() override
     {
-        sCellStyle* const newStyle = cell->cellStyle;
+        sCellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
         ModuleVariables variables(*cell);
         content->exchange();
         variables.giveTo(*cell);
-        cell->cellStyle = std::exchange(style, newStyle);
+        cell->ownStyle() = std::exchange(style, newStyle);
         cell->label = std::exchange(label, newLabel);
-        if (cell->cellStyle != newStyle || cell->label != newLabel)
+        if (cell->ownStyle() != newStyle || cell->label != newLabel)
             CellChanged(*cell, CellChange::Options);
     }
     bool hasChange() const override { return cell && content->hasChange(); }

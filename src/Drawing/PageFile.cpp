@@ -20,12 +20,7 @@ template <class Document>
 std::string document(NRect const& page, Drawing const& draw)
 {
     Document graphics(nullptr);
-    graphics.startDocument();
-    graphics.startPage(page, 1);
-    draw(graphics);
-    graphics.endPage(1);
-    graphics.endDocument(1);
-    return std::string(graphics.getStreamData()->text());
+    return DrawDocument(graphics, page, draw);
 }
 
 std::string drawingCalls(Drawing const& draw)
@@ -49,6 +44,16 @@ std::string picture(NRect const& page, Drawing const& draw)
     return data ? std::string(data->text()) : std::string();
 }
 
+}
+
+std::string DrawDocument(ConversionGraphics& graphics, NRect const& page, Drawing const& draw)
+{
+    graphics.startDocument();
+    graphics.startPage(page, 1);
+    draw(graphics);
+    graphics.endPage(1);
+    graphics.endDocument(1);
+    return std::string(graphics.getStreamData()->text());
 }
 
 std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)

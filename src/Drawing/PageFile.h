@@ -7,10 +7,14 @@
 #include <functional>
 #include <string>
 
+class ConversionGraphics;
 class NGraphics;
 
 // PNG, PDF, SVG, or the drawing calls as a text. The page begins at the origin. Empty when it cannot be
 // drawn.
 std::string DrawPage(FileFormat format, NRect const& page, std::function<void(NGraphics&)> const& draw);
+// What it writes for one page.
+std::string DrawDocument(ConversionGraphics& graphics, NRect const& page,
+                         std::function<void(NGraphics&)> const& draw);
 // As the path's ending says. False when it cannot be written.
 bool DrawPageToFile(std::string const& path, NRect const& page, std::function<void(NGraphics&)> const& draw);

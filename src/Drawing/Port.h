@@ -101,6 +101,15 @@ DrawingPurpose GetDrawingPurpose();
 void SetDrawingPurpose(DrawingPurpose purpose);
 void PushDrawingPurpose(DrawingPurpose purpose);
 void PopDrawingPurpose();
+// For the length of a block.
+class DrawingPurposeScope
+{
+public:
+    explicit DrawingPurposeScope(DrawingPurpose purpose) { PushDrawingPurpose(purpose); }
+    ~DrawingPurposeScope() { PopDrawingPurpose(); }
+    DrawingPurposeScope(DrawingPurposeScope const&) = delete;
+    DrawingPurposeScope& operator=(DrawingPurposeScope const&) = delete;
+};
 
 // Device pixels to a point of the drawing in progress.
 double GetDrawingMagnification();

@@ -1,12 +1,9 @@
 #include "Export/CellSheet.h"
 
-#include "Cells/CellOperations.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
-#include "Foundation/Transform2D.h"
 #include "Notebook/CellList.h"
 #include "Notebook/View/CellDrawing.h"
 
@@ -14,7 +11,9 @@
 
 namespace {
 
-void add(NRect& all, NRect area, NPoint corner)
+constexpr FixCoord LeastWidth = 12 * FixCoordsPerPoint;
+
+void add(NRect& all, NRect area, NPoint corner = {})
 {
     if (area.isEmpty())
         return;
@@ -24,35 +23,54 @@ void add(NRect& all, NRect area, NPoint corner)
 
 NRect contentOf(cellRecord const& cell)
 {
-    NRect content = cell.frame.content;
-    content.right = content.left + cell.measures.contentWidth;
-    content.bottom = content.top + cell.measures.contentHeight;
-    return content;
+    const NRect content = cell.frame.content;
+    return {content.left, content.top,
+            content.left + (cell.measures.contentWidth > 0 ? cell.measures.contentWidth : LeastWidth),
+            content.top + cell.measures.contentHeight};
 }
 
 }
 
-CellSheet::CellSheet(CellList const& list)
+CellSheet::CellSheet(CellList const& list, bool showsBrackets) : showsBrackets(showsBrackets)
 {
-    if (list.size() == 1) {
-        *this = CellSheet(*list.first());
-        return;
-    }
+    const bool isAlone = list.size() == 1;
+    FixCoord top = 0;
     for (cellRecord& cell : list) {
-        LayoutCell(cell);
-        place(cell, {0, page.bottom});
-        const bool hasBorder = CellHasOwnBackground(cell) || cell.frame.lines != EmptyRect;
-        page.right = std::max({page.right, contentOf(cell).right, hasBorder ? cell.frame.labelled.right : 0});
-        page.bottom += cell.measures.height;
+        if (cell.isHidden)
+            continue;
+        ValidateCell(cell);
+        place(cell, isAlone ? NPoint{-cell.frame.content.left, -cell.frame.content.top} : NPoint{0, top});
+        top += cell.measures.height;
     }
+    if (!isAlone)
+        contents = elements;
 }
 
-CellSheet::CellSheet(cellRecord& cell)
+CellSheet::CellSheet(cellRecord& cell, bool showsBrackets) : showsBrackets(showsBrackets)
 {
     LayoutCell(cell);
-    const NRect content = cell.frame.content;
-    place(cell, {-content.left, -content.top});
-    page = {0, 0, cell.measures.contentWidth, cell.measures.contentHeight};
+    place(cell, {-cell.frame.content.left, -cell.frame.content.top});
+}
+
+NRect CellSheet::elementsOf(cellRecord const& cell) const
+{
+    NRect all = contentOf(cell);
+    for (NRect const& element : {cell.frame.header, cell.frame.label})
+        add(all, element);
+    const bool hasFrame = CellHasOwnBackground(cell) || cell.frame.lines != EmptyRect;
+    if (hasFrame || cell.attached)
+        add(all, cell.frame.labelled);
+    if (cell.attached)
+        for (NRect const& attached : cell.attached->rects)
+            add(all, attached);
+    NRect bracket = cell.frame.bracket;
+    if (!showsBrackets || bracket.isEmpty())
+        return all;
+    bracket.top -= FixCoordsPerPoint;
+    bracket.right = std::max(bracket.right, CellBounds(cell).right);
+    bracket.bottom += 2 * FixCoordsPerPoint;
+    add(all, bracket);
+    return all;
 }
 
 void CellSheet::place(cellRecord& cell, NPoint corner)
@@ -61,28 +79,18 @@ void CellSheet::place(cellRecord& cell, NPoint corner)
         baseline = cell.measures.baseline;
     placed.push_back({&cell, corner});
     add(contents, contentOf(cell), corner);
-    for (NRect const& element : {contentOf(cell), cell.frame.bracket, cell.frame.header, cell.frame.label})
-        add(elements, element, corner);
-    if (cell.attached)
-        for (NRect const& attached : cell.attached->rects)
-            add(elements, attached, corner);
+    add(elements, elementsOf(cell), corner);
     add(cells, CellBounds(cell), corner);
 }
 
-void CellSheet::draw(NGraphics& graphics, NPoint from) const
+void CellSheet::draw(NGraphics& graphics, NRect const& area) const
 {
     const PortScope port(graphics);
+    const NRect shown = {0, 0, area.width(), area.height()};
     for (auto const& [cell, corner] : placed) {
-        const NPoint place = {corner.x - from.x, corner.y - from.y};
-        if (placed.size() > 1) {
-            DrawCellOnPaper(graphics, *cell, place, LargeNRect);
-            continue;
-        }
-        graphics.gsave();
-        Transform2D placement;
-        placement.translate(FixCoordToPoints(place.x), FixCoordToPoints(place.y));
-        graphics.concatTransform(placement);
-        CellDraw(graphics, *cell, cell->frame.content);
-        graphics.grestore();
+        const NPoint place = {corner.x - area.left, corner.y - area.top};
+        DrawCellOnPaper(graphics, *cell, place, shown);
+        if (showsBrackets)
+            DrawBracketsOnPaper(graphics, *cell, place);
     }
 }

@@ -1,6 +1,5 @@
-// Cells laid out for a picture of them. One shows only its content, at the origin; several stand one below
-// the other as in a notebook, with labels and frames. The cells stay where they are, and live as long as the
-// sheet.
+// Cells laid out for a picture of them: one alone, its content at the origin, or several below one another as
+// in a notebook. The cells stay where they are, and live as long as the sheet.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -14,20 +13,21 @@ struct cellRecord;
 class CellSheet
 {
 public:
-    explicit CellSheet(CellList const& cells);
-    explicit CellSheet(cellRecord& cell);
+    explicit CellSheet(CellList const& cells, bool showsBrackets = false);
+    explicit CellSheet(cellRecord& cell, bool showsBrackets = false);
 
-    // That place comes to stand at the origin.
-    void draw(NGraphics& graphics, NPoint from = {}) const;
+    bool isEmpty() const { return placed.empty(); }
+    // What lies in that area; its corner comes to stand at the origin.
+    void draw(NGraphics& graphics, NRect const& area) const;
 
-    // What the picture shows; it begins at the origin.
-    NRect page = EmptyRect;
-    // In its coordinates: all contents, these with brackets and labels, and the whole cells.
+    // All contents, these with brackets, labels and frames, and the whole cells. Of several cells people mean
+    // by their contents what stands around them, too.
     NRect contents = InvertedNRect, elements = InvertedNRect, cells = InvertedNRect;
     FixCoord baseline = 0; // of the first content, from its top
 
 private:
     void place(cellRecord& cell, NPoint corner);
+    NRect elementsOf(cellRecord const& cell) const;
 
     struct PlacedCell
     {
@@ -35,4 +35,5 @@ private:
         NPoint corner;
     };
     std::vector<PlacedCell> placed;
+    bool const showsBrackets;
 };

@@ -1,38 +1,26 @@
-// Paper in the place of a window: how wide the lines of a copied notebook are, and on which page a cell is.
+// Paper in the place of a window: on which page each cell of a copied notebook is.
 #pragma once
 
-#include "Notebook/Notebook.h"
+#include "Notebook/SheetDisplay.h"
 #include "Notebook/View/PageBreaks.h"
 
-class PaperDisplay final : public NotebookDisplay
+class PaperDisplay final : public SheetDisplay
 {
 public:
-    // The notebook has it as its display until it goes.
-    PaperDisplay(Notebook& notebook, FixCoord width) : notebook(notebook), lineWidth(width)
-    {
-        notebook.display = this;
-    }
-    ~PaperDisplay() { notebook.display = nullptr; }
-    PaperDisplay(PaperDisplay const&) = delete;
-    PaperDisplay& operator=(PaperDisplay const&) = delete;
+    using SheetDisplay::SheetDisplay;
 
     PageBreaks breaks;
-    int drawnPage = 0; // that headers and footers stand on
+    PaperPlace drawn; // the page that headers and footers stand on
 
 private:
-    void invalidate(cellRecord&, NRect const&) override {}
-    void layoutChanged() override {}
-    void selectionChanged() override {}
-    FixCoord width() const override { return lineWidth; }
-    NRect visibleRect(cellRecord const&) const override { return LargeNRect; }
     bool isPaper() const override { return true; }
-    int pageOf(cellRecord const& cell) const override
+    PaperPlace placeOnPaper(cellRecord const& cell) const override
     {
-        return cell.isLinked() ? breaks.pageOf(cell) : drawnPage;
+        PaperPlace place = drawn;
+        if (!cell.isLinked())
+            return place;
+        place.page = breaks.pageOf(cell);
+        place.firstCell = nullptr;
+        return place;
     }
-    MacWindow* window() override { return nullptr; }
-    void update() override {}
-
-    Notebook& notebook;
-    FixCoord const lineWidth;
 };

@@ -22,7 +22,7 @@
 namespace {
 
 // False when the user has stopped it.
-bool drawDocument(NGraphics& graphics, PrintedPages& pages)
+bool drawDocument(NGraphics& graphics, PrintedPages& pages, NRect const& paper)
 {
     const std::vector<PrintedSheet> sheets = pages.sheets();
     const int count = int(sheets.size());
@@ -31,7 +31,7 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages)
     int drawn = 0;
     while (drawn < count && !IsUserInterrupting()) {
         PrintedSheet const& sheet = sheets[std::size_t(drawn++)];
-        graphics.startPage(pages.paper(), drawn);
+        graphics.startPage(paper, drawn);
         pages.draw(graphics, sheet);
         graphics.endPage(drawn);
         const std::array number = {MessageArgument(sheet.page)};
@@ -47,7 +47,7 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages)
 template <class Document>
 std::string documentText(Document& graphics, PrintedPages& pages)
 {
-    if (!drawDocument(graphics, pages))
+    if (!drawDocument(graphics, pages, pages.paper()))
         return {};
     const std::unique_ptr<NData> data = graphics.getStreamData();
     return data ? std::string(data->text()) : std::string();
@@ -63,9 +63,9 @@ std::string postScript(Notebook& notebook, PrintedPages& pages)
     PostScriptDocumentInfo info;
     info.title = titleOf(notebook);
     info.paper = pages.paper();
-    info.isLandscape = GetPageOrientation(notebook.style());
+    info.isLandscape = info.paper.width() > info.paper.height();
     info.pages = int(pages.sheets().size());
-    PostScriptGraphics graphics(notebook.window(), PostScriptOutput::Document, info);
+    PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
     return documentText(graphics, pages);
 }
 
@@ -95,7 +95,7 @@ PrintSettings settingsOf(Notebook& notebook)
     sCellStyle const* const style = notebook.style();
     const NPoint range = GetCellStylePoint(style, CellStyleCommand::PrintingPageRange);
     return {.title = titleOf(notebook),
-            .paper = GetPrinterPaperRect(style),
+            .paper = PaperFor(style),
             .firstPage = pageFromStored(range.x),
             .lastPage = pageFromStored(range.y),
             .copies = GetCellStyleInteger(style, CellStyleCommand::PrintingCopies)};
@@ -122,13 +122,14 @@ std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat fo
     if (!original || pages.pageCount() == 0)
         return {};
     if (format == FileFormat::PDF) {
-        PDFGraphics graphics(notebook.window());
+        PDFGraphics graphics(nullptr);
+        graphics.setTitle(titleOf(notebook));
         return documentText(graphics, pages);
     }
     if (format == FileFormat::EPS)
         return postScript(notebook, pages);
     DumpGraphics graphics;
-    return drawDocument(graphics, pages) ? graphics.takeText() : std::string();
+    return drawDocument(graphics, pages, pages.paper()) ? graphics.takeText() : std::string();
 }
 
 bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path)
@@ -157,7 +158,7 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     PrintedPages pages(notebook, part);
     if (pages.pageCount() == 0)
         return false;
-    const bool isDrawn = drawDocument(*job.begin(), pages);
+    const bool isDrawn = drawDocument(*job.begin(), pages, job.paperAround(pages.paper()));
     if (!isDrawn)
         job.cancel();
     else if (!job.isPrinted())

@@ -5,10 +5,11 @@
 #include "Cells/Layout/PageGeometry.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
+#include "Export/Looks.h"
 #include "Export/PageHeaders.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
@@ -18,16 +19,6 @@
 namespace {
 
 using enum CellStyleCommand;
-
-// The options by which the copy shows as on paper, whatever its window is like.
-sCellStyle* styleForPaper(sCellStyle* style, sCellStyle const* resolved)
-{
-    const double magnification = GetCellStyleDouble(resolved, PrintingOptionsMagnification);
-    style = SetCellStyleBool(style, ShowPageBreaks, true);
-    style = SetCellStylePoint(style, WindowSize, {AutomaticLength, AutomaticLength});
-    return CellStyleWithNoteFont(
-        style, SetNoteFontMagnification(style->font, magnification > 0 ? magnification : 1));
-}
 
 void hideOthers(Notebook& copy, std::vector<int> const& chosen)
 {
@@ -63,23 +54,32 @@ NRect textAreaOf(sCellStyle const* style)
     return {area.left, area.top, area.left + size.x, area.top + size.y};
 }
 
-class PurposeScope
+// The whole notebook, or what is selected inside of a cell.
+LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
 {
-public:
-    explicit PurposeScope(DrawingPurpose purpose) { PushDrawingPurpose(purpose); }
-    ~PurposeScope() { PopDrawingPurpose(); }
-    PurposeScope(PurposeScope const&) = delete;
-    PurposeScope& operator=(PurposeScope const&) = delete;
-};
+    Clipboard piece;
+    const bool isPiece = part == PrintedPart::Selection &&
+                         notebook.selection.type == NoteSelection::Content &&
+                         !notebook.selection.content->range().isCaret();
+    return CopyNotebook(isPiece && CopySelection(notebook, piece) ? piece.notebook() : notebook);
+}
 
 }
 
-PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(CopyNotebook(notebook))
+NRect PaperFor(sCellStyle const* notebookStyle)
+{
+    NRect paper = GetNotebookPaperRect(notebookStyle);
+    if (GetCellStyleBool(notebookStyle, PrintingOptionsPrintRegistrationMarks))
+        paper.unionWith(GetPrinterPaperRect(notebookStyle));
+    return paper;
+}
+
+PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(copyOf(notebook, part))
 {
     if (!copy)
         return;
-    copy->setOwnStyle(styleForPaper(copy->ownStyle(), copy->style()));
-    if (part == PrintedPart::Selection)
+    LookAsOnPaper(*copy);
+    if (part == PrintedPart::Selection && copy->cells.size() == notebook.cells.size())
         hideOthers(*copy, placesOfSelected(notebook));
     sCellStyle const* const style = copy->style();
     textArea = textAreaOf(style);
@@ -106,9 +106,18 @@ bool PrintedPages::layOut()
     if (!layOutCells())
         return false;
     display->breaks = PageBreaks(*copy, *copy->cells.last(), textArea.height());
+    display->drawn.pages = lastPage();
     // What shows page numbers has them only now. The pages stay as they are.
     copy->updateCounterReaders();
     return layOutCells();
+}
+
+int PrintedPages::lastPage() const
+{
+    cellRecord const* last = copy->cells.last();
+    while (last && last->isHidden)
+        last = last->node.previous;
+    return last ? display->breaks.pageOf(*last) : 0;
 }
 
 void PrintedPages::divide()
@@ -158,8 +167,8 @@ std::vector<PrintedSheet> PrintedPages::sheets() const
         const int page = number == AutomaticLength ? otherwise : number / FixCoordsPerPoint - firstNumber + 1;
         return std::clamp(page, 1, pageCount());
     };
-    const int last = pageFor(range.y, pageCount());
-    for (int page = pageFor(range.x, 1); page <= last; ++page)
+    const auto [first, last] = std::minmax({pageFor(range.x, 1), pageFor(range.y, pageCount())});
+    for (int page = first; page <= last; ++page)
         for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
             sheets.push_back({page, column});
     return sheets;
@@ -167,7 +176,7 @@ std::vector<PrintedSheet> PrintedPages::sheets() const
 
 NRect PrintedPages::paper() const
 {
-    return copy ? GetPrinterPaperRect(copy->style()) : EmptyRect;
+    return copy ? PaperFor(copy->style()) : EmptyRect;
 }
 
 void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const
@@ -194,8 +203,11 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
 void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
 {
     const PortScope port(graphics);
-    const PurposeScope purpose(DrawingPurpose::PrintedPage);
-    display->drawnPage = sheet.page;
+    const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
+    Page const& page = pages[std::size_t(sheet.page) - 1];
+    display->drawn.page = sheet.page;
+    display->drawn.column = sheet.column + 1;
+    display->drawn.firstCell = page.empty() ? nullptr : page.front().cell;
     drawPieces(graphics, sheet);
     DrawPageHeaders(graphics, *copy, sheet.page, textArea);
     if (copy->isOn(PrintingOptionsPrintRegistrationMarks))

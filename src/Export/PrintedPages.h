@@ -11,6 +11,7 @@
 #include <vector>
 
 class NGraphics;
+struct sCellStyle;
 
 enum class PrintedPart
 {
@@ -23,6 +24,9 @@ struct PrintedSheet
     int page = 1;   // counted from 1
     int column = 0; // of those side by side, on which a wide page comes
 };
+
+// The smallest that holds the notebook's own pages, with room for what is printed beside them.
+NRect PaperFor(sCellStyle const* notebookStyle);
 
 class PrintedPages
 {
@@ -50,6 +54,7 @@ private:
     bool layOut();
     void divide();
     int columnsOf(Page const& page) const;
+    int lastPage() const;
     void drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const;
 
     LiveOwner<Notebook> const copy;

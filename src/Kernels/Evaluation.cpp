@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Foundation/Everlasting.h"
 #include "Kernels/Conversions/ConversionPackets.h"
+#include "Kernels/Conversions/Converters.h"
 #include "Kernels/Debugger/Debugger.h"
 #include "Kernels/Debugger/DebuggerCommands.h"
 #include "Kernels/Debugger/DebuggerPackets.h"
@@ -203,6 +204,7 @@ void InitEvaluation()
     InitFilePackets();
     InitSpellingPackets();
     InitConversionPackets();
+    InitConverters();
     InitInstallPackets();
     InitSettingPackets();
     InitSoundPackets();

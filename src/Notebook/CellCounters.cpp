@@ -169,14 +169,28 @@ Changes changesBeforeContent(cellRecord& cell)
 
 CounterWalk* innermostWalk = nullptr;
 
+PaperPlace placeOnPaper(cellRecord const& cell)
+{
+    NotebookDisplay const* const display = cell.notebook().display;
+    return display ? display->placeOnPaper(cell) : PaperPlace();
+}
+
+// In a window, pages are what its page breaks divide.
 int pageOf(cellRecord& cell)
 {
     Notebook& notebook = cell.notebook();
-    const int page = notebook.display ? notebook.display->pageOf(cell) : 0;
+    const int page = placeOnPaper(cell).page;
     if (page == 0 && !cell.isLinked())
         return 0;
     return (page > 0 ? page - 1 : notebook.cells.pageBreaksBefore(cell)) +
            GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingStartingPageNumber);
+}
+
+int lastPage(cellRecord& cell)
+{
+    const PaperPlace place = placeOnPaper(cell);
+    cellRecord* const last = cell.notebook().cells.last();
+    return place.page > 0 ? pageOf(cell) + place.pages - place.page : last ? pageOf(*last) : 0;
 }
 
 }
@@ -212,8 +226,15 @@ int CellCounterValue(cellRecord& cell, std::string_view name)
     cellRecord& outermost = OutermostCell(cell);
     if (name == "Page")
         return pageOf(outermost);
-    if (!outermost.isLinked())
-        return 0;
+    if (name == "LastPage")
+        return lastPage(outermost);
+    if (name == "HorizontalPage")
+        return std::max(placeOnPaper(outermost).column, 1);
+    // What stands at the edge of a page counts with its first cell.
+    if (!outermost.isLinked()) {
+        cellRecord* const first = placeOnPaper(outermost).firstCell;
+        return first ? CellCounterValue(*first, name) : 0;
+    }
     CounterWalk* const walk = CounterWalk::in(cell);
     const Changes changes = walk              ? walk->here()
                             : cell.isInline() ? changesBeforeContent(cell)

@@ -387,12 +387,12 @@ private:
     struct Rest
     {
         explicit Rest(cellRecord const& cell)
-            : styleName(cell.styleName), style(cell.cellStyle), label(cell.label), tags(cell.tags)
+            : styleName(cell.styleName), style(cell.ownStyle()), label(cell.label), tags(cell.tags)
         {}
         void giveTo(cellRecord& cell) const
         {
             cell.styleName = styleName;
-            cell.cellStyle = style;
+            cell.ownStyle() = style;
             cell.label = label;
             cell.tags = tags;
             CellChanged(cell, CellChange::Options);

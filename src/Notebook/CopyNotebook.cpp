@@ -28,22 +28,24 @@ bool isWholeGroupCopied(cellRecord& head, Copies const& copies)
     return true;
 }
 
-// It is as trusted as the original, also when that has closed.
-void becomeCopyOf(Notebook const& original, Notebook& copy)
+}
+
+void BecomeCopyOf(Notebook const& original, Notebook& copy)
 {
     copy.isCopy = true;
     copy.origin = original.origin;
     if (copy.origin.notebook == 0)
         copy.origin.notebook = original.number;
-}
-
+    if (copy.getStyleDefinitions() != original.getStyleDefinitions())
+        copy.setStyleDefinitions(original.getStyleDefinitions());
+    copy.setOwnStyle(original.ownStyle());
 }
 
 void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
 {
     if (originals.empty())
         return;
-    becomeCopyOf(originals.front()->notebook(), notebook);
+    BecomeCopyOf(originals.front()->notebook(), notebook);
     Copies copies;
     for (cellRecord* const original : originals) {
         cellRecord& copy = notebook.cells.insertBehind(DuplicateCell(*original, notebook));
@@ -63,12 +65,10 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
     if (!original)
         return nullptr;
     LiveOwner<Notebook> copy = LiveOwner<Notebook>::make();
-    becomeCopyOf(*original, *copy);
+    BecomeCopyOf(*original, *copy);
     copy->name = original->name;
     copy->filePath = original->filePath;
     copy->fileKind = original->fileKind;
-    copy->setStyleDefinitions(original->getStyleDefinitions());
-    copy->setOwnStyle(original->ownStyle());
     for (const NMenuCommand option : NotebookVariables::Options)
         if (const ExprRef value = original->variables().option(option))
             copy->variables().setOption(option, value.get());

@@ -6,8 +6,11 @@
 
 #include <vector>
 
+// It looks as the original and is as trusted, also when that has closed, and nothing in it acts.
+void BecomeCopyOf(Notebook const& original, Notebook& copy);
+
 // Behind the cells that the notebook has, in their order, with the groups that are among them. From then on
-// it is a copy itself: as trusted as the original, and nothing in it acts.
+// it is a copy itself.
 void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook);
 
 // Without a window, and with the values that the original shows. Null when the original

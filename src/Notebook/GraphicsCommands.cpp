@@ -98,7 +98,7 @@ bool setPlotRange(Notebook& notebook, MenuCommandRecord const& record)
 bool insertNewGraphic(Notebook& notebook)
 {
     ExprObject const* const graphic =
-        GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::DefaultNewGraphics);
+        GetCellStyleExpr(notebook.style(), CellStyleCommand::DefaultNewGraphics);
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit) || !SelectContentForTemplate(notebook))
         return false;
     const bool isInserted = EditCell(

@@ -17,6 +17,15 @@ class MacWindow;
 class NotebookVariables;
 class UndoHistory;
 
+// Where something comes on paper.
+struct PaperPlace
+{
+    int page = 0;                    // on which a cell ends, counted from 1; 0 without paper
+    int pages = 0;                   // all that there are
+    int column = 0;                  // of pages side by side, counted from 1
+    cellRecord* firstCell = nullptr; // on that page
+};
+
 // Who shows a notebook.
 class NotebookDisplay
 {
@@ -35,8 +44,7 @@ public:
     virtual FixCoord width() const = 0;
     virtual NRect visibleRect(cellRecord const& cell) const = 0;
     virtual bool isPaper() const { return false; }
-    // On paper, the page on which the cell ends, counted from 1.
-    virtual int pageOf(cellRecord const&) const { return 0; }
+    virtual PaperPlace placeOnPaper(cellRecord const&) const { return {}; }
     virtual MacWindow* window() = 0;
     // Lays out what shows, and has the rest drawn anew. It runs by itself, once in a turn of the loop; for
     // whoever needs it now.

@@ -42,8 +42,7 @@ bool areCellsProtected(Notebook& notebook, SelectionChange change)
     // For several cells only the notebook is asked.
     if (cellRecord* const only = notebook.selection.theCell;
         change == SelectionChange::Edit && notebook.selection.type == NoteSelection::Cell) {
-        CellFullFormQuery(*only);
-        return isOff(only->effectiveStyle, option);
+        return isOff(only->style(), option);
     }
     return change == SelectionChange::Delete &&
            std::ranges::any_of(SelectedCells(notebook), [&](cellRecord* cell) {

@@ -138,13 +138,26 @@ std::string EmbeddedPostScriptComment(std::string_view text, std::string_view wo
     return found;
 }
 
+// Before the two stand their places and lengths.
+constexpr std::string_view BinaryMark = "\xC5\xD0\xD3\xC6";
+constexpr std::size_t HeadSize = 30;
+
+std::string WriteEPSFile(std::string_view postScript, std::string_view tiffPreview)
+{
+    std::string file(BinaryMark);
+    for (const std::size_t number : {HeadSize, postScript.size(), std::size_t(0), std::size_t(0),
+                                     HeadSize + postScript.size(), tiffPreview.size()})
+        for (int shift = 0; shift < 32; shift += 8)
+            file += char(number >> shift & 0xFF);
+    file += "\xFF\xFF"; // no checksum
+    return file.append(postScript).append(tiffPreview);
+}
+
 std::optional<EPSFile> ReadEPSFile(std::string_view bytes)
 {
-    constexpr std::string_view binaryMark = "\xC5\xD0\xD3\xC6";
-    constexpr std::size_t headSize = 30;
     EPSFile file;
     std::string_view program = bytes;
-    if (bytes.starts_with(binaryMark)) {
+    if (bytes.starts_with(BinaryMark)) {
         const auto section = [&](std::size_t place) -> std::string_view {
             const auto number = [&](std::size_t at) {
                 std::size_t value = 0;
@@ -156,7 +169,7 @@ std::optional<EPSFile> ReadEPSFile(std::string_view bytes)
             return start <= bytes.size() && length <= bytes.size() - start ? bytes.substr(start, length)
                                                                            : std::string_view();
         };
-        if (bytes.size() < headSize || (program = section(4)).empty())
+        if (bytes.size() < HeadSize || (program = section(4)).empty())
             return {};
         file.tiffPreview = section(20);
     }

@@ -36,3 +36,4 @@ struct EPSFile
 };
 // Nothing when it is damaged.
 std::optional<EPSFile> ReadEPSFile(std::string_view bytes);
+std::string WriteEPSFile(std::string_view postScript, std::string_view tiffPreview);

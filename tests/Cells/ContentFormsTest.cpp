@@ -2,12 +2,12 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Cells/CellOperations.h"
+#include "Export/ExportForms.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Files/TextFiles.h"
 #include "Foundation/NString.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>

@@ -2,8 +2,11 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -18,14 +21,22 @@ std::string shownIn(cellRecord& cell)
     return NString(text).toUTF8();
 }
 
-bool showsInTheEnd(cellRecord& cell, std::string_view text)
+bool isSoInTheEnd(cellRecord& cell, std::function<bool()> const& isSo)
 {
     return test::serveUntil([&] {
         AnswerQuestions();
         ProcessAutoUpdates();
-        ValidateCell(cell);
-        return shownIn(cell) == text;
+        {
+            const NoLoopScope drawing;
+            LayoutCell(cell);
+        }
+        return isSo();
     });
+}
+
+bool showsInTheEnd(cellRecord& cell, std::string_view text)
+{
+    return isSoInTheEnd(cell, [&] { return shownIn(cell) == text; });
 }
 
 TEST(DynamicValues, FollowWhatIsEvaluated)
@@ -38,6 +49,23 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
     EXPECT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
     test::makeEvaluated(R"(Cell[BoxData["followed=5"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(cell, "25")) << shownIn(cell);
+}
+
+// Also where the cell was first laid out while nobody may wait for a kernel.
+TEST(DynamicValues, FollowInOptionsOfCells)
+{
+    test::connectKernels();
+    const auto shown = test::makeNotebook(R"(Cell["Text", "Text", FontSize -> Dynamic[letterSize]])");
+    cellRecord& cell = *shown->cells.first();
+    {
+        const NoLoopScope drawing;
+        LayoutCell(cell);
+    }
+    for (const int size : {24, 36}) {
+        test::makeEvaluated(R"(Cell[BoxData["letterSize=)" + std::to_string(size) + R"("], "Input"])");
+        EXPECT_TRUE(isSoInTheEnd(cell, [&] { return GetNoteFontSize(cell.style()->font) == size; }))
+            << GetNoteFontSize(cell.style()->font);
+    }
 }
 
 }

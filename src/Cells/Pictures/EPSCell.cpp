@@ -29,17 +29,6 @@ bool runsByItself(ExprObject const& expression)
                                [&](char const* name) { return expression.containsSymbolNamed(name); });
 }
 
-CellHandle cellInComments(std::string_view text, Notebook& notebook)
-{
-    const std::string comment = EmbeddedPostScriptComment(text, "QuorvellineCell");
-    const ExprRef expression = comment.empty() ? nullptr : ParseStringToExpr(comment);
-    if (!expression || !expression->hasHead("Cell") || runsByItself(*expression))
-        return nullptr;
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    expression->putToLink(link.get());
-    return ReadCellFromExpression(link.get(), notebook);
-}
-
 // What a file shows where no PostScript can be run is kept with the cell.
 void keepPreview(cellRecord& cell, std::string_view tiff)
 {
@@ -57,12 +46,23 @@ void keepPreview(cellRecord& cell, std::string_view tiff)
 
 }
 
+CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
+{
+    const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
+    if (!expression || !expression->hasHead("Cell") || runsByItself(*expression))
+        return nullptr;
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    expression->putToLink(link.get());
+    return ReadCellFromExpression(link.get(), notebook);
+}
+
 CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
 {
     std::optional<EPSFile> file = ReadEPSFile(bytes);
     if (!file || file->postScript.empty())
         return nullptr;
-    if (CellHandle cell = cellInComments(file->postScript, notebook))
+    if (CellHandle cell =
+            ReadCarriedCell(EmbeddedPostScriptComment(file->postScript, CarriedCellName), notebook))
         return cell;
     if (IsPlotText(file->postScript)) {
         StripType1Fonts(file->postScript);

@@ -65,8 +65,10 @@ void PDFGraphics::startPage(NRect const& page, int index)
     const bool isFirst = !document;
     if (isFirst) {
         document = std::make_unique<Document>(printer);
-        if (document->writer && getWindow())
-            document->writer->setTitle(QString::fromStdString(getWindow()->getTitle().toUTF8()));
+        if (title.empty() && getWindow())
+            title = getWindow()->getTitle().toUTF8();
+        if (document->writer)
+            document->writer->setTitle(QString::fromStdString(title));
     }
     const QSizeF size(FixCoordToPoints(page.width()), FixCoordToPoints(page.height()));
     if (document->writer)

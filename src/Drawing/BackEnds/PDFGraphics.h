@@ -17,6 +17,9 @@ public:
     explicit PDFGraphics(QPagedPaintDevice& printer);
     ~PDFGraphics() override;
 
+    // Of the document, in the place of its window's.
+    void setTitle(std::string newTitle) { title = std::move(newTitle); }
+
     ColorMode colorMode(bool opacity, bool vertexColors) override;
 
     void startPage(NRect const& page, int index) override;
@@ -42,5 +45,5 @@ private:
 
     QPagedPaintDevice* const printer = nullptr;
     std::unique_ptr<Document> document;
-    std::string program;
+    std::string program, title;
 };

@@ -2,6 +2,10 @@
 
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/Fonts/MacBaseFont.h"
+#include "Drawing/Fonts/MeasuredFont.h"
+#include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/NGPath.h"
 #include "Foundation/NPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -93,6 +97,7 @@ void PostScriptGraphics::endDocument(int pages)
 {
     if (kind == PostScriptOutput::Document) {
         fonts.endDocument(output, resourceText(TextResource::KernelPostScriptDefinitionsTrailer));
+        letters.define(setup);
         std::string document = output.take();
         document.insert(setupPlace, "%%BeginSetup\n" + setup.take() + "%%EndSetup\n");
         output.put(document);
@@ -105,8 +110,10 @@ void PostScriptGraphics::startPage(NRect const& page, int index)
     ConversionGraphics::startPage(page, index);
     if (kind == PostScriptOutput::Document)
         fonts.beginPage(output, page, index);
-    else
+    else {
         output.put(resourceText(TextResource::FrontEndPostScriptDefinitions));
+        setupPlace = output.view().size();
+    }
     const double unit = 1.0 / FixCoordsPerPoint;
     output.put(unit, ' ', -unit, " scale 0 ", -page.height(), " translate\n");
     if (kind == PostScriptOutput::ShiftedFragment)
@@ -119,9 +126,15 @@ void PostScriptGraphics::startPage(NRect const& page, int index)
 void PostScriptGraphics::endPage(int index)
 {
     closeClip();
-    if (kind == PostScriptOutput::Document)
+    if (kind == PostScriptOutput::Document) {
         fonts.endPage(output);
-    else if (kind == PostScriptOutput::Picture)
+    } else {
+        DocumentText definitions;
+        letters.define(definitions);
+        std::string drawing = output.take();
+        output.put(drawing.insert(setupPlace, definitions.view()));
+    }
+    if (kind == PostScriptOutput::Picture)
         wrapPicture();
     ConversionGraphics::endPage(index);
 }
@@ -359,11 +372,9 @@ void PostScriptGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
     output.put("\npop P\n");
 }
 
-void PostScriptGraphics::selectFont(sNoteFont* font)
+void PostScriptGraphics::selectFont(int size, std::string const& name)
 {
-    const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
-    const std::string selection = std::to_string(size) + " /" +
-                                  fonts.useFont(kind == PostScriptOutput::Document ? setup : output, font);
+    const std::string selection = std::to_string(size) + " /" + name;
     if (selection == selectedFont)
         return;
     output.put(selection, " Qsf\n");
@@ -386,12 +397,12 @@ bool isInEveryFont(char16_t character)
 
 }
 
-// Stretches that the reader's font is sure to have are shown as text; all else is drawn as outlines.
+// Stretches that the reader's font is sure to have are shown in that; all else in fonts that go along.
 void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
     sNoteFont* const font = getState()->getFont();
     if (!hasTextCharacters(font) || !fonts.hasFont(font))
-        return NGraphics::drawText_(characters, point);
+        return showLetters(characters, point);
     if (drawSpacedText(characters, point) || !beginText(characters, point))
         return;
     NPoint position = point;
@@ -403,7 +414,7 @@ void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const&
         if (isText)
             showText(FontEncoding::named("MacintoshRoman").encode(stretch), position);
         else
-            NGraphics::drawText_(stretch, position);
+            showLetters(stretch, position);
         position = textAdvance(stretch, position);
     }
 }
@@ -412,15 +423,78 @@ void PostScriptGraphics::showText(std::string const& codes, NPoint const& point)
 {
     updateState();
     const Transform2D placement = textPlacement(point);
+    sNoteFont* const font = getState()->getFont();
+    const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
+    const std::string name = fonts.useFont(kind == PostScriptOutput::Document ? setup : output, font);
     if (!placement.hasLinearPart()) {
-        selectFont(getState()->getFont());
+        selectFont(size, name);
         output.put(pageUnits(placement.tx), ' ', pageUnits(placement.ty), " m (", escapedForString(codes),
                    ") N\n");
         return;
     }
     output.put("p\n");
     putTransform(placement);
-    selectFont(getState()->getFont());
+    selectFont(size, name);
     output.put("0 0 m (", escapedForString(codes), ") N P\n");
+    selectedFont.clear();
+}
+
+void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint const& point)
+{
+    if (!beginText(characters, point))
+        return;
+    updateState();
+    const Transform2D placement = textPlacement(point);
+    const bool isTurned = placement.hasLinearPart();
+    if (isTurned) {
+        output.put("p\n");
+        putTransform(placement);
+        selectedFont.clear();
+    }
+    const FloatPoint start = isTurned ? FloatPoint{} : FloatPoint{placement.tx, placement.ty};
+    // Letters of one font that follow one another are one string, with the way from each to the next.
+    std::string codes, ways;
+    int runFont = 0, runSize = 0;
+    FixCoord x = 0, runStart = 0, last = 0;
+    const auto endRun = [&] {
+        if (codes.empty())
+            return;
+        selectFont(runSize, LetterFonts::nameOf(runFont));
+        output.put(std::round(100 * pageUnits(start.x) + 100 * runStart) / 100, ' ',
+                   std::round(100 * pageUnits(start.y)) / 100, " m (", escapedForString(codes));
+        if (codes.size() > 1)
+            output.put(")[", ways, "0]xshow\n");
+        else
+            output.put(") N\n");
+        codes.clear();
+        ways.clear();
+    };
+    MeasuredFont& font = MeasurementsOf(getState()->getFont());
+    ForEachCharacter(characters, [&](char32_t character, int) {
+        const CharacterGlyph glyph = font.glyph(character);
+        MacBaseFont& face = font.component(glyph.component);
+        const FixCoord advance = font.advance(character) + ExtraGlyphSpacing;
+        const FERef<NGConcretePath> outline = face.outline(glyph.code);
+        if (outline && !outline->isEmpty()) {
+            const LetterFonts::Letter letter =
+                letters.find(face.postScriptName(), character, *outline, FixCoordToPoints(face.size()),
+                             FixCoordToPoints(font.advance(character)));
+            if (letter.font != runFont || face.size() != runSize)
+                endRun();
+            if (codes.empty())
+                runStart = x;
+            else
+                ways += std::to_string(x - last) + ' ';
+            codes += letter.code;
+            runFont = letter.font;
+            runSize = face.size();
+            last = x;
+        }
+        x += advance;
+    });
+    endRun();
+    if (!isTurned)
+        return;
+    output.put("P\n");
     selectedFont.clear();
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/PostScript/LetterFonts.h"
 #include "Drawing/PostScript/PSResourceManager.h"
 
 enum class PostScriptOutput : uint8_t
@@ -51,15 +52,17 @@ private:
     void updatePen(unsigned changes);
     void putColor(TypedColor const& color);
     void putTransform(Transform2D const& transform);
-    void selectFont(sNoteFont* font);
+    void selectFont(int size, std::string const& name);
     void closeClip();
     void showText(std::string const& codes, NPoint const& point);
+    void showLetters(std::u16string_view characters, NPoint const& point);
     void wrapPicture();
 
     PostScriptOutput kind;
     PSResourceManager fonts;
     // The fonts of a document stand in front of its pages: each page must show its text without the others.
     DocumentText setup;
+    LetterFonts letters;
     std::size_t setupPlace = 0;
     bool hasSmoothShading = false;
     bool isClipOpen = false;

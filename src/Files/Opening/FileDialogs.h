@@ -1,8 +1,8 @@
 // The dialogs in which notebooks, texts and pictures are chosen. They begin in the folder of the last one.
 #pragma once
 
+#include "Export/ExportForms.h"
 #include "Files/Opening/FileFilters.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 
 enum class FileUse
 {

@@ -6,9 +6,9 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Drawing/Fonts/MeasuredFont.h"
+#include "Export/DrawnCells.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellList.h"
-#include "Notebook/Clipboard/ClipboardPictures.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 

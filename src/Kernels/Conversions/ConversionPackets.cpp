@@ -7,19 +7,20 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/Fonts/MeasuredFont.h"
-#include "Drawing/PostScript/PostScriptConverter.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Export/ExportForms.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/Text/CompressedData.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NData.h"
-#include "Images/BitmapText.h"
-#include "Images/ImageFiles.h"
+#include "Images/NBitmap.h"
+#include "Images/RasterData.h"
 #include "Kernels/Conversions/ConvertedCells.h"
+#include "Kernels/Conversions/Converters.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/PacketCall.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Options/CellStyle.h"
 #include "Options/PacketNumbers.h"
@@ -37,134 +38,6 @@ double inPoints(FixCoord length)
     return double(length) / FixCoordsPerPoint;
 }
 
-// Forms. Each gives bytes, none when it can't be made.
-
-template <ClipboardFormat format>
-std::string clipboardForm(ConvertedCells& cells)
-{
-    const std::optional<RenderedForm> form = RenderForm(cells.content, format);
-    return form ? form->data : std::string();
-}
-
-std::string postScript(ConvertedCells& cells)
-{
-    return ConvertPDFToEPS(cells.drawDocument(FileFormat::PDF));
-}
-
-std::string pdf(ConvertedCells& cells)
-{
-    return cells.drawDocument(FileFormat::PDF);
-}
-
-std::string svg(ConvertedCells& cells)
-{
-    return cells.drawDocument(FileFormat::SVG);
-}
-
-std::string bitmapText(ConvertedCells& cells)
-{
-    constexpr int lineWidth = 60;
-    const FERef<NBitmap> bitmap = cells.draw();
-    return bitmap ? std::string(BitmapToText(bitmap.get(), lineWidth, false)->text()) : std::string();
-}
-
-template <bool isGray>
-std::string pixmap(ConvertedCells& cells)
-{
-    const FERef<NBitmap> bitmap = cells.draw();
-    return bitmap ? PortablePixmap(*bitmap, isGray) : std::string();
-}
-
-std::string gif(ConvertedCells& cells)
-{
-    const FERef<NBitmap> bitmap = cells.draw();
-    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), FileFormat::GIF);
-    return data ? std::string(data->text()) : std::string();
-}
-
-constexpr struct Form
-{
-    std::string_view name;
-    std::string (*make)(ConvertedCells&);
-    enum Kind
-    {
-        Data,
-        GraphicsData, // wrapped as such in long answers
-        Characters
-    } kind = Data;
-    bool goesToFiles = false;
-} Forms[] = {
-    {"PostScript", postScript, Form::GraphicsData},
-    {"PostScript2", postScript, Form::GraphicsData},
-    {"SVG", svg, Form::Data, true},
-    {"Bitmap", bitmapText, Form::GraphicsData},
-    {"QGF", bitmapText},
-    {"PPM", pixmap<false>, Form::Data, true},
-    {"PGM", pixmap<true>, Form::Data, true},
-    {"GIF", gif, Form::Data, true},
-    {"NotebookString", clipboardForm<ClipboardFormat::NotebookExpression>},
-    {"PDF", pdf, Form::Data, true},
-    {"RTF", clipboardForm<ClipboardFormat::RTF>, Form::Data, true},
-    {"InputForm", clipboardForm<ClipboardFormat::InputText>, Form::Characters},
-    {"InputText", clipboardForm<ClipboardFormat::InputText>, Form::Characters},
-    {"PlainText", clipboardForm<ClipboardFormat::PlainText>, Form::Characters},
-    {"DefaultText", clipboardForm<ClipboardFormat::Text>, Form::Characters},
-};
-
-Form const& formNamed(std::string_view name)
-{
-    auto const* const form = std::ranges::find(Forms, name, &Form::name);
-    if (form == std::end(Forms))
-        throw NothingThere();
-    return *form;
-}
-
-// Options.
-
-// {{left, right}, {one end, the other end}}, in points.
-std::optional<NRect> boundsOf(ExprObject const& value)
-{
-    if (!value.isListOf(2) || !value.part(1)->isListOf(2) || !value.part(2)->isListOf(2))
-        return std::nullopt;
-    const auto length = [&](int row, int column) {
-        const double points = value.part(row)->partReal(column);
-        return std::isnan(points)
-                   ? FixCoord(0)
-                   : FixCoord(std::clamp(points, -CoordinateLimit, CoordinateLimit) * FixCoordsPerPoint);
-    };
-    return NRect{length(1, 1), std::min(length(2, 1), length(2, 2)), length(1, 2),
-                 std::max(length(2, 1), length(2, 2))};
-}
-
-template <class Value, std::size_t Count>
-Value named(ExprObject const* word, std::pair<std::string_view, Value> const (&names)[Count], Value otherwise)
-{
-    const std::string_view text = word && word->text() ? word->text() : "";
-    for (auto const& [name, value] : names)
-        if (name == WithoutFrontEndContext(text))
-            return value;
-    return otherwise;
-}
-
-void readOptions(PacketCall const& call, ConversionOptions& options)
-{
-    options.isVerbose = call.option("Verbose", options.isVerbose);
-    options.hasAlpha = call.option("AlphaChannel", false);
-    options.isCompressed = call.option("DataCompression", false);
-    options.isRotated = call.option("ImageRotated", false);
-    options.colors = named<PixelColors>(
-        call.option("ColorSpace"),
-        {{"Hue", PixelColors::Hue}, {"CMYKColor", PixelColors::CMYK}, {"GrayLevel", PixelColors::Gray}},
-        PixelColors::RGB);
-    ExprObject const* const bounds = call.option("Bounds");
-    options.area = named<ConversionOptions::Area>(bounds,
-                                                  {{"CellBoundingBox", ConversionOptions::Cells},
-                                                   {"CellElementsBoundingBox", ConversionOptions::Elements}},
-                                                  ConversionOptions::Contents);
-    if (bounds)
-        options.bounds = boundsOf(*bounds);
-}
-
 // Answers.
 
 ExprRef corners(NRect const& area)
@@ -179,27 +52,36 @@ ExprRef sides(NRect const& area)
                         MakeListExpr({inPoints(area.top), inPoints(area.bottom)}));
 }
 
-ExprRef measures(ConvertedCells& cells)
+// With what is drawn there, unless only the layout matters.
+ExprRef measures(ConvertedCells& cells, bool isDrawn = true)
 {
-    CellSheet const& sheet = cells.sheet();
+    DrawnCells const& drawn = cells.drawn();
+    CellSheet const& sheet = drawn.measures();
+    const DrawnCells::Ink ink = isDrawn ? drawn.ink() : DrawnCells::Ink();
+    NRect shrunk = sheet.contents;
+    if (!ink.bounds.isEmpty())
+        shrunk.unionWith(ink.bounds);
     std::vector<ExprRef> rules = {SymbolRuleExpr("Baseline", MakeRealExpr(inPoints(sheet.baseline)))};
+    if (isDrawn)
+        rules.push_back(NamedValueExpr(
+            "Regions", ink.regions.size() == 1 ? ink.regions.front() : MakeListExpr(std::span(ink.regions))));
     const std::pair<char const*, NRect> areas[] = {{"CellBoundingBox", sheet.cells},
                                                    {"CellElementsBoundingBox", sheet.elements},
                                                    {"ContentsBoundingBox", sheet.contents},
-                                                   {"ShrinkWrapBoundingBox", sheet.contents}};
+                                                   {"ShrinkWrapBoundingBox", shrunk}};
     for (auto const& [name, area] : areas)
         if (!area.isEmpty())
             rules.push_back(SymbolRuleExpr(name, sides(area)));
-    rules.push_back(NamedValueExpr("OutputBoundingBox", sides(cells.area())));
+    rules.push_back(NamedValueExpr("OutputBoundingBox", sides(drawn.area())));
     return MakeListExpr(std::span(rules));
 }
 
 ExprRef answer(ConvertedCells& cells, ExprRef data)
 {
-    if (cells.options.isVerbose)
+    if (cells.isVerbose)
         return MakeListExpr(std::move(data), measures(cells));
-    return MakeListExpr(std::move(data), corners(cells.area()),
-                        MakeRealExpr(inPoints(cells.sheet().baseline)));
+    return MakeListExpr(std::move(data), corners(cells.drawn().area()),
+                        MakeRealExpr(inPoints(cells.drawn().measures().baseline)));
 }
 
 // The file is there as a whole, or as it was.
@@ -209,99 +91,232 @@ void writeFile(std::string const& path, std::string_view data)
         throw NothingThere();
 }
 
-ExprRef convert(ConvertedCells& cells, Form const& form, std::string const& path, bool isGraphicsData)
+// Forms that are bytes.
+
+enum class AnswerKind
 {
-    const std::string data = form.make(cells);
+    Data,
+    GraphicsData, // wrapped as such where all is told
+    Characters
+};
+constexpr struct KernelForm
+{
+    std::string_view name;
+    AnswerKind kind = AnswerKind::Data;
+    bool goesToFiles = false;
+} KernelForms[] = {
+    {"PostScript", AnswerKind::GraphicsData},
+    {"PostScript2", AnswerKind::GraphicsData},
+    {"Bitmap", AnswerKind::GraphicsData},
+    {"QGF", AnswerKind::GraphicsData},
+    {"InputForm"},
+    {"NotebookString"},
+    {"SVG", AnswerKind::Data, true},
+    {"PDF", AnswerKind::Data, true},
+    {"RTF", AnswerKind::Data, true},
+    {"GIF", AnswerKind::Data, true},
+    {"PPM", AnswerKind::Data, true},
+    {"PGM", AnswerKind::Data, true},
+    {"InputText", AnswerKind::Characters},
+    {"PlainText", AnswerKind::Characters},
+    {"DefaultText", AnswerKind::Characters},
+};
+
+KernelForm const& formNamed(std::string_view name)
+{
+    auto const* const form = std::ranges::find(KernelForms, name, &KernelForm::name);
+    if (form == std::end(KernelForms))
+        throw NothingThere();
+    return *form;
+}
+
+bool isPostScript(KernelForm const& form)
+{
+    return form.name.starts_with("PostScript");
+}
+
+// Where all is told, PostScript is a picture that stands alone.
+std::string bytesOf(ConvertedCells& cells, KernelForm const& kernelForm)
+{
+    ExportForm const& form = *FindExportForm(kernelForm.name);
+    if (form.write)
+        return form.write(cells.content);
+    return cells.isVerbose && isPostScript(kernelForm)
+               ? cells.drawn().writtenBy(PostScriptGraphics(nullptr, PostScriptOutput::Picture))
+               : form.draw(cells.drawn());
+}
+
+ExprRef convert(ConvertedCells& cells, KernelForm const& form, std::string const& path, bool isWrapped)
+{
+    const std::string data = bytesOf(cells, form);
     if (data.empty())
         throw NothingThere();
     if (!path.empty()) {
         writeFile(path, data);
         return answer(cells, TextExpr(path));
     }
-    ExprRef given = form.kind == Form::Characters ? TextExpr(data) : BytesExpr(data);
-    if (isGraphicsData)
-        given = MakeFunctionExpr(
-            "GraphicsData", MakeStringExpr(form.name.starts_with("PostScript") ? "PostScript" : "Bitmap"),
-            std::move(given));
+    ExprRef given = form.kind == AnswerKind::Characters ? TextExpr(data) : BytesExpr(data);
+    if (isWrapped && form.kind == AnswerKind::GraphicsData)
+        given = MakeFunctionExpr("GraphicsData", MakeStringExpr(isPostScript(form) ? "PostScript" : "Bitmap"),
+                                 std::move(given));
     return answer(cells, std::move(given));
 }
 
-template <bool isBitmap, bool isVerbose>
-void convertTo(PacketCall& call)
+// A picture for each line of the one cell.
+ExprRef convertLines(ConvertedCells& cells, KernelForm const& form)
+{
+    DrawnCells& drawn = cells.drawn();
+    const NRect all = drawn.measures().contents;
+    const std::vector<FixCoord> places = cells.content.cells().size() == 1
+                                             ? CellScope(drawn.firstCell()).shown().pageBreaks()
+                                             : std::vector<FixCoord>();
+    const std::size_t lines = places.empty() ? 0 : places.size() - 1; // the last place is the end
+    if (lines < 2)
+        return convert(cells, form, {}, cells.isVerbose);
+    std::vector<ExprRef> stripes;
+    for (std::size_t line = 0; line < lines; ++line) {
+        drawn.settings.bounds =
+            NRect{all.left, places[line], all.right, line + 1 < lines ? places[line + 1] : all.bottom};
+        stripes.push_back(convert(cells, form, {}, cells.isVerbose));
+    }
+    return MakeListExpr(std::span(stripes));
+}
+
+void convertTo(PacketCall& call, char const* name, bool isVerbose, bool isWrapped)
 {
     ConvertedCells cells(call);
-    cells.options.isVerbose = isVerbose;
-    readOptions(call, cells.options);
-    call.reply(convert(cells, formNamed(isBitmap ? "Bitmap" : "PostScript"), {},
-                       isBitmap || cells.options.isVerbose));
+    KernelForm const& form = formNamed(name);
+    cells.isVerbose = isVerbose;
+    cells.settings.isForPaper = isPostScript(form);
+    cells.readOptions(call);
+    if (cells.content.isEmpty())
+        throw NothingThere();
+    call.reply(cells.hasStripes && isPostScript(form)
+                   ? convertLines(cells, form)
+                   : convert(cells, form, {}, isWrapped || cells.isVerbose));
+}
+
+template <bool isVerbose>
+void convertToPostScript(PacketCall& call)
+{
+    convertTo(call, "PostScript", isVerbose, false);
+}
+void convertToPostScript2(PacketCall& call)
+{
+    convertTo(call, "PostScript2", false, false);
+}
+template <bool isVerbose>
+void convertToBitmap(PacketCall& call)
+{
+    convertTo(call, "Bitmap", isVerbose, true);
 }
 
 // Forms that are expressions.
 
 ExprRef bitmapPacket(ConvertedCells& cells, std::string const& path)
 {
-    const FERef<NBitmap> bitmap = cells.draw();
+    const FERef<NBitmap> bitmap = cells.drawn().bitmap();
     if (!bitmap)
         throw NothingThere();
-    ConversionOptions const& options = cells.options;
-    std::string pixels = PixelBytes(*bitmap, options.colors, options.hasAlpha);
-    if (options.isCompressed)
+    const bool hasAlpha = cells.settings.hasAlpha;
+    std::string pixels = PixelBytes(*bitmap, cells.colors, hasAlpha);
+    if (cells.isCompressed)
         pixels = CompressBytes(pixels.data(), int(pixels.size()))->text();
     if (!path.empty()) {
         writeFile(path, pixels);
         return TextExpr(path);
     }
     constexpr char const* names[] = {"RGBColor", "Hue", "CMYKColor", "GrayLevel"};
-    return MakeFunctionExpr("System`ConvertersDump`Bitmap", BytesExpr(pixels),
-                            MakeListExpr({bitmap->pixels->width(), bitmap->pixels->height(),
-                                          PixelChannels(options.colors, options.hasAlpha)}),
-                            SymbolRuleExpr("ColorSpace", MakeSymbolExpr(names[int(options.colors)])),
-                            SymbolRuleExpr("DataCompression", TruthExpr(options.isCompressed)));
+    ExprRef packet = MakeFunctionExpr("System`ConvertersDump`Bitmap", BytesExpr(pixels),
+                                      MakeListExpr({bitmap->pixels->width(), bitmap->pixels->height(),
+                                                    PixelChannels(cells.colors, hasAlpha)}),
+                                      SymbolRuleExpr("ColorSpace", MakeSymbolExpr(names[int(cells.colors)])),
+                                      SymbolRuleExpr("DataCompression", TruthExpr(cells.isCompressed)));
+    return cells.isVerbose ? answer(cells, std::move(packet)) : packet;
 }
 
-ExprRef rasterData(ConvertedCells& cells)
+// Into the file, by a program that runs already.
+ExprRef sendToConverter(ConvertedCells& cells, ExprRef packet, std::string const& path)
 {
-    const FERef<NBitmap> bitmap = cells.draw();
+    RunningConverter const& converter = *cells.converter;
+    const bool isSent =
+        !path.empty() && converter.function >= 0 &&
+        SendToRunningConverter(converter.linkWords, converter.function,
+                               MakeListExpr(BytesExpr(path), std::move(packet), converter.options));
+    if (!isSent)
+        throw NothingThere();
+    return answer(cells, TextExpr(converter.name));
+}
+
+ExprRef rasterData(ConvertedCells& cells, std::string const& path)
+{
+    const FERef<NBitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.drawn().bitmap();
     if (!bitmap)
         throw NothingThere();
-    return answer(cells, RasterDataPacket(*bitmap, cells.options.isRotated));
+    const ExprRef packet = RasterDataPacket(*bitmap, cells.isRotated);
+    if (cells.converter)
+        return sendToConverter(cells, packet, path);
+    if (path.empty())
+        return answer(cells, packet);
+    writeFile(path, RasterDataText(*packet));
+    return answer(cells, TextExpr(path));
 }
 
-ExprRef boundingBox(ConvertedCells& cells)
+ExprRef boundingBox(ConvertedCells& cells, std::string const&)
 {
-    if (cells.options.isVerbose)
+    if (cells.isVerbose)
         return measures(cells);
-    return MakeListExpr(corners(cells.area()), MakeRealExpr(inPoints(cells.sheet().baseline)));
+    return MakeListExpr(corners(cells.drawn().area()),
+                        MakeRealExpr(inPoints(cells.drawn().measures().baseline)));
 }
+
+constexpr struct
+{
+    std::string_view name;
+    ExprRef (*make)(ConvertedCells&, std::string const& path);
+    bool goesToFiles;
+} ExpressionForms[] = {{"BitmapPacket", bitmapPacket, true},
+                       {"RasterDataPacket", rasterData, true},
+                       {"BoundingBox", boundingBox, false}};
 
 // ExportPacket[cells, "PDF", "~/one.pdf", options…]
 void exportCells(PacketCall& call)
 {
     ConvertedCells cells(call);
     const std::string name = call.text();
-    const bool isBitmapPacket = name == "BitmapPacket";
-    const bool isExpression = isBitmapPacket || name == "BoundingBox" || name == "RasterDataPacket";
-    Form const* const form = isExpression ? nullptr : &formNamed(name);
-    const bool takesFile = form ? form->goesToFiles : isBitmapPacket;
-    const std::string path = takesFile && call.hasArgument() ? call.path() : std::string();
-    readOptions(call, cells.options);
-    call.reply(form                    ? convert(cells, *form, path, false)
-               : isBitmapPacket        ? bitmapPacket(cells, path)
-               : name == "BoundingBox" ? boundingBox(cells)
-                                       : rasterData(cells));
+    const auto pathIf = [&](bool goesToFiles) {
+        return goesToFiles && call.hasArgument() ? call.path() : std::string();
+    };
+    if (cells.content.isEmpty() && name != "NotebookString")
+        throw NothingThere();
+    for (auto const& form : ExpressionForms)
+        if (form.name == name) {
+            const std::string path = pathIf(form.goesToFiles);
+            cells.readOptions(call);
+            return call.reply(form.make(cells, path));
+        }
+    KernelForm const& form = formNamed(name);
+    const std::string path = pathIf(form.goesToFiles);
+    cells.settings.isForPaper = FindExportForm(name)->paper != PaperLook::Never;
+    cells.readOptions(call);
+    call.reply(cells.hasStripes && isPostScript(form) ? convertLines(cells, form)
+                                                      : convert(cells, form, path, cells.isVerbose));
 }
 
 // {{width, below the baseline, above it}}
 void boundingBoxSize(PacketCall& call)
 {
     ConvertedCells cells(call);
-    readOptions(call, cells.options);
-    if (cells.options.isVerbose)
-        return call.reply(measures(cells));
-    NRect const& contents = cells.sheet().contents;
+    cells.readOptions(call);
+    if (cells.content.isEmpty())
+        throw NothingThere();
+    if (cells.isVerbose)
+        return call.reply(measures(cells, false));
+    CellSheet const& sheet = cells.drawn().measures();
+    NRect const& contents = sheet.contents;
     if (contents.right < contents.left) // nothing shows
         return call.reply(MakeListExpr(MakeListExpr({0., 0., 0.})));
-    const FixCoord baseline = cells.sheet().baseline;
+    const FixCoord baseline = sheet.baseline;
     call.reply(MakeListExpr(MakeListExpr(
         {inPoints(contents.width()), inPoints(baseline), inPoints(contents.height() - baseline)})));
 }
@@ -329,6 +344,8 @@ void lineBreaks(PacketCall& call)
     const std::string kind = call.text();
     if (kind != "SpanningCharacters" && kind != "All" && kind != "Box")
         throw NothingThere();
+    if (cells.content.isEmpty())
+        throw NothingThere();
     cellRecord& cell = *cells.content.cells().first();
     LayoutCell(cell);
     const CellScope scope(cell);
@@ -342,6 +359,8 @@ void lineBreaks(PacketCall& call)
 void pageBreaks(PacketCall& call)
 {
     ConvertedCells cells(call);
+    if (cells.content.isEmpty())
+        throw NothingThere();
     Notebook& notebook = cells.content.notebook();
     for (cellRecord& cell : notebook.cells)
         LayoutCell(cell);
@@ -357,11 +376,11 @@ void pageBreaks(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::ConvertToPostScriptPacket, convertTo<false, false>, 1, true},
-    {PacketCommand::ConvertToPostScriptPacket2, convertTo<false, false>, 1, true},
-    {PacketCommand::VerboseConvertToPostScriptPacket, convertTo<false, true>, 1, true},
-    {PacketCommand::ConvertToBitmapPacket, convertTo<true, false>, 1, true},
-    {PacketCommand::VerboseConvertToBitmapPacket, convertTo<true, true>, 1, true},
+    {PacketCommand::ConvertToPostScriptPacket, convertToPostScript<false>, 1, true},
+    {PacketCommand::ConvertToPostScriptPacket2, convertToPostScript2, 1, true},
+    {PacketCommand::VerboseConvertToPostScriptPacket, convertToPostScript<true>, 1, true},
+    {PacketCommand::ConvertToBitmapPacket, convertToBitmap<false>, 1, true},
+    {PacketCommand::VerboseConvertToBitmapPacket, convertToBitmap<true>, 1, true},
     {PacketCommand::ExportPacket, exportCells, 2, true},
     {PacketCommand::GetLinebreakInformationPacket, lineBreaks, 2, true},
     {PacketCommand::GetPageBreakInformationPacket, pageBreaks, 1, true},

@@ -1,25 +1,87 @@
 #include "Kernels/Conversions/ConvertedCells.h"
 
 #include "Cells/CellStyles.h"
-#include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/PageFile.h"
-#include "Drawing/Port.h"
-#include "Images/NBitmap.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NoteSelection.h"
-#include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
 constexpr int InfiniteWidth = -10000; // of a page: lines do not break
 
-int pixels(FixCoord length)
+template <class Value, std::size_t Count>
+Value named(ExprObject const* word, std::pair<std::string_view, Value> const (&names)[Count], Value otherwise)
 {
-    return (length + FixCoordsPerPoint - 1) / FixCoordsPerPoint;
+    const std::string_view text = word && word->text() ? word->text() : "";
+    for (auto const& [name, value] : names)
+        if (name == WithoutFrontEndContext(text))
+            return value;
+    return otherwise;
+}
+
+// {{left, right}, {one end, the other end}}, in points.
+std::optional<NRect> boundsOf(ExprObject const& value)
+{
+    if (!value.isListOf(2) || !value.part(1)->isListOf(2) || !value.part(2)->isListOf(2))
+        return std::nullopt;
+    const auto length = [&](int row, int column) {
+        const double points = value.part(row)->partReal(column);
+        return std::isnan(points)
+                   ? FixCoord(0)
+                   : FixCoord(std::lround(std::clamp(points, -CoordinateLimit, CoordinateLimit) *
+                                          FixCoordsPerPoint));
+    };
+    return NRect{length(1, 1), std::min(length(2, 1), length(2, 2)), length(1, 2),
+                 std::max(length(2, 1), length(2, 2))};
+}
+
+// Automatic is the colour behind the cells.
+std::optional<RGBColor> colorOf(ExprObject const& value, sCellStyle const* style)
+{
+    const auto component = [&](int place) {
+        return std::uint16_t(std::clamp(value.partReal(place), 0.0, 1.0) * 65535);
+    };
+    RGBColor color;
+    if (value.isSymbolOrString() && value.text() == std::string_view("Automatic"))
+        return GetNoteFontBackground(style->font, color) ? color : RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
+    if (value.isCallOf("RGBColor", 3))
+        return RGBColor{component(1), component(2), component(3)};
+    if (value.isCallOf("GrayLevel", 1))
+        return RGBColor{component(1), component(1), component(1)};
+    return std::nullopt;
+}
+
+std::string textOf(ExprObject const* value)
+{
+    return value && value->isString() ? ToUTF8(DecodeLinkText(value->text())) : std::string();
+}
+
+std::optional<RunningConverter> converterOf(PacketCall const& call)
+{
+    RunningConverter converter;
+    converter.name = textOf(call.option("LinkName"));
+    if (converter.name.empty())
+        return std::nullopt;
+    converter.linkWords = {"-linkmode", "connect", "-linkname", converter.name};
+    for (auto const& [word, option] : {std::pair("-linkhost", "LinkHost"), {"-linkprotocol", "LinkProtocol"}})
+        if (std::string text = textOf(call.option(option)); !text.empty())
+            converter.linkWords.insert(converter.linkWords.end(), {word, std::move(text)});
+    ExprObject const* const function = call.option("FunctionOrdinal");
+    if (function && function->isMachineInteger())
+        converter.function = function->integerValue();
+    ExprObject const* const options = call.option("ConversionOptions");
+    converter.options =
+        options && options->isList() ? ExprRef(options) : MakeListExpr(std::span<ExprRef const>());
+    return converter;
 }
 
 }
@@ -35,16 +97,17 @@ ConvertedCells::ConvertedCells(PacketCall& call)
         if (!found.notebook || SelectedCells(*found.notebook).empty() ||
             !CopySelection(*found.notebook, content))
             throw NothingThere();
-        return;
+    } else {
+        if (Notebook* const around = call.place().notebook.get(); around && head != "Notebook") {
+            content.notebook().setStyleDefinitions(around->getStyleDefinitions());
+            content.notebook().setOwnStyle(around->ownStyle());
+        }
+        if (head != "Cell" && head != "Notebook" && !thing->isList())
+            takeExpression(thing.get());
+        else
+            content.setExpression(thing.get());
     }
-    if (Notebook* const around = call.place().notebook.get(); around && head != "Notebook") {
-        content.notebook().setStyleDefinitions(around->getStyleDefinitions());
-        content.notebook().setOwnStyle(around->ownStyle());
-    }
-    if (head != "Cell" && head != "Notebook" && !thing->isList())
-        takeExpression(thing.get());
-    else if (!content.setExpression(thing.get()) || content.isEmpty())
-        throw NothingThere();
+    settings.showsBrackets = content.cells().size() > 1;
 }
 
 void ConvertedCells::takeExpression(ExprObject const* expression)
@@ -61,44 +124,35 @@ void ConvertedCells::takeExpression(ExprObject const* expression)
     content.setCell(std::move(cell));
 }
 
-CellSheet const& ConvertedCells::sheet()
+void ConvertedCells::readOptions(PacketCall const& call)
 {
-    if (!laidOut)
-        laidOut.emplace(content.cells());
-    return *laidOut;
+    isVerbose = call.option("Verbose", isVerbose);
+    isCompressed = call.option("DataCompression", false);
+    isRotated = call.option("ImageRotated", false);
+    hasStripes = call.option("StripeOutputFile", false);
+    colors = named<PixelColors>(
+        call.option("ColorSpace"),
+        {{"Hue", PixelColors::Hue}, {"CMYKColor", PixelColors::CMYK}, {"GrayLevel", PixelColors::Gray}},
+        PixelColors::RGB);
+    settings.hasAlpha = call.option("AlphaChannel", false);
+    settings.isInterlaced = call.option("Interlaced", false);
+    settings.isForPaper = call.option("PrintingEnvironment", settings.isForPaper);
+    settings.showsBrackets = call.option("ShowCellBracket", settings.showsBrackets);
+    if (ExprObject const* const color = call.option("TransparentColor"))
+        settings.transparentColor = colorOf(*color, content.notebook().style());
+    ExprObject const* const bounds = call.option("Bounds");
+    settings.area = named<ExportSettings::Area>(
+        bounds,
+        {{"CellBoundingBox", ExportSettings::Cells}, {"CellElementsBoundingBox", ExportSettings::Elements}},
+        ExportSettings::Contents);
+    converter = converterOf(call);
+    if (bounds)
+        settings.bounds = boundsOf(*bounds);
 }
 
-NRect ConvertedCells::area()
+DrawnCells& ConvertedCells::drawn()
 {
-    if (options.bounds)
-        return *options.bounds;
-    return options.area == ConversionOptions::Cells      ? sheet().cells
-           : options.area == ConversionOptions::Elements ? sheet().elements
-                                                         : sheet().contents;
-}
-
-FERef<NBitmap> ConvertedCells::draw()
-{
-    const NRect shown = area();
-    const FERef<NBitmap> bitmap =
-        shown.isEmpty() ? nullptr
-                        : NBitmap::create(pixels(shown.width()), pixels(shown.height()), options.hasAlpha);
-    if (!bitmap)
-        return nullptr;
-    if (options.hasAlpha)
-        bitmap->pixels->clear({}, 0);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
-    sheet().draw(*graphics, {shown.left, shown.top});
-    graphics->flush();
-    return bitmap;
-}
-
-std::string ConvertedCells::drawDocument(FileFormat format)
-{
-    const NRect shown = area();
-    if (shown.isEmpty())
-        return {};
-    return DrawPage(format, {0, 0, shown.width(), shown.height()}, [&](NGraphics& graphics) {
-        sheet().draw(graphics, {shown.left, shown.top});
-    });
+    if (!copy)
+        copy.emplace(content.notebook(), settings);
+    return *copy;
 }

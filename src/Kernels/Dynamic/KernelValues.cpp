@@ -115,6 +115,13 @@ ExprRef inModule(FEObj const& object, ExprRef expression, Kernel const& kernel)
     return module ? module->questionFor(std::move(expression), kernel.number) : expression;
 }
 
+// Copies are drawn for other programs, unless they are for paper.
+bool isForPicture(FEObj const& object)
+{
+    Notebook const* const notebook = object.notebook();
+    return notebook && notebook->isCopy && !(notebook->display && notebook->display->isPaper());
+}
+
 // What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed.
 ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 {
@@ -133,9 +140,15 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
     if (shown && question.subID == ControlBox::OwnValue)
         inner = shown->refreshed(std::move(inner));
-    return MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner),
-                            MakeIntegerExpr(question.object + 2 * question.subID),
-                            MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
+    ExprRef call = MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner),
+                                    MakeIntegerExpr(question.object + 2 * question.subID),
+                                    MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
+    return object && isForPicture(*object)
+               ? MakeFunctionExpr("Block",
+                                  MakeListExpr(MakeFunctionExpr("Set", MakeSymbolExpr("FE`$RasterizingQ"),
+                                                                ExprRef(Symbol::True))),
+                                  std::move(call))
+               : call;
 }
 
 // {value, whether it can change, objects to update}, or the value alone.
@@ -350,7 +363,8 @@ bool AnswerQuestionsOf(cellRecord& cell)
         return false;
     bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
-             return !each.mayWait && isOfCell(each, cell) &&
+             // What nobody sees again can't come later.
+             return (!each.mayWait || cell.notebook().isCopy) && isOfCell(each, cell) &&
                     canAnswer(kernelFor(*FEObjFromNumber(each.object), Launch::Never));
          }))
         isAnswered |= answerAtOnce(question);

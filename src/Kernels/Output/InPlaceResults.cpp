@@ -118,7 +118,7 @@ void setApart(cellRecord& piece, Neighbours const& neighbours)
 // Some styles want the cell to be seen as it was, too.
 void keepCopy(cellRecord& cell)
 {
-    if (!GetCellStyleBool(cell.effectiveStyle, CellStyleCommand::CellEvaluationDuplicate))
+    if (!GetCellStyleBool(cell.style(), CellStyleCommand::CellEvaluationDuplicate))
         return;
     CellHandle copy = DuplicateCell(cell, cell.notebook());
     copy->group.reset();

@@ -46,7 +46,15 @@ void Clipboard::clear()
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
 {
     clear();
+    if (!originals.empty())
+        takeLookOf(originals.front()->notebook());
     CopyCells(originals, *room);
+}
+
+void Clipboard::takeLookOf(Notebook const& source)
+{
+    BecomeCopyOf(source, *room);
+    display.setWidth(source.cellAreaWidth());
 }
 
 void Clipboard::setCell(CellHandle cell)
@@ -55,9 +63,11 @@ void Clipboard::setCell(CellHandle cell)
     room->cells.insertBehind(std::move(cell));
 }
 
-void Clipboard::setPiece(CellHandle piece)
+void Clipboard::setPiece(CellHandle piece, Notebook const* source)
 {
     setCell(std::move(piece));
+    if (source)
+        takeLookOf(*source);
     isPiece = true;
 }
 

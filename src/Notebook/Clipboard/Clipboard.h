@@ -3,7 +3,7 @@
 // of a formula or a text, which is the content of a single cell there.
 #pragma once
 
-#include "Notebook/Notebook.h"
+#include "Notebook/SheetDisplay.h"
 
 #include <vector>
 
@@ -19,9 +19,9 @@ public:
     void clear();
     // Copies of these, in their order.
     void setCells(std::vector<cellRecord*> const& cells);
-    // These belong to the clipboard's notebook.
+    // These belong to the clipboard's notebook. A piece of another notebook is as trusted as that.
     void setCell(CellHandle cell);
-    void setPiece(CellHandle piece);
+    void setPiece(CellHandle piece, Notebook const* source = nullptr);
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
     // False, and nothing is in it, for any other text.
     bool setExpression(std::string text);
@@ -29,6 +29,10 @@ public:
     std::string expression() const;
 
 private:
+    void takeLookOf(Notebook const& source);
+
     LiveOwner<Notebook> const room = LiveOwner<Notebook>::make();
+    // Lines stay as wide as they were.
+    SheetDisplay display{*room, room->cellAreaWidth()};
     bool isPiece = false;
 };

@@ -10,6 +10,7 @@
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Typeset/CoordinatesTool.h"
+#include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ShellState.h"
@@ -17,7 +18,6 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/BoxForms.h"
@@ -226,7 +226,7 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, clipboard.notebook());
     if (!piece)
         return false;
-    clipboard.setPiece(std::move(piece));
+    clipboard.setPiece(std::move(piece), &notebook);
     return true;
 }
 

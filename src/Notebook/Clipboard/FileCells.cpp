@@ -6,6 +6,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
@@ -39,7 +40,9 @@ bool readFile(std::string const& path, Notebook& notebook)
     errno = file ? file->error : ECANCELED;
     const FileFormat format = FileTypeFromName(path);
     CellHandle cell;
-    if (errno == 0)
+    if (GetPictureConverters().canImport(path))
+        cell = MakePictureCell(GetPictureConverters().importFile(path), notebook);
+    if (errno == 0 && !cell)
         cell = format == FileFormat::RichText ? makeTextCell(file->text, notebook)
                                               : MakePictureCell(format, file->text, notebook);
     if (!cell) {
@@ -55,7 +58,7 @@ bool readFile(std::string const& path, Notebook& notebook)
 bool IsImportedFile(std::string_view path)
 {
     const FileFormat format = FileTypeFromName(path);
-    return format == FileFormat::RichText ||
+    return format == FileFormat::RichText || GetPictureConverters().canImport(path) ||
            (RowOfFormat(format).family == FileFamily::Pictures && CanOpenFormat(format));
 }
 

@@ -1,5 +1,6 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
+#include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -13,12 +14,13 @@
 #include "Foundation/Text/TextEditing.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Images/ImageFiles.h"
+#include "Images/PNGText.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Resources/FileFormats.h"
 
 #include <algorithm>
 #include <array>
@@ -161,9 +163,12 @@ constexpr struct
                 {Flavor::Picture, FileFormat::PNG},
                 {Flavor::TIFF, FileFormat::TIFF}};
 
-// The first that can be read.
+// The cell that it shows, else the first that can be read.
 CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
 {
+    if (const std::optional<std::string> picture = offered.data(Flavor::Picture))
+        if (CellHandle cell = ReadCarriedCell(TextInPNG(*picture, CarriedCellName), notebook))
+            return cell;
     for (auto const& [flavor, format] : Pictures)
         if (const std::optional<std::string> data = offered.data(flavor))
             if (CellHandle cell = MakePictureCell(format, *data, notebook))

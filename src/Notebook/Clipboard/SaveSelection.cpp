@@ -1,11 +1,13 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 
+#include "Export/ExportForms.h"
+#include "Export/PrintNotebook.h"
 #include "Files/Opening/FileDialogs.h"
+#include "Files/PictureConverters.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
@@ -21,6 +23,7 @@ struct SaveRequest
 {
     std::string path;
     std::optional<ClipboardFormat> format;
+    std::string convertedFormat = {}; // by a program that kernels have registered
 };
 
 std::optional<ClipboardFormat> formatNamed(char const* name)
@@ -39,67 +42,104 @@ SaveRequest requestOf(ExprObject const* argument)
         return {};
     if (!argument->isList())
         return {{}, formatNamed(argument->text())};
-    return {ExpandDirectoryToken(FileNameExprToPath(argument->part(1))),
-            argument->length() > 1 ? formatNamed(argument->text(2)) : ClipboardFormat::Text};
+    SaveRequest request = {ExpandDirectoryToken(FileNameExprToPath(argument->part(1))),
+                           ClipboardFormat::Text};
+    if (char const* const name = argument->length() > 1 ? argument->text(2) : nullptr) {
+        request.format = formatNamed(name);
+        if (GetPictureConverters().canExport(name))
+            request.convertedFormat = name;
+    }
+    return request;
 }
 
-bool save(Clipboard const& copied, std::string const& path, ClipboardFormat format)
+// What is saved, of which notebook.
+struct SavedCells
 {
-    std::optional<RenderedForm> form = RenderForm(copied, format);
-    if (form)
-        return SaveForOthers(path, std::move(form->data));
+    enum Part
+    {
+        Selection,
+        All
+    };
+    SavedCells(Notebook& notebook, Part part) : notebook(notebook), isWhole(part == All)
+    {
+        std::vector<cellRecord*> cells;
+        for (cellRecord& cell : notebook.cells)
+            cells.push_back(&cell);
+        if (isWhole)
+            copied.setCells(cells);
+        else
+            CopySelection(notebook, copied);
+    }
+
+    LiveRef<Notebook> const notebook;
+    bool const isWhole;
+    Clipboard copied;
+
+    std::string render(ClipboardFormat format) const
+    {
+        // All of a notebook has pages.
+        if (isWhole && format == ClipboardFormat::PDF)
+            return DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF);
+        std::optional<RenderedForm> form = RenderForm(copied, format, ExportUse::File);
+        return form ? std::move(form->data) : std::string();
+    }
+};
+
+bool convert(SavedCells const& cells, SaveRequest const& request)
+{
+    const FERef<NBitmap> bitmap = DrawnCells(cells.copied.notebook(), {}).bitmap();
+    if (bitmap && GetPictureConverters().exportFile(request.path, request.convertedFormat, *bitmap))
+        return true;
+    ReportError(TextResource::nothingToSaveAs);
+    return false;
+}
+
+bool save(SavedCells const& cells, std::string const& path, ClipboardFormat format)
+{
+    std::string data = cells.render(format);
+    if (!data.empty())
+        return SaveForOthers(path, std::move(data));
     ReportError(TextResource::nothingToSaveAs);
     return false;
 }
 
 // What the argument leaves open the user chooses.
-bool save(Notebook& notebook, Clipboard const& copied, MenuCommandRecord const& record)
+bool save(SavedCells const& cells, MenuCommandRecord const& record)
 {
     const SaveRequest request = requestOf(record.argument.get());
+    if (!request.convertedFormat.empty())
+        return convert(cells, request);
     if (!request.path.empty())
-        return save(copied, request.path, request.format.value_or(ClipboardFormat::Text));
+        return save(cells, request.path, request.format.value_or(ClipboardFormat::Text));
     const std::optional<SavedForm> named = request.format ? SavedFormOf(*request.format) : std::nullopt;
     if (request.format && !named) {
         ReportError(TextResource::nothingToSaveAs);
         return false;
     }
     const std::vector<SavedForm> forms = named ? std::vector{*named} : SavedForms();
-    const LiveRef<Notebook> asked = notebook;
-    const SaveChoice choice = AskWhereToSave(notebook, forms, FileDialog::SaveSelection);
-    if (choice.path.empty() || !asked)
+    const SaveChoice choice = AskWhereToSave(*cells.notebook, forms, FileDialog::SaveSelection);
+    if (choice.path.empty() || !cells.notebook)
         return false;
     if (!choice.action)
-        return save(copied, choice.path, choice.form);
-    RunFileAction(choice.action, choice.path, asked->window());
+        return save(cells, choice.path, choice.form);
+    RunFileAction(choice.action, choice.path, cells.notebook->window());
     return true;
-}
-
-void copyAll(Notebook& notebook, Clipboard& copied)
-{
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : notebook.cells)
-        cells.push_back(&cell);
-    copied.setCells(cells);
 }
 
 }
 
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record)
 {
-    Clipboard copied;
-    return CopySelection(notebook, copied) && save(notebook, copied, record);
+    const SavedCells selected(notebook, SavedCells::Selection);
+    return !selected.copied.isEmpty() && save(selected, record);
 }
 
 bool SaveNotebookSpecial(Notebook& notebook, MenuCommandRecord const& record)
 {
-    Clipboard copied;
-    copyAll(notebook, copied);
-    return save(notebook, copied, record);
+    return save(SavedCells(notebook, SavedCells::All), record);
 }
 
 bool SaveNotebookInForm(Notebook& notebook, std::string const& path, ClipboardFormat form)
 {
-    Clipboard copied;
-    copyAll(notebook, copied);
-    return save(copied, path, form);
+    return save(SavedCells(notebook, SavedCells::All), path, form);
 }

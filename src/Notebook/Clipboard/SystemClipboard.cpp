@@ -1,9 +1,10 @@
 #include "Notebook/Clipboard/SystemClipboard.h"
 
+#include "Export/ExportForms.h"
+#include "Export/OfferedFlavors.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"

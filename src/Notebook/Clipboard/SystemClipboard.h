@@ -22,7 +22,11 @@ enum class ClipboardFormat
     SVG = 16,
     PICT = 17,
     PICTBitmap = 18,
+    QGF = 20,
     RTF = 23,
+    PlainRTF = 24,
+    TIFF = 27,
+    WAV = 28,
     MathML = 31 // no keyword
 };
 // What the argument of the command names.

@@ -5,6 +5,7 @@
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
+#include <limits>
 #include <QDir>
 #include <QFileInfo>
 #include <QPageLayout>
@@ -28,6 +29,39 @@ QString fileFor(std::string const& title)
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
 
+// A little smaller will do: the same paper has other measures in inches.
+bool holds(QSizeF const& paper, QSizeF const& wanted)
+{
+    constexpr double tolerance = 2;
+    return paper.width() + tolerance >= wanted.width() && paper.height() + tolerance >= wanted.height();
+}
+
+// The smallest paper of the printer that holds it; that size itself where none does, or where there is no
+// printer. Both stand upright.
+QPageSize paperFor(QPrinter const& device, QSizeF const& wanted)
+{
+    QPageSize best(wanted, QPageSize::Point);
+    if (device.outputFormat() != QPrinter::NativeFormat)
+        return best;
+    double least = std::numeric_limits<double>::infinity();
+    for (QPageSize const& size : QPrinterInfo(device).supportedPageSizes()) {
+        const QSizeF points = size.size(QPageSize::Point);
+        const double area = points.width() * points.height();
+        if (area < least && holds(points, wanted)) {
+            best = size;
+            least = area;
+        }
+    }
+    return best;
+}
+
+void centerAround(FixCoord& start, FixCoord& end, double length)
+{
+    const FixCoord more = PointsToFixCoord(length) - (end - start);
+    start -= more / 2;
+    end += more - more / 2;
+}
+
 }
 
 struct PrintJob::Printer
@@ -43,7 +77,9 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
     const double width = FixCoordToPoints(settings.paper.width());
     const double height = FixCoordToPoints(settings.paper.height());
     const bool isLandscape = width > height;
-    const QPageSize size(QSizeF(std::min(width, height), std::max(width, height)), QPageSize::Point);
+    if (QPrinterInfo::availablePrinterNames().isEmpty())
+        device.setOutputFileName(fileFor(settings.title));
+    const QPageSize size = paperFor(device, {std::min(width, height), std::max(width, height)});
     device.setPageLayout(
         QPageLayout(size, isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()));
     device.setFullPage(true);
@@ -53,8 +89,6 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
         device.setFromTo(std::max(settings.firstPage, 1),
                          settings.lastPage > 0 ? settings.lastPage : MostPages);
     }
-    if (QPrinterInfo::availablePrinterNames().isEmpty())
-        device.setOutputFileName(fileFor(settings.title));
 }
 
 PrintJob::~PrintJob() = default;
@@ -87,6 +121,15 @@ PrintSettings PrintJob::settings() const
 std::unique_ptr<NGraphics> PrintJob::begin()
 {
     return std::make_unique<PDFGraphics>(printer->device);
+}
+
+NRect PrintJob::paperAround(NRect const& paper) const
+{
+    const QRectF whole = printer->device.pageLayout().fullRect(QPageLayout::Point);
+    NRect around = paper;
+    centerAround(around.left, around.right, whole.width());
+    centerAround(around.top, around.bottom, whole.height());
+    return around;
 }
 
 bool PrintJob::isPrinted() const

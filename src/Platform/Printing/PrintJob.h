@@ -30,6 +30,8 @@ public:
 
     // Takes pages of the size of the paper, as a document does, and goes before the job.
     std::unique_ptr<NGraphics> begin();
+    // What lies in the printer, with that paper in its middle.
+    NRect paperAround(NRect const& paper) const;
     // Once all is drawn: whether the printer took it.
     bool isPrinted() const;
     void cancel();

@@ -1,8 +1,6 @@
 // The pixels of a bitmap as plain numbers, for kernels and the simplest picture files.
 #pragma once
 
-#include "Expressions/ExprObject.h"
-
 #include <string>
 
 class NBitmap;
@@ -19,5 +17,3 @@ int PixelChannels(PixelColors colors, bool withAlpha);
 std::string PixelBytes(NBitmap const& bitmap, PixelColors colors, bool withAlpha);
 
 std::string PortablePixmap(NBitmap const& bitmap, bool isGray);
-// Red, green and blue as a list of rows, the last row first; rotated, a list of columns.
-ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated);

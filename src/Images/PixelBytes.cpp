@@ -1,6 +1,5 @@
-#include "Kernels/Conversions/PixelBytes.h"
+#include "Images/PixelBytes.h"
 
-#include "Expressions/MakeExpr.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 
@@ -103,28 +102,4 @@ std::string PortablePixmap(NBitmap const& bitmap, bool isGray)
         for (int x = 0; x < width; ++x)
             append(file, pixelAt(bitmap, x, y), isGray ? PixelColors::Gray : PixelColors::RGB);
     return file;
-}
-
-ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated)
-{
-    constexpr int channels = 3;
-    const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
-    std::vector<int> samples;
-    samples.reserve(std::size_t(width) * std::size_t(height) * channels);
-    const auto add = [&](int x, int y) {
-        const Pixel pixel = pixelAt(bitmap, x, y);
-        samples.insert(samples.end(), {pixel.red, pixel.green, pixel.blue});
-    };
-    if (isRotated)
-        for (int x = 0; x < width; ++x)
-            for (int y = 0; y < height; ++y)
-                add(x, y);
-    else
-        for (int y = height; y-- > 0;)
-            for (int x = 0; x < width; ++x)
-                add(x, y);
-    const int dimensions[] = {isRotated ? width : height, isRotated ? height : width, channels};
-    return MakeFunctionExpr("System`ConvertersDump`RasterDataPacket", MakeSymbolExpr("Integer"),
-                            MakeIntegerExpr(255),
-                            MakePackedArrayExpr(dimensions, std::span<int const>(samples)));
 }

@@ -1,0 +1,145 @@
+#include "Export/DrawnCells.h"
+
+#include "Boxes/Wrappers/TagBox.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Drawing/BackEnds/ConversionGraphics.h"
+#include "Drawing/BackEnds/RectangleGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/PageFile.h"
+#include "Drawing/Port.h"
+#include "Export/Looks.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/WriteCell.h"
+#include "Images/NBitmap.h"
+#include "Notebook/CopyNotebook.h"
+#include "Options/StyleOptionNumbers.h"
+
+namespace {
+
+NRect atOrigin(NRect const& area)
+{
+    return {0, 0, area.width(), area.height()};
+}
+
+int pixels(FixCoord length)
+{
+    return CeilToPoint(length) / FixCoordsPerPoint;
+}
+
+DrawingPurpose purposeOf(FileFormat format)
+{
+    return format == FileFormat::PDF   ? DrawingPurpose::CellPDF
+           : format == FileFormat::SVG ? DrawingPurpose::PrintedText
+                                       : DrawingPurpose::Screen;
+}
+
+}
+
+DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
+    : settings(settings), copy(CopyNotebook(notebook))
+{
+    if (!copy)
+        return;
+    if (settings.isForPaper)
+        LookAsOnPaper(*copy);
+    else
+        LookAsInDocuments(*copy);
+    display.emplace(*copy, settings.isForPaper ? PrintablePaperWidth(copy->style())
+                                               : notebook.cellAreaWidth());
+    sheet.emplace(copy->cells, settings.showsBrackets);
+}
+
+NRect DrawnCells::area() const
+{
+    if (settings.bounds)
+        return *settings.bounds;
+    return settings.area == ExportSettings::Cells      ? sheet->cells
+           : settings.area == ExportSettings::Elements ? sheet->elements
+                                                       : sheet->contents;
+}
+
+DrawnCells::Ink DrawnCells::ink() const
+{
+    Ink ink;
+    if (isEmpty())
+        return ink;
+    const NRect shown = area();
+    const FloatPoint corner = {FixCoordToPoints(shown.left), FixCoordToPoints(shown.top)};
+    RectangleGraphics graphics;
+    // Boxes know their places in their cell.
+    SetAnnotationCollector([&](ExprRef annotation) {
+        ExprObject const* const sides = annotation->part(2);
+        const auto onPage = [&](int place) {
+            FloatPoint point;
+            graphics.getState()->transform().mapPoint({sides->partReal(1, place), sides->partReal(2, place)},
+                                                      point);
+            return FloatPoint{point.x + corner.x, point.y + corner.y};
+        };
+        const FloatPoint bottomLeft = onPage(1), topRight = onPage(2);
+        ink.regions.push_back(
+            MakeListExpr(annotation->part(1), MakeListExpr(MakeListExpr({bottomLeft.x, topRight.x}),
+                                                           MakeListExpr({bottomLeft.y, topRight.y}))));
+    });
+    draw(graphics);
+    SetAnnotationCollector(nullptr);
+    ink.bounds = graphics.getBounds();
+    OffsetNRect(ink.bounds, shown.left, shown.top);
+    return ink;
+}
+
+void DrawnCells::draw(NGraphics& graphics) const
+{
+    sheet->draw(graphics, area());
+}
+
+std::string DrawnCells::document(FileFormat format) const
+{
+    if (isEmpty())
+        return {};
+    const DrawingPurposeScope purpose(purposeOf(format));
+    return DrawPage(format, atOrigin(area()), [this](NGraphics& graphics) { draw(graphics); });
+}
+
+std::string DrawnCells::writtenBy(ConversionGraphics&& graphics, char const* cellName) const
+{
+    if (isEmpty())
+        return {};
+    const DrawingPurposeScope purpose(DrawingPurpose::CellPostScript);
+    return DrawDocument(graphics, atOrigin(area()), [&](NGraphics& onto) {
+        if (const std::string cell = cellName ? carriedCell() : std::string(); !cell.empty())
+            onto.includeCommentText(cell, cellName);
+        draw(onto);
+    });
+}
+
+std::string DrawnCells::carriedCell() const
+{
+    cellRecord& cell = firstCell();
+    return copy->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell) : std::string();
+}
+
+FERef<NBitmap> DrawnCells::bitmap() const
+{
+    const NRect shown = area();
+    const FERef<NBitmap> bitmap =
+        isEmpty() ? nullptr
+                  : NBitmap::create(pixels(shown.width()), pixels(shown.height()), settings.hasAlpha);
+    if (!bitmap)
+        return nullptr;
+    if (settings.hasAlpha)
+        bitmap->pixels->clear({}, 0);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    draw(*graphics);
+    graphics->flush();
+    return bitmap;
+}
+
+std::string DrawCellContent(cellRecord& cell, FileFormat format)
+{
+    const CellSheet sheet(cell);
+    if (sheet.contents.isEmpty())
+        return {};
+    return DrawPage(format, atOrigin(sheet.contents),
+                    [&](NGraphics& graphics) { sheet.draw(graphics, sheet.contents); });
+}

@@ -1,0 +1,75 @@
+// Cells as documents and pictures: copies of them, drawn as in the window that they come from or as on paper.
+//
+//     DrawnCells(clipboard.notebook(), {.isForPaper = true}).document(FileFormat::PDF)
+#pragma once
+
+#include "Export/CellSheet.h"
+#include "Notebook/SheetDisplay.h"
+#include "Resources/FileFormats.h"
+
+#include <optional>
+#include <string>
+
+class ConversionGraphics;
+class NBitmap;
+struct cellRecord;
+
+struct ExportSettings
+{
+    bool isForPaper = false;
+    bool showsBrackets = false;
+    enum Area
+    {
+        Contents,
+        Elements, // with brackets, labels and frames
+        Cells
+    };
+    Area area = Contents;
+    std::optional<NRect> bounds = {}; // in the place of these
+
+    bool hasAlpha = false; // of bitmaps
+    bool isInterlaced = false;
+    std::optional<RGBColor> transparentColor = {};
+};
+
+class DrawnCells
+{
+public:
+    DrawnCells(Notebook& notebook, ExportSettings const& settings);
+
+    ExportSettings settings; // of these, what concerns the area may change later
+
+    bool isEmpty() const { return !sheet || sheet->isEmpty() || area().isEmpty(); }
+    CellSheet const& measures() const { return *sheet; }
+    NRect area() const; // that the picture shows
+    cellRecord& firstCell() const { return *copy->cells.first(); }
+
+    // What the drawing touches, and the areas in it that annotations make: {{data, type}, {{left, right},
+    // {bottom, top}}} in points.
+    struct Ink
+    {
+        NRect bounds = EmptyRect;
+        std::vector<ExprRef> regions;
+    };
+    Ink ink() const;
+
+    // Of one page: PDF, SVG, PNG. Empty when it can't be drawn.
+    std::string document(FileFormat format) const;
+    // With a name the cell itself goes along under it, and can be edited when the picture is pasted back.
+    std::string writtenBy(ConversionGraphics&& graphics, char const* cellName = nullptr) const;
+    // A pixel for each point. Null when it would be too large.
+    FERef<NBitmap> bitmap() const;
+
+    // Its expression. Empty for several, which can't be put where a picture stands, and for pictures.
+    std::string carriedCell() const;
+
+private:
+    void draw(NGraphics& graphics) const;
+
+    LiveOwner<Notebook> const copy;
+    std::optional<SheetDisplay> display;
+    std::optional<CellSheet> sheet;
+};
+
+// What is in one cell, wherever that stands.
+std::string DrawCellContent(cellRecord& cell, FileFormat format);

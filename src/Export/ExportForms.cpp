@@ -1,0 +1,331 @@
+#include "Export/ExportForms.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Pictures/EPSCell.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/InputFormGraphics.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Editing/Syntax/FormulaMarkup.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/RTF/RTFWriter.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NData.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Images/BitmapText.h"
+#include "Images/GIFWriter.h"
+#include "Images/ImageFiles.h"
+#include "Images/PixelBytes.h"
+#include "Images/PNGText.h"
+#include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Sound/Sound.h"
+#include "PostScript/EPSHeader.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// Texts.
+
+std::string plainText(Clipboard const& clipboard)
+{
+    return TextOfCells(clipboard, "\n", TextUse::Reading);
+}
+std::string inputText(Clipboard const& clipboard)
+{
+    return TextOfCells(clipboard, "\n", TextUse::Input);
+}
+
+// Comments stand within each other, so those in the text stay as long as they are whole.
+std::string asComment(std::string text)
+{
+    int depth = 0;
+    bool isWhole = true;
+    for (std::size_t at = 0; (at = text.find('*', at)) != text.npos; ++at) {
+        if (at > 0 && text[at - 1] == '(')
+            ++depth;
+        else if (at + 1 < text.size() && text[at + 1] == ')')
+            isWhole &= --depth >= 0;
+    }
+    for (std::size_t at = 0; (!isWhole || depth != 0) && (at = text.find('*', at)) != text.npos; at += 2)
+        text.replace(at, 1, " * ");
+    return "(*\n" + text + "\n*)";
+}
+
+// What is no code stands in comments.
+std::string packageText(Clipboard const& clipboard)
+{
+    std::string text;
+    for (cellRecord& cell : clipboard.cells()) {
+        if (IsGraphicsType(cell.type))
+            continue;
+        const bool isCode = GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+        std::string own = ToUTF8(TextOfCell(cell, isCode ? TextUse::Package : TextUse::Reading));
+        if (!isCode)
+            own = asComment(std::move(own));
+        text += (text.empty() ? "" : "\n\n") + own;
+    }
+    return text;
+}
+std::string cellExpression(Clipboard const& clipboard)
+{
+    return clipboard.expression();
+}
+
+std::string notebookExpression(Clipboard const& clipboard)
+{
+    PutFileOptions options;
+    options.writesFileCache = false;
+    return WriteNotebookText(clipboard.notebook(), options);
+}
+
+std::string richText(Clipboard const& clipboard)
+{
+    return WriteRTF(clipboard.cells());
+}
+
+std::string plainRichText(Clipboard const& clipboard)
+{
+    Clipboard text;
+    text.setPiece(MakePieceOfText(FromUTF8(plainText(clipboard)), text.notebook()));
+    return WriteRTF(text.cells());
+}
+
+std::string formulaMarkup(Clipboard const& clipboard)
+{
+    if (!IsFormulaForKernel(clipboard))
+        return {};
+    const ExprRef copied = ParseStringToExpr(clipboard.expression());
+    if (!copied)
+        return {};
+    const NotebookEnvScope environment(nullptr, &clipboard.notebook(), clipboard.cells().first());
+    const std::u16string markup = MathMLOfBoxes(copied->hasHead("Cell") ? copied->part(1) : copied.get());
+    return markup.empty() ? std::string() : "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n" + ToUTF8(markup);
+}
+
+// Documents and pictures.
+
+template <FileFormat format>
+std::string document(DrawnCells const& cells)
+{
+    return cells.document(format);
+}
+
+std::string drawnPrimitives(DrawnCells const& cells)
+{
+    return cells.writtenBy(InputFormGraphics(nullptr, false));
+}
+
+template <PostScriptOutput kind>
+std::string postScript(DrawnCells const& cells)
+{
+    return cells.writtenBy(PostScriptGraphics(nullptr, kind));
+}
+
+std::string bytesOf(std::unique_ptr<NData> const& data)
+{
+    return data ? std::string(data->text()) : std::string();
+}
+
+std::string tiff(DrawnCells const& cells)
+{
+    return bytesOf(ExportBitmapToData(cells.bitmap().get(), FileFormat::TIFF));
+}
+
+bool wantsPreview()
+{
+    return CellStyleSubValue(GetGlobalCellStyle(),
+                             NMenuCommand(CellStyleCommand::ConversionOptionsExportOptions), "EPS",
+                             "GenerateEPSPreview") == Symbol::True;
+}
+
+std::string encapsulatedPostScript(DrawnCells const& cells)
+{
+    const std::string text =
+        cells.writtenBy(PostScriptGraphics(nullptr, PostScriptOutput::Picture), CarriedCellName);
+    const std::string preview = !text.empty() && wantsPreview() ? tiff(cells) : std::string();
+    return preview.empty() ? text : WriteEPSFile(text, preview);
+}
+
+std::string picture(DrawnCells const& cells)
+{
+    return AddTextToPNG(cells.document(FileFormat::PNG), CarriedCellName, cells.carriedCell());
+}
+
+// Of what has no room for translucent pixels.
+template <auto write>
+std::string opaque(DrawnCells const& cells)
+{
+    const FERef<NBitmap> bitmap = cells.settings.hasAlpha ? nullptr : cells.bitmap();
+    return bitmap ? write(*bitmap, cells.settings) : std::string();
+}
+
+std::string gif(NBitmap const& bitmap, ExportSettings const& settings)
+{
+    return WriteGIF(bitmap, {settings.isInterlaced, settings.transparentColor});
+}
+
+std::string bitmapText(NBitmap const& bitmap, ExportSettings const&)
+{
+    constexpr int lineWidth = 60;
+    return bytesOf(BitmapToText(&bitmap, lineWidth, false));
+}
+
+template <bool isGray>
+std::string pixmap(NBitmap const& bitmap, ExportSettings const&)
+{
+    return PortablePixmap(bitmap, isGray);
+}
+
+// Of the first cell that has some.
+std::string soundFile(Clipboard const& clipboard)
+{
+    for (cellRecord& cell : clipboard.cells())
+        if (const std::vector<FERef<Sound>> sounds = SoundsOfCell(cell); !sounds.empty())
+            return WaveOfSound(*sounds.front());
+    return {};
+}
+
+using enum ClipboardFormat;
+using enum PaperLook;
+constexpr ExportForm Forms[] = {
+    {"DefaultText", Text, Flavor::Text, FileFormat::Text, plainText},
+    {"PlainText", PlainText, Flavor::Text, FileFormat::Text, plainText, {}, true},
+    {"", FormattedText, Flavor::RichText, FileFormat::RichText, richText},
+    {"InputText", InputText, Flavor::Text, FileFormat::Text, inputText},
+    {"", Package, Flavor::Text, FileFormat::Package, packageText, {}, true},
+    {"", CellExpression, Flavor::Text, FileFormat::Text, cellExpression},
+    {"NotebookString", NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, {}, true},
+    {"", CompleteNotebook, Flavor::Text, FileFormat::Notebook, notebookExpression},
+    {"RTF", RTF, Flavor::RichText, FileFormat::RichText, richText, {}, true},
+    {"", PlainRTF, Flavor::RichText, FileFormat::RichText, plainRichText},
+    {"", MathML, Flavor::MathML, FileFormat::MathML, formulaMarkup},
+    {"", WAV, Flavor::Sound, FileFormat::Wave, soundFile},
+
+    {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, true, InFiles},
+    {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, true, Always},
+    {"SVG", SVG, {}, FileFormat::SVG, {}, document<FileFormat::SVG>, true},
+    {"PostScript", {}, {}, {}, {}, postScript<PostScriptOutput::ShiftedFragment>, false, Always},
+    {"PostScript2", {}, {}, {}, {}, postScript<PostScriptOutput::Fragment>, false, Always},
+    {"InputForm", {}, {}, {}, {}, drawnPrimitives},
+
+    {"", PICT, Flavor::Picture, FileFormat::PNG, {}, picture, true},
+    {"", PICTBitmap, Flavor::Picture, FileFormat::PNG, {}, picture},
+    {"", TIFF, Flavor::TIFF, FileFormat::TIFF, {}, tiff},
+    {"GIF", {}, {}, FileFormat::GIF, {}, opaque<gif>},
+    {"PPM", {}, {}, {}, {}, opaque<pixmap<false>>},
+    {"PGM", {}, {}, {}, {}, opaque<pixmap<true>>},
+    {"Bitmap", {}, {}, {}, {}, opaque<bitmapText>},
+    {"QGF", QGF, Flavor::Text, FileFormat::Text, {}, opaque<bitmapText>},
+};
+
+}
+
+std::string TextOfCells(Clipboard const& clipboard, std::string_view between, TextUse use, bool hasLabels)
+{
+    std::string text;
+    bool isFirst = true;
+    for (cellRecord& cell : clipboard.cells()) {
+        if (IsGraphicsType(cell.type))
+            continue;
+        if (!std::exchange(isFirst, false))
+            text += between;
+        if (hasLabels && !cell.label.empty())
+            text += ToUTF8(cell.label) + " ";
+        text += ToUTF8(TextOfCell(cell, use));
+    }
+    return text;
+}
+
+bool IsFormulaForKernel(Clipboard const& clipboard)
+{
+    cellRecord const* const cell = clipboard.cells().first();
+    return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
+           GetEvaluationServices().kernelForCell(*cell);
+}
+
+std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
+    return picture ? picture->sounds() : std::vector<FERef<Sound>>();
+}
+
+std::string ExportForm::make(Clipboard const& clipboard, ExportUse use) const
+{
+    if (write)
+        return write(clipboard);
+    const bool isForPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
+    return draw(DrawnCells(clipboard.notebook(), {.isForPaper = isForPaper}));
+}
+
+ExportForm const* FindExportForm(ClipboardFormat format)
+{
+    auto const form = std::ranges::find(Forms, std::optional(format), &ExportForm::format);
+    return form == std::end(Forms) ? nullptr : &*form;
+}
+
+ExportForm const* FindExportForm(Flavor flavor)
+{
+    auto const form = std::ranges::find(Forms, std::optional(flavor), &ExportForm::flavor);
+    return form == std::end(Forms) ? nullptr : &*form;
+}
+
+ExportForm const* FindExportForm(std::string_view name)
+{
+    auto const form = std::ranges::find(Forms, name, &ExportForm::name);
+    return name.empty() || form == std::end(Forms) ? nullptr : &*form;
+}
+
+std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format, ExportUse use)
+{
+    ExportForm const* const form = FindExportForm(format);
+    if (!form || clipboard.isEmpty())
+        return std::nullopt;
+    std::string data = form->make(clipboard, use);
+    return data.empty() ? std::nullopt : std::optional(RenderedForm{form->flavor, std::move(data)});
+}
+
+std::vector<SavedForm> SavedForms()
+{
+    std::vector<SavedForm> forms;
+    for (ExportForm const& form : Forms)
+        if (form.isOffered)
+            forms.push_back({*form.format, *form.file});
+    return forms;
+}
+
+std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
+{
+    ExportForm const* const form = FindExportForm(format);
+    return form && form->file ? std::optional(SavedForm{format, *form->file}) : std::nullopt;
+}
+
+bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
+{
+    const std::optional<RenderedForm> form = RenderForm(clipboard, format);
+    constexpr std::pair<Flavor, FileFormat> pictures[] = {{Flavor::PDF, FileFormat::PDF},
+                                                          {Flavor::PostScript, FileFormat::EPS}};
+    for (auto const& [flavor, fileFormat] : pictures)
+        if (form && form->flavor == flavor)
+            if (CellHandle picture = MakePictureCell(fileFormat, form->data, converted.notebook())) {
+                converted.setCell(std::move(picture));
+                return true;
+            }
+    if (!form || form->flavor != Flavor::Text) {
+        ReportError(TextResource::nothingToSaveAs);
+        return false;
+    }
+    converted.setPiece(MakePieceOfText(FromUTF8(form->data), converted.notebook()));
+    return true;
+}

@@ -1,0 +1,70 @@
+// Every form in which cells leave the program. Files, the clipboard, drags and kernels read one table: a new
+// form is a row of it.
+#pragma once
+
+#include "Cells/TextUse.h"
+#include "Export/DrawnCells.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
+#include "Platform/Exchange/MacDrag.h"
+
+#include <vector>
+
+class Sound;
+
+enum class ExportUse
+{
+    Clipboard,
+    File
+};
+// Which look documents have.
+enum class PaperLook
+{
+    Never,
+    InFiles,
+    Always
+};
+struct ExportForm
+{
+    std::string_view name;                 // for kernels; empty for what they don't ask for
+    std::optional<ClipboardFormat> format; // for commands
+    std::optional<Flavor> flavor;          // for other programs; none for what only goes into files
+    std::optional<FileFormat> file;
+    // One of them; what they answer is empty for a failure.
+    std::string (*write)(Clipboard const&) = nullptr;
+    std::string (*draw)(DrawnCells const&) = nullptr;
+    bool isOffered = false; // where people choose a form for a file
+    PaperLook paper = PaperLook::Never;
+
+    std::string make(Clipboard const& clipboard, ExportUse use) const;
+};
+// Null where there is none; of a flavour, the first.
+ExportForm const* FindExportForm(ClipboardFormat format);
+ExportForm const* FindExportForm(Flavor flavor);
+ExportForm const* FindExportForm(std::string_view name);
+
+// Those that are read as text, with something between them.
+std::string TextOfCells(Clipboard const& clipboard, std::string_view between, TextUse use,
+                        bool hasLabels = false);
+// Whether it is one formula, and a kernel runs that can write it as MathML: none is started for a copy.
+bool IsFormulaForKernel(Clipboard const& clipboard);
+std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell);
+
+struct RenderedForm
+{
+    std::optional<Flavor> flavor;
+    std::string data;
+};
+std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardFormat format,
+                                       ExportUse use = ExportUse::Clipboard);
+// What is offered where people choose a form for a file.
+struct SavedForm
+{
+    ClipboardFormat format;
+    FileFormat file;
+};
+std::vector<SavedForm> SavedForms();
+// Any form. None for what has no file.
+std::optional<SavedForm> SavedFormOf(ClipboardFormat format);
+
+// What a paste in that form puts in: a text, as a piece. False, after a message, when there is none.
+bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format);

@@ -1,0 +1,8 @@
+// How a copied notebook looks to others, whatever its window is like. A display comes after.
+#pragma once
+
+class Notebook;
+
+void LookAsOnPaper(Notebook& copy);
+// As in its window, but never light on dark.
+void LookAsInDocuments(Notebook& copy);

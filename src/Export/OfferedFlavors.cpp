@@ -1,0 +1,175 @@
+#include "Export/OfferedFlavors.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Export/ExportForms.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Sound/Sound.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum ClipboardFormat;
+
+struct ExportOptions
+{
+    CellStyleCommand form, lineLength, labels, breaks;
+};
+using enum CellStyleCommand;
+constexpr ExportOptions OfTypeset = {ExportTypesetOptionsFormatType, ExportTypesetOptionsPageWidth,
+                                     ExportTypesetOptionsIncludeCellLabels, ExportTypesetOptionsCellBreaks};
+constexpr ExportOptions OfMultipleCells = {
+    ExportMultipleCellsOptionsFormatType, ExportMultipleCellsOptionsPageWidth,
+    ExportMultipleCellsOptionsIncludeCellLabels, ExportMultipleCellsOptionsCellBreaks};
+constexpr ExportOptions OfNativeGraphics = {
+    ExportNativeGraphicsOptionsFormatType, ExportNativeGraphicsOptionsPageWidth,
+    ExportNativeGraphicsOptionsIncludeCellLabels, ExportNativeGraphicsOptionsCellBreaks};
+constexpr ExportOptions OfPostScript = {ExportPostScriptOptionsFormatType, ExportPostScriptOptionsPageWidth,
+                                        ExportPostScriptOptionsIncludeCellLabels,
+                                        ExportPostScriptOptionsCellBreaks};
+constexpr ExportOptions OfQuickTime = {ExportQuickTimeOptionsFormatType, ExportQuickTimeOptionsPageWidth,
+                                       ExportQuickTimeOptionsIncludeCellLabels,
+                                       ExportQuickTimeOptionsCellBreaks};
+
+ExportOptions const& optionsFor(CellList const& cells)
+{
+    if (std::ranges::all_of(cells, [](cellRecord const& cell) { return cell.type == CellType::Typeset; }))
+        return OfTypeset;
+    if (cells.size() > 1 || !IsGraphicsType(cells.first()->type))
+        return OfMultipleCells;
+    const CellType type = cells.first()->type;
+    return type == CellType::PostScript ? OfPostScript
+           : type == CellType::Movie    ? OfQuickTime
+                                        : OfNativeGraphics;
+}
+
+ClipboardFormat preferredFormat(Clipboard const& clipboard)
+{
+    return ClipboardFormat(GetCellStyleInt(GetGlobalCellStyle(), optionsFor(clipboard.cells()).form));
+}
+
+// In[1]:= and its kind say something only beside the labels of results.
+bool haveLabelsOfBothKinds(CellList const& cells)
+{
+    bool hasInput = false, hasOther = false;
+    for (cellRecord const& cell : cells)
+        (cell.label.ends_with(u":=") ? hasInput : hasOther) |= !cell.label.empty();
+    return hasInput && hasOther;
+}
+
+// Between words, where that can be done.
+std::string withLinesOf(int length, std::string text)
+{
+    std::size_t lineStart = 0, lastBlank = text.npos;
+    int inLine = 0;
+    for (std::size_t at = 0; length > 0 && at < text.size(); ++at) {
+        const bool isContinuation = (text[at] & 0xC0) == 0x80;
+        if (text[at] == '\n') {
+            lineStart = at + 1;
+            lastBlank = text.npos;
+            inLine = 0;
+        } else if (!isContinuation && ++inLine > length && lastBlank != text.npos) {
+            text[lastBlank] = '\n';
+            at = lineStart = lastBlank;
+            lastBlank = text.npos;
+            inLine = 0;
+        } else if (text[at] == ' ' && at > lineStart) {
+            lastBlank = at;
+        }
+    }
+    return text;
+}
+
+std::string offeredText(Clipboard const& clipboard)
+{
+    const ClipboardFormat format = preferredFormat(clipboard);
+    if (format == CellExpression)
+        return clipboard.expression();
+    ExportOptions const& options = optionsFor(clipboard.cells());
+    sCellStyle const* const style = GetGlobalCellStyle();
+    const bool hasLabels =
+        GetCellStyleBool(style, options.labels) && haveLabelsOfBothKinds(clipboard.cells());
+    const TextUse use = format == InputText ? TextUse::Input : TextUse::Reading;
+    // Keywords, which are negative, ask for no end.
+    return withLinesOf(GetCellStyleInt(style, options.lineLength) / FixCoordsPerPoint,
+                       TextOfCells(clipboard, GetCellStyleString(style, options.breaks), use, hasLabels));
+}
+
+bool isReadAsText(cellRecord const& cell)
+{
+    return !IsGraphicsType(cell.type);
+}
+
+bool holdsGraphic(Box const& box)
+{
+    return box.isGraphicsRoot() ||
+           std::ranges::any_of(box.children(), [](BoxSlot const& child) { return holdsGraphic(*child); });
+}
+
+bool holdsGraphic(cellRecord& cell)
+{
+    if (!isReadAsText(cell))
+        return true;
+    const CellScope scope(cell);
+    BoxDataBox const* const root = scope.shown().boxTree();
+    return (root && holdsGraphic(*root)) ||
+           std::ranges::any_of(scope.shown().inlineCells(),
+                               [](cellRecord* inside) { return holdsGraphic(*inside); });
+}
+
+// Formulas alone are words for a word processor, not pictures among its words.
+ClipboardFormat richFormOf(Clipboard const& clipboard)
+{
+    const bool isTypeset = std::ranges::all_of(
+        clipboard.cells(), [](cellRecord const& cell) { return cell.type == CellType::Typeset; });
+    return isTypeset ? PlainRTF : RTF;
+}
+
+}
+
+std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
+{
+    if (clipboard.isEmpty())
+        return {};
+    if (!clipboard.cells().first()->isNative)
+        return {Flavor::Text}; // the user looks at its expression
+    std::vector<Flavor> flavors = {Flavor::Cells};
+    const auto offer = [&](Flavor flavor) {
+        if (std::ranges::find(flavors, flavor) == flavors.end())
+            flavors.push_back(flavor);
+    };
+    // The one that the user prefers for such cells.
+    ExportForm const* const preferred = FindExportForm(preferredFormat(clipboard));
+    if (preferred && preferred->flavor && preferred->flavor != Flavor::Text)
+        offer(*preferred->flavor);
+    if (std::ranges::any_of(clipboard.cells(), isReadAsText)) {
+        offer(Flavor::RichText);
+        if (IsFormulaForKernel(clipboard))
+            offer(Flavor::MathML);
+        offer(Flavor::Text);
+    }
+    if (!SoundsOfCell(*clipboard.cells().first()).empty())
+        offer(Flavor::Sound);
+    if (std::ranges::any_of(clipboard.cells(), [](cellRecord& cell) { return holdsGraphic(cell); })) {
+        offer(Flavor::PDF);
+        offer(Flavor::Picture);
+    }
+    return flavors;
+}
+
+std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor)
+{
+    if (clipboard.isEmpty())
+        return std::nullopt;
+    if (flavor == Flavor::Cells)
+        return clipboard.expression();
+    if (flavor == Flavor::Text)
+        return offeredText(clipboard);
+    ExportForm const* const form =
+        flavor == Flavor::RichText ? FindExportForm(richFormOf(clipboard)) : FindExportForm(flavor);
+    return form ? std::optional(form->make(clipboard, ExportUse::Clipboard)) : std::nullopt;
+}

@@ -1,0 +1,14 @@
+// What other programs are offered of copied and dragged cells, as the user's options for such cells have it.
+#pragma once
+
+#include "Notebook/Clipboard/Clipboard.h"
+#include "Platform/Exchange/MacDrag.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// The best comes first: readers take the first that they understand.
+std::vector<Flavor> FlavorsOf(Clipboard const& clipboard);
+// Nothing for a flavour that it can't be given in.
+std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor);

@@ -1,0 +1,17 @@
+// Pictures as the numbers that kernels and converters exchange: RasterDataPacket[Integer, largest sample,
+// rows of pixels, colour table]. The last row comes first.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Foundation/FEObject.h"
+
+#include <string>
+
+class NBitmap;
+
+// Red, green and blue of each pixel; rotated, a list of columns.
+ExprRef RasterDataPacket(NBitmap const& bitmap, bool isRotated = false);
+// The same for people and files, a line for each row.
+std::string RasterDataText(ExprObject const& packet);
+// Greys or colours, with an opacity or without, or places in the colour table. Null for anything else.
+FERef<NBitmap> BitmapOfRasterData(ExprObject const& packet);
