@@ -215,6 +215,7 @@ void InitEvaluation()
     InitDebuggerPackets();
     InitDebuggerCommands();
     RegisterEventValues();
+    RegisterModuleValues();
     InitEventHandlers();
     ConnectOptionObjects();
 }
