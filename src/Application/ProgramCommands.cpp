@@ -22,6 +22,20 @@ bool toggleDebugFlag(CommandCall& call)
     return true;
 }
 
+// For scripts that try the program; menus show whether it is on.
+bool isTesting = false;
+
+bool toggleTesting(CommandCall&)
+{
+    isTesting = !isTesting;
+    return true;
+}
+
+ItemMark markOfTesting(CommandCall const&)
+{
+    return isTesting ? ItemMark::On : ItemMark::None;
+}
+
 bool explainLastBeep(CommandCall&)
 {
     ShowErrorsDialog(false);
@@ -36,6 +50,7 @@ void InitProgramCommands()
         {NMenuCommand::AboutBoxDialog, showAboutBox},
         {NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
         {NMenuCommand::ExplainBeepDialog, explainLastBeep},
+        {.commands = NMenuCommand::ToggleTestingFlag, .run = toggleTesting, .mark = markOfTesting},
     };
     AddCommandHandlers(Handlers);
 }

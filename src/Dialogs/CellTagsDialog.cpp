@@ -1,5 +1,6 @@
 #include "Dialogs/CellTagsDialog.h"
 
+#include "Dialogs/TagPicker.h"
 #include "Expressions/MakeExpr.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
@@ -63,28 +64,15 @@ private:
     {
         if (!notebook)
             return;
-        showList(Item::TagsOfCells, ofCells, CollectSelectedCellTags(*notebook));
+        ShowTags(item(Item::TagsOfCells), ofCells, CollectSelectedCellTags(*notebook));
         std::vector<std::string> all = CollectCellTags(*notebook);
         std::ranges::sort(all);
-        showList(Item::TagsInNotebook, inNotebook, std::move(all));
-    }
-    // The chosen row stays, as long as there are so many.
-    void showList(int list, std::vector<std::string>& shown, std::vector<std::string> tags)
-    {
-        if (std::exchange(shown, std::move(tags)) == shown)
-            return;
-        const int row = item(list).value();
-        std::vector<ControlItem> items;
-        for (std::string const& tag : shown)
-            items.push_back({NString(tag)});
-        item(list).setItems(items);
-        item(list).setValue(std::min(row, int(shown.size())));
+        ShowTags(item(Item::TagsInNotebook), inNotebook, std::move(all));
     }
     void selectField(std::u16string_view text)
     {
         item(Item::Tags).setText(text);
-        setFocus(&item(Item::Tags));
-        item(Item::Tags).selectText(0, item(Item::Tags).text().length());
+        editItem(Item::Tags);
     }
 
     // A double click takes it from the cells, or gives it to them.

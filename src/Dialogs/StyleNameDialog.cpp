@@ -17,10 +17,8 @@ public:
 protected:
     bool initFunction(bool, bool) override
     {
-        const NString shown(present ? present : "");
-        item(OtherStyleItem::Name).setText(shown.view());
-        setFocus(&item(OtherStyleItem::Name));
-        item(OtherStyleItem::Name).selectText(0, shown.length());
+        item(OtherStyleItem::Name).setText(NString(present ? present : ""));
+        editItem(OtherStyleItem::Name);
         return true;
     }
     bool itemsFunction(int used, bool) override

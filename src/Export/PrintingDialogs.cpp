@@ -4,15 +4,15 @@
 #include "Cells/Layout/PageGeometry.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Notebook.h"
+#include "Notebook/NotebookDialog.h"
 #include "Notebook/View/RulerUnits.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Dialogs/NoteDialog.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 
 namespace {
@@ -28,59 +28,24 @@ std::u16string numberText(double number)
     return {text, text + length};
 }
 
-// Nothing for what is no number.
-std::optional<double> numberOf(MacControl const& field)
-{
-    const std::string text = field.text().toUTF8();
-    char* end = nullptr;
-    const double number = std::strtod(text.c_str(), &end);
-    const bool isNumber = end != text.c_str() && std::isfinite(number) &&
-                          std::string_view(end).find_first_not_of(' ') == std::string_view::npos;
-    return isNumber ? std::optional(number) : std::nullopt;
-}
-
 std::u16string lengthText(FixCoord length)
 {
     return numberText(NoteRulerUnitsFromPoints(FixCoordToPoints(length), GetRulerUnit()));
 }
 
-std::optional<FixCoord> lengthOf(MacControl const& field)
+std::optional<FixCoord> lengthIn(NoteDialog const& dialog, int field)
 {
-    const std::optional<double> number = numberOf(field);
+    const std::optional<double> number = dialog.numberIn(field);
     if (!number)
         return std::nullopt;
     const double points = NotePointsFromRulerUnits(*number, GetRulerUnit());
     return PointsToFixCoord(std::clamp(points, -LongestSide, LongestSide));
 }
 
-// Closes when the choices can be used; a field that makes no sense gets the caret.
-class PrintingDialog : public NoteDialog
+class PageSetup final : public NotebookDialog
 {
 public:
-    PrintingDialog(DialogID id, Notebook& notebook) : NoteDialog(id), notebook(notebook) {}
-
-protected:
-    bool itemsFunction(int used, bool) override
-    {
-        constexpr int ok = 1, cancel = 2;
-        if (used == ok)
-            return !notebook || keep(*notebook);
-        return used == cancel || used == CancelItem;
-    }
-    virtual bool keep(Notebook& notebook) = 0;
-    bool refuse(int field)
-    {
-        setFocus(&item(field));
-        return false;
-    }
-
-    LiveRef<Notebook> const notebook;
-};
-
-class PageSetup final : public PrintingDialog
-{
-public:
-    explicit PageSetup(Notebook& notebook) : PrintingDialog(DialogID::PageSetup, notebook) {}
+    explicit PageSetup(Notebook& notebook) : NotebookDialog(DialogID::PageSetup, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -97,9 +62,9 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        const std::optional<FixCoord> width = lengthOf(item(PageSetupItem::Width));
-        const std::optional<FixCoord> height = lengthOf(item(PageSetupItem::Height));
-        const std::optional<double> percent = numberOf(item(PageSetupItem::Scale));
+        const std::optional<FixCoord> width = lengthIn(*this, PageSetupItem::Width);
+        const std::optional<FixCoord> height = lengthIn(*this, PageSetupItem::Height);
+        const std::optional<double> percent = numberIn(PageSetupItem::Scale);
         if (!width || *width <= 0)
             return refuse(PageSetupItem::Width);
         if (!height || *height <= 0)
@@ -135,10 +100,10 @@ constexpr struct
                {PrintingOptionsItem::RightMargin, &NRect::right},
                {PrintingOptionsItem::BottomMargin, &NRect::bottom}};
 
-class PrintingOptions final : public PrintingDialog
+class PrintingOptions final : public NotebookDialog
 {
 public:
-    explicit PrintingOptions(Notebook& notebook) : PrintingDialog(DialogID::PrintingOptions, notebook) {}
+    explicit PrintingOptions(Notebook& notebook) : NotebookDialog(DialogID::PrintingOptions, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -149,7 +114,9 @@ private:
         NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
         for (auto const& [number, side] : Margins)
             item(number).setText(lengthText(margins.*side));
-        setFocus(&item(PrintingOptionsItem::LeftMargin));
+        const int unit = GetCellStyleInt(GetGlobalCellStyle(), RulerUnits);
+        item(PrintingOptionsItem::Unit).setText(NString(CommandKeywordFromValue(NMenuCommand::RulerUnits, unit)));
+        editItem(PrintingOptionsItem::LeftMargin);
         return true;
     }
 
@@ -157,7 +124,7 @@ private:
     {
         NRect margins = EmptyRect;
         for (auto const& [number, side] : Margins) {
-            const std::optional<FixCoord> length = lengthOf(item(number));
+            const std::optional<FixCoord> length = lengthIn(*this, number);
             if (!length)
                 return refuse(number);
             margins.*side = *length;
@@ -177,24 +144,14 @@ private:
     }
 };
 
-template <class Dialog>
-bool open(Notebook& notebook)
-{
-    const auto dialog = FERef<Dialog>::make(notebook);
-    if (!NoteDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
-        return false;
-    dialog->runModal();
-    return true;
-}
-
 }
 
 bool OpenPageSetup(Notebook& notebook)
 {
-    return open<PageSetup>(notebook);
+    return RunNotebookDialog<PageSetup>(notebook);
 }
 
 bool OpenPrintingOptions(Notebook& notebook)
 {
-    return open<PrintingOptions>(notebook);
+    return RunNotebookDialog<PrintingOptions>(notebook);
 }

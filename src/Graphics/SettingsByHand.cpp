@@ -1,7 +1,7 @@
 #include "Graphics/SettingsByHand.h"
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/ForEachGraphic.h"
 #include "Options/CommandNumbers.h"
 
 #include <algorithm>
@@ -13,19 +13,6 @@ constexpr NMenuCommand SettingsInPlane[] = {GraphicsBoxOptionsImageSize, Graphic
 constexpr NMenuCommand SettingsInSpace[] = {
     Graphics3DBoxOptionsImageSize,  Graphics3DBoxOptionsImageMargins, Graphics3DBoxOptionsViewPoint,
     Graphics3DBoxOptionsViewCenter, Graphics3DBoxOptionsViewVertical, Graphics3DBoxOptionsViewAngle};
-
-template <class Function>
-void forEachGraphic(Box& box, Function const& function)
-{
-    if (box.isGraphicsRoot()) {
-        if (auto* const graphic = dynamic_cast<GraphEditRootBox*>(&box))
-            function(*graphic);
-        return;
-    }
-    for (BoxSlot const& child : box.children())
-        if (child)
-            forEachGraphic(*child, function);
-}
 
 // False keeps nothing, True whatever was set before, Automatic what was changed by hand.
 std::vector<NoteCommandData> settingsFor(GraphEditRootBox const& graphic, BoxMetaclass const& before,
@@ -51,7 +38,7 @@ std::vector<NoteCommandData> settingsFor(GraphEditRootBox const& graphic, BoxMet
 
 void SettingsByHand::gather(Box& tree)
 {
-    forEachGraphic(tree, [this](GraphEditRootBox const& graphic) {
+    ForEachGraphic(tree, [this](GraphEditRootBox const& graphic) {
         graphics.push_back({BoxMetaclassRef(graphic.metaclass()), graphic.optionsByHand()});
     });
 }
@@ -59,7 +46,7 @@ void SettingsByHand::gather(Box& tree)
 void SettingsByHand::giveTo(Box& tree)
 {
     auto next = graphics.begin();
-    forEachGraphic(tree, [&](GraphEditRootBox& graphic) {
+    ForEachGraphic(tree, [&](GraphEditRootBox& graphic) {
         if (next == graphics.end())
             return;
         // Where something else stands now, it begins anew.

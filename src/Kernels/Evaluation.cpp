@@ -217,6 +217,7 @@ void InitEvaluation()
     InitDebuggerPackets();
     InitDebuggerCommands();
     RegisterEventValues();
+    RegisterModuleValues();
     InitEventHandlers();
     ConnectOptionObjects();
 }

@@ -252,3 +252,13 @@ std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell)
             values.emplace_back(change.name, change.value);
     return values;
 }
+
+std::vector<char const*> CountersOfStyle(sCellStyle const* style)
+{
+    Changes changes;
+    appendOptions(changes, style, nullptr, false);
+    std::vector<char const*> names;
+    for (CounterChange const& change : changes)
+        names.push_back(change.name);
+    return names;
+}

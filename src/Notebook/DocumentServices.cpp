@@ -10,6 +10,7 @@
 #include "Foundation/NString.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookValues.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
@@ -117,6 +118,7 @@ void InitDocuments()
     InitStyleSheetFiles();
     static Everlasting<DocumentProperties> documentProperties;
     SetPropertyReceiver(&*documentProperties);
+    RegisterNotebookValues();
     InitNotebookCommands();
     InitDocumentCommands();
     InitPrintCommands();

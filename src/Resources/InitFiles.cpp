@@ -6,7 +6,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
 
@@ -149,6 +152,16 @@ InitFileResult EvaluateInitFile(std::string const& path, InitPass pass)
     while (const ExprRef expression = SYReady(link.get()) ? ReadExprFromLink(link.get()) : ExprRef())
         carryOut(expression.get(), pass, path);
     return InitFileResult::Read;
+}
+
+void LoadAddOnInitFiles()
+{
+    for (std::string const& directory :
+         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::AutoloadPath))) {
+        SetEvaluationDirectory(directory);
+        EvaluateInitFile(AppendPathComponent(directory, "FrontEnd/init.q"), InitPass::Full);
+    }
+    SetEvaluationDirectory({});
 }
 
 void ReportDamagedInitFiles()

@@ -5,7 +5,9 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
+#include "Files/Opening/MakePalette.h"
 #include "Files/Opening/Palettes.h"
+#include "Files/Opening/Publish.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/Opening/RelatedFiles.h"
@@ -267,9 +269,11 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
                : FindFileInPaths(name, CellStyleCommand::NotebookPath);
 }
 
-MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name)
+MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
 {
-    const std::string path = FindFileByName(notebook.get(), name);
+    std::string path = FindFileByName(notebook.get(), name);
+    if (path.empty() && missing == MissingFile::AskedFor)
+        path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
     if (!path.empty())
         return openAnyFile(path);
     ReportError(TextResource::fileNotFound, name);
@@ -404,4 +408,6 @@ void InitDocumentCommands()
     InitRecentFiles();
     InitRelatedFiles();
     InitPalettes();
+    InitPaletteMaking();
+    InitPublishing();
 }

@@ -21,8 +21,14 @@ MacWindow* OpenNotebookFile(std::string const& path);
 // The same for any file that the program can show: a picture becomes a cell of a new notebook. The menu of
 // recent files offers what the user opens so.
 MacWindow* OpenFile(std::string const& path);
+enum class MissingFile
+{
+    Reported,
+    AskedFor // the user may know where it is now
+};
 // A name in a link: seen from the notebook's folder, else along the NotebookPath.
-MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name);
+MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name,
+                          MissingFile missing = MissingFile::Reported);
 // The file that this opens; empty when there is none.
 std::string FindFileByName(Notebook const* notebook, std::string const& name);
 // The window closes together with the owner, unless it was open before.

@@ -1,5 +1,6 @@
 #include "Files/Opening/FindFile.h"
 
+#include "Foundation/Text/UTF8.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/InterfaceLanguage.h"
@@ -21,10 +22,13 @@ std::string LocateFile(TextResource title, std::string const& name, CellStyleCom
 {
     if (std::string found = FindFileInPaths(name, paths); !found.empty())
         return found;
-    MacNavDialog dialog{.title = NString(GetTextResourceString(title))};
+    NString question(GetTextResourceString(title));
+    if (!name.empty())
+        question.append(u": ").append(FromUTF8(FileDisplayName(name)));
+    MacNavDialog dialog{.title = question};
     if (!dialog.run())
         return {};
-    if (!name.empty())
+    if (!name.empty() && !IsAbsoluteFileName(name))
         SetFileNameOption(paths, SplitPath(dialog.paths.front()).directory);
     return dialog.paths.front();
 }

@@ -20,7 +20,7 @@ bool openFromMenu(CommandCall& call)
         return false;
     const std::vector<ListedFile> files = RelatedFiles(*call.notebook());
     ListedFile const* const chosen = ChosenFile(files, call.record);
-    return chosen && OpenFileByName(*call.notebook(), chosen->path);
+    return chosen && OpenFileByName(*call.notebook(), chosen->path, MissingFile::AskedFor);
 }
 
 }

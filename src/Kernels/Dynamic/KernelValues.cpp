@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -61,6 +62,7 @@ struct OpenQuestions
 {
     std::vector<Question> asked;
     std::vector<Answer> answered; // for the next layout
+    std::set<int> explained;      // kernels that can't be asked
 };
 
 OpenQuestions& questions()
@@ -204,6 +206,19 @@ SYLink* linkForQuestions(Kernel const& kernel)
     return isBusy ? nullptr : kernel.calledOn ? kernel.calledOn : kernel.links.preemptive.get();
 }
 
+// Who writes a kernel learns so, once, why nothing dynamic shows.
+void explainSilence(KernelRef kernel)
+{
+    if (!kernel || kernel->currentTask())
+        return;
+    char const* const missing = !kernel->isReadyForDynamics
+                                    ? "it has not called FrontEnd`KernelStartupCompleted[]"
+                                : !kernel->links.preemptive ? "it has not opened the parallel links"
+                                                            : nullptr;
+    if (missing && questions().explained.insert(kernel->number).second)
+        PrintTraffic("Dynamic values wait for " + std::string(kernel->name) + ": " + missing);
+}
+
 // The question tells the kernel of variables, which then count as known.
 ExprRef ask(Question const& question, KernelRef kernel, TaskPlace const& place)
 {
@@ -217,9 +232,12 @@ bool answerAtOnce(Question const& question)
     FEObj const* const object = FEObjFromNumber(question.object);
     if (!object || !DynamicUpdatingOn(nullptr))
         return false;
-    const ExprRef reply = ask(question, kernelFor(*object, Launch::IfNeeded), placeOf(*object));
-    if (!reply)
+    const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
+    const ExprRef reply = ask(question, kernel, placeOf(*object));
+    if (!reply) {
+        explainSilence(kernel);
         return false;
+    }
     Answer answer = read(question, reply);
     std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
     questions().answered.push_back(std::move(answer));
@@ -389,9 +407,11 @@ void AnswerQuestions()
         if (!object)
             continue;
         // To start one may take a while, and others ask meanwhile.
-        if (!canAnswer(kernelFor(*object, Launch::IfNeeded)))
+        const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
+        if (!canAnswer(kernel)) {
+            explainSilence(kernel);
             questions().asked.push_back(question);
-        else if (question.mayWait) {
+        } else if (question.mayWait) {
             queueOnKernel(question);
             if (question.isOnce)
                 questions().answered.push_back({question, Symbol::Null, false});

@@ -6,8 +6,10 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Packets/ObjectReferences.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
+#include "Options/FrontEndValues.h"
 
 #include <algorithm>
 
@@ -51,6 +53,18 @@ bool keepValues(int number, KernelRef kernel, TaskPlace const& place)
     return true;
 }
 
+}
+
+void RegisterModuleValues()
+{
+    RegisterFrontEndValue("FEPrivate`ParentDynamicModule",
+                          [](ExprObject const*, FullFormEvaluationData& data) {
+                              EvaluationContext const* const place = data.context;
+                              DynamicModuleBox* const module =
+                                  place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
+                              return ObjectReference(
+                                  module ? GetFEObj(place->notebook(), place->cell(), module) : nullptr);
+                          });
 }
 
 void KeepModuleValues(Notebook& notebook)

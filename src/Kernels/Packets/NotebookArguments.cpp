@@ -59,8 +59,10 @@ FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, Notebo
         OpenInBrowser(name);
         return {};
     }
+    // Without a kernel it is a link that the user has followed.
     if (lookup.opensFiles)
-        return document(OpenFileByName(origin.place().notebook, name));
+        return document(OpenFileByName(origin.place().notebook, name,
+                                       origin.kernel ? MissingFile::Reported : MissingFile::AskedFor));
     return document(FindNotebookOfFile(name));
 }
 

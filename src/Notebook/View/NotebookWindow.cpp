@@ -47,21 +47,30 @@ std::vector<FERef<MacMenu>>& notebookMenus()
 }
 
 // By the values of WindowFrame, from 1.
-constexpr struct
+struct WindowFrame
 {
     WindowClass windowClass;
     unsigned attributes;
-} Frames[] = {{WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
+};
+constexpr WindowFrame Frames[] = {{WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
               {WindowClass::Document, 0},       {WindowClass::Modal, NoTitleBar},
               {WindowClass::MovableModal, 0},   {WindowClass::Plain, NoTitleBar},
               {WindowClass::Sheet, 0},          {WindowClass::Drawer, 0},
               {WindowClass::Plain, NoTitleBar}, {WindowClass::Plain, NoTitleBar},
               {WindowClass::Document, 0}};
 
-auto const& frameOf(sCellStyle const* style)
+// Palettes float above other windows, unless the notebook says who does.
+WindowFrame frameOf(sCellStyle const* style)
 {
-    const int frame = GetCellStyleInt(style, CellStyleCommand::WindowFrame);
-    return Frames[std::clamp(frame, 1, int(std::size(Frames))) - 1];
+    const int number = GetCellStyleInt(style, CellStyleCommand::WindowFrame);
+    WindowFrame const& frame = Frames[std::clamp(number, 1, int(std::size(Frames))) - 1];
+    const int floats = GetCellStyleInt(style, CellStyleCommand::WindowFloating);
+    const bool isFloating = frame.windowClass == WindowClass::Floating;
+    if (floats == OptionCode::True && !isFloating)
+        return {WindowClass::Floating, frame.attributes};
+    if (floats == OptionCode::False && isFloating)
+        return {WindowClass::Document, 0};
+    return frame;
 }
 
 unsigned attributesOf(sCellStyle const* style)

@@ -113,10 +113,15 @@ private:
         const int row0 = row.place.row, first = std::max(int(row.place.firstColumn), 1);
         const int last = row.place.firstColumn ? row.place.lastColumn : columns_;
         const int left = 2 * (first - 1), right = 2 * last - 1;
-        QWidget* const control = addControl(row).widget();
+        MacControl const& made = addControl(row);
+        QWidget* const control = made.widget();
         if (isLarge(row.kind) || row.kind == DialogItemKind::Message)
             grid_->setRowStretch(row0, 1);
         if (!hasLabel(row)) {
+            // What has no text belongs to the box or button in front of it.
+            if (!*row.text)
+                made.controlWidget()->setAccessibleName(textInFront_);
+            textInFront_ = QString::fromUtf8(row.text);
             grid_->addWidget(control, row0, left, 1, right - left + 1);
             return;
         }
@@ -180,6 +185,7 @@ private:
     DialogControls controls_;
     QGridLayout* grid_ = nullptr;
     QButtonGroup* group_ = nullptr;
+    QString textInFront_;
     int columns_ = 1;
 };
 

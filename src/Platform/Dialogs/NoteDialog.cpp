@@ -18,6 +18,8 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -226,6 +228,23 @@ void NoteDialog::setItemVisible(int number, bool visible)
     control.setVisible(visible);
     if (QWidget* const label = control.window() ? LabelOfControl(control) : nullptr)
         label->setVisible(visible);
+}
+
+void NoteDialog::editItem(int number)
+{
+    MacControl& field = item(number);
+    setFocus(&field);
+    field.selectText(0, field.text().length());
+}
+
+std::optional<double> NoteDialog::numberIn(int number) const
+{
+    const std::string text = item(number).text().toUTF8();
+    char* end = nullptr;
+    const double value = std::strtod(text.c_str(), &end);
+    const bool isNumber = end != text.c_str() && std::isfinite(value) &&
+                          std::string_view(end).find_first_not_of(' ') == std::string_view::npos;
+    return isNumber ? std::optional(value) : std::nullopt;
 }
 
 void NoteDialog::act(int item, bool isDoubleClick)

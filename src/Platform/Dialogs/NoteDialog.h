@@ -25,6 +25,7 @@
 #include "Platform/WindowRef.h"
 
 #include <map>
+#include <optional>
 #include <vector>
 
 struct DialogRow;
@@ -70,6 +71,10 @@ public:
     MacControl& item(int number) const;
     // With its label.
     void setItemVisible(int number, bool visible);
+    // Puts the caret there, with all that it holds selected.
+    void editItem(int number);
+    // Nothing for what is no number.
+    std::optional<double> numberIn(int number) const;
 
     bool handleEvent(MacEvent& event) override;
     bool doCommand(MenuCommandRecord const& record) override;

@@ -1,0 +1,171 @@
+#include "Dialogs/HeadersAndFooters.h"
+
+#include "Dialogs/ExpressionField.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/NotebookDialog.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+namespace Item = HeadersAndFootersItem;
+using enum CellStyleCommand;
+
+constexpr int SetCount = 4, PartCount = 3;
+// Left and right headers, then left and right footers.
+constexpr int SetButtons[SetCount] = {Item::LeftPageHeader, Item::RightPageHeader, Item::LeftPageFooter,
+                                      Item::RightPageFooter};
+constexpr int PartFields[PartCount] = {Item::Left, Item::Center, Item::Right};
+
+constexpr CellStyleCommand Options[] = {PrintingStartingPageNumber,
+                                        PrintingOptionsFirstPageHeader,
+                                        PrintingOptionsFirstPageFooter,
+                                        PrintingOptionsFacingPages,
+                                        PrintingOptionsFirstPageFace,
+                                        PageHeaderLines,
+                                        PageFooterLines,
+                                        PageHeaders,
+                                        PageFooters};
+
+class HeadersAndFooters final : public NotebookDialog
+{
+public:
+    explicit HeadersAndFooters(Notebook& notebook) : NotebookDialog(DialogID::HeadersAndFooters, notebook) {}
+
+private:
+    struct Set
+    {
+        std::array<ExprRef, PartCount> parts;
+        bool hasLine = false;
+    };
+
+    bool initFunction(bool, bool isNew) override
+    {
+        if (isNew)
+            load(notebook->resolvedStyle());
+        editItem(Item::StartingPage);
+        return true;
+    }
+
+    void load(sCellStyle const* style)
+    {
+        for (int set = 0; set < SetCount; ++set) {
+            const int side = set % 2;
+            ExprObject const* const parts = GetCellStyleExpr(style, set < 2 ? PageHeaders : PageFooters);
+            for (int part = 0; part < PartCount; ++part)
+                sets[set].parts[part] = parts->part(side + 1, part + 1);
+            sets[set].hasLine = GetCellStyleBools(style, set < 2 ? PageHeaderLines : PageFooterLines)[side];
+        }
+        item(Item::StartingPage).setText(NString(GetCellStyleInteger(style, PrintingStartingPageNumber), 10));
+        item(Item::NoFirstHeader).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageHeader));
+        item(Item::NoFirstFooter).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageFooter));
+        item(Item::FacingPages).setValue(GetCellStyleBool(style, PrintingOptionsFacingPages));
+        item(GetCellStyleInt(style, PrintingOptionsFirstPageFace) ? Item::FirstPageRight : Item::FirstPageLeft)
+            .setValue(1);
+        showSet(1);
+    }
+
+    // Where all pages are alike, the right ones stand for them.
+    void showSet(int set)
+    {
+        const bool facesOther = item(Item::FacingPages).value() != 0;
+        current = facesOther ? set : set | 1;
+        for (const int button :
+             {Item::FirstPageLeft, Item::FirstPageRight, Item::LeftPageHeader, Item::LeftPageFooter})
+            item(button).setEnabled(facesOther);
+        item(SetButtons[current]).setValue(1);
+        item(Item::Line).setValue(sets[current].hasLine);
+        for (int part = 0; part < PartCount; ++part) {
+            ShowExpression(*this, PartFields[part], sets[current].parts[part].get());
+            shown[part] = item(PartFields[part]).text();
+        }
+    }
+
+    // Of what nobody has touched nothing is read. False when a text makes no sense.
+    bool keepSet()
+    {
+        for (int part = 0; part < PartCount; ++part) {
+            const NString text = item(PartFields[part]).text();
+            if (text == shown[part])
+                continue;
+            const ExprRef read =
+                text.isEmpty() ? ExprRef(Symbol::None)
+                               : ReadExpression(*this, PartFields[part], TextResource::syntaxErrorInOptionValue);
+            if (!read)
+                return false;
+            sets[current].parts[part] = read;
+            shown[part] = text;
+        }
+        return true;
+    }
+
+    bool use(int used, bool) override
+    {
+        if (used == Item::Line)
+            sets[current].hasLine = item(Item::Line).value() != 0;
+        auto const chosen = std::ranges::find(SetButtons, used);
+        const bool changesSet = chosen != std::end(SetButtons);
+        if (!changesSet && used != Item::FacingPages)
+            return false;
+        if (keepSet())
+            showSet(changesSet ? int(chosen - std::begin(SetButtons)) : current);
+        else
+            item(SetButtons[current]).setValue(1);
+        return false;
+    }
+
+    bool keep(Notebook& changed) override
+    {
+        const std::optional<double> page = numberIn(Item::StartingPage);
+        if (!page || std::abs(*page) > 1e6)
+            return refuse(Item::StartingPage);
+        if (!keepSet())
+            return false;
+        const auto isOn = [this](int number) { return item(number).value() != 0; };
+        sCellStyle* style = changed.style();
+        style = SetCellStyleInt(style, PrintingStartingPageNumber, int(*page) * FixCoordsPerPoint);
+        style = SetCellStyleBool(style, PrintingOptionsFirstPageHeader, !isOn(Item::NoFirstHeader));
+        style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));
+        style = SetCellStyleBool(style, PrintingOptionsFacingPages, isOn(Item::FacingPages));
+        style = SetCellStyleUChar(style, PrintingOptionsFirstPageFace, isOn(Item::FirstPageRight));
+        style = SetCellStylePair(style, PageHeaderLines, sets[0].hasLine, sets[1].hasLine);
+        style = SetCellStylePair(style, PageFooterLines, sets[2].hasLine, sets[3].hasLine);
+        style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
+        style = SetCellStylePageHeaderValue(style, PageFooters, partsFrom(2));
+        CellListEdit(changed).setNotebookStyle(withoutInherited(style, changed));
+        return true;
+    }
+    std::array<ExprObject const*, 2 * PartCount> partsFrom(int set) const
+    {
+        std::array<ExprObject const*, 2 * PartCount> parts;
+        for (int i = 0; i < 2 * PartCount; ++i)
+            parts[i] = sets[set + i / PartCount].parts[i % PartCount].get();
+        return parts;
+    }
+    // The notebook says itself only what it has different from its style sheet.
+    static sCellStyle* withoutInherited(sCellStyle* style, Notebook& notebook)
+    {
+        sCellStyle* const below = GetNamedCellStyle({.notebook = &notebook, .name = "Notebook"});
+        for (const CellStyleCommand option : Options)
+            if (OptionValueRead(style, option)->value() == OptionValueRead(below, option)->value())
+                style = SetCellStyleFlag(style, option, false);
+        return style;
+    }
+
+    Set sets[SetCount];
+    int current = 1;
+    NString shown[PartCount];
+};
+
+}
+
+bool OpenHeadersAndFooters(Notebook& notebook)
+{
+    return OpenNotebookDialog<HeadersAndFooters>(notebook);
+}

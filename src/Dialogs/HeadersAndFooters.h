@@ -1,0 +1,6 @@
+// What stands above and below the text on printed pages.
+#pragma once
+
+class Notebook;
+
+bool OpenHeadersAndFooters(Notebook& notebook);

@@ -1,0 +1,12 @@
+// How dialogs put into a notebook what they have made.
+#pragma once
+
+class ExprObject;
+class ExprRef;
+class Notebook;
+
+// What a cell can hold, or whole cells, in the place of what is selected in a cell; behind selected cells. It
+// is one step of Undo. The first placeholder in it takes what is typed next.
+bool InsertExpression(Notebook& notebook, ExprObject const* expression);
+// A link, counter or value, which texts and formulas can hold.
+bool InsertInTextOrFormula(Notebook& notebook, ExprRef const& box);

@@ -1,0 +1,389 @@
+#include "Dialogs/ListEditor.h"
+
+#include "Dialogs/Lists/EntryDialog.h"
+#include "Dialogs/Lists/KernelSettings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/Paths.h"
+#include "Resources/ResourceExpressions.h"
+#include "Resources/TextResources.h"
+
+#include <algorithm>
+
+namespace {
+
+using Entries = std::span<ExprRef const>;
+using enum EntryPart;
+
+constexpr EntryField OneText[] = {{BoxFormItem::Name, Text}};
+constexpr EntryField OneExpression[] = {{BoxFormItem::Name, Expression}};
+constexpr EntryField TwoTexts[] = {{NewElementItem::First, Text, 1}, {NewElementItem::Second, Text, 2}};
+constexpr EntryField TextRule[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Text, 2}};
+constexpr EntryField ExpressionRule[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Expression, 2}};
+constexpr EntryField FontFacts[] = {
+    {FontPropertiesItem::Font, Text, 1},
+    {FontPropertiesItem::Serifs, State, 0, 0, "FontSerifed"},
+    {FontPropertiesItem::Monospaced, State, 0, 0, "FontMonospaced"},
+    {FontPropertiesItem::Family, Font, 0, 0, "FontFamily"},
+};
+constexpr EntryField FontRule[] = {{FontSubstitutionItem::Font, Text, 1},
+                                   {FontSubstitutionItem::Substitute, Font, 2}};
+constexpr EntryField MenuFile[] = {
+    {FavoriteFileItem::Name, Text, 1},
+    {FavoriteFileItem::File, Text, 2, 1},
+    {FavoriteFileItem::ShowInMenu, Switch, 2, 2},
+    {FavoriteFileItem::OpenAtStart, Switch, 2, 3},
+    {FavoriteFileItem::CountAsRecent, Switch, 2, 4},
+};
+
+class FontSubstitutionDialog final : public EntryDialog
+{
+public:
+    FontSubstitutionDialog(ExprRef const& entry, std::string title)
+        : EntryDialog(DialogID::FontSubstitution, FontRule, entry, std::move(title)), original(entry)
+    {}
+
+private:
+    bool initFunction(bool isFirst, bool isNew) override
+    {
+        char const* const substitute = entry->text(2);
+        item(substitute && *substitute ? FontSubstitutionItem::Replace : FontSubstitutionItem::UseFont)
+            .setValue(1);
+        return EntryDialog::initFunction(isFirst, isNew);
+    }
+    void use(int used) override
+    {
+        if (used == FontSubstitutionItem::Substitute)
+            item(FontSubstitutionItem::Replace).setValue(1);
+        if (used == FontSubstitutionItem::Replace)
+            entry = original;
+        if (used != FontSubstitutionItem::UseFont)
+            return;
+        item(FontSubstitutionItem::Substitute).setValue(0);
+        entry = ExprReplacePart(original, 2, MakeStringExpr(""));
+    }
+
+    ExprRef const original;
+};
+
+class MenuFileDialog final : public EntryDialog
+{
+public:
+    MenuFileDialog(ExprRef const& entry, std::string title)
+        : EntryDialog(DialogID::FavoriteFile, MenuFile, entry, std::move(title))
+    {}
+
+private:
+    bool initFunction(bool isFirst, bool isNew) override
+    {
+        EntryDialog::initFunction(isFirst, isNew);
+        if (item(FavoriteFileItem::File).text().isEmpty())
+            browse();
+        return true;
+    }
+    void use(int used) override
+    {
+        if (used == FavoriteFileItem::Browse)
+            browse();
+    }
+    void browse()
+    {
+        MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateFileTitle)),
+                            .parent = this};
+        if (!dialog.run())
+            return;
+        item(FavoriteFileItem::Name).setText(FromUTF8(FileDisplayName(dialog.paths.front())));
+        item(FavoriteFileItem::File).setText(FromUTF8(dialog.paths.front()));
+        editItem(FavoriteFileItem::Name);
+    }
+};
+
+template <DialogID dialog, auto const& fields>
+ExprRef edit(ExprRef const& entry, Entries, std::string const& title)
+{
+    return FERef<EntryDialog>::make(dialog, fields, entry, title)->run();
+}
+template <class Dialog>
+ExprRef edit(ExprRef const& entry, Entries, std::string const& title)
+{
+    return FERef<Dialog>::make(entry, title)->run();
+}
+
+bool isText(ExprObject const& entry)
+{
+    return entry.isSymbolOrString();
+}
+bool isRuleOfTexts(ExprObject const& entry)
+{
+    return entry.isRule() && entry.text(1) && entry.text(2);
+}
+bool isNamedRule(ExprObject const& entry)
+{
+    return entry.isRule() && entry.text(1);
+}
+bool isMenuFile(ExprObject const& entry)
+{
+    return isNamedRule(entry) && entry.part(2)->isListOf(4);
+}
+
+struct ListKind
+{
+    NoteCommandDataRHSType type;
+    char const* begin; // a new entry
+    bool (*isEntry)(ExprObject const& entry);
+    ExprRef (*edit)(ExprRef const& entry, Entries others, std::string const& title);
+};
+
+using Type = NoteCommandDataRHSType;
+
+constexpr ListKind Kinds[] = {
+    {Type::StringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
+    {Type::KeywordStringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
+    {Type::FormatTypeList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
+    {Type::FileNameList, "FrontEnd`FileName[{$RootDirectory}, \"x\"]", [](ExprObject const&) { return true; },
+     edit<DialogID::BoxForm, OneExpression>},
+    {Type::ColorList, "GrayLevel[1]", [](ExprObject const&) { return true; },
+     edit<DialogID::BoxForm, OneExpression>},
+    {Type::StringPairList, "{\"x\", \"y\"}",
+     [](ExprObject const& entry) { return entry.isListOf(2) && entry.text(1) && entry.text(2); },
+     edit<DialogID::NewElement, TwoTexts>},
+    {Type::StringRuleList, "\"x\" -> \"y\"", isRuleOfTexts, edit<DialogID::NewRule, TextRule>},
+    {Type::RuleList, "\"x\" -> y", isNamedRule, edit<DialogID::NewRule, ExpressionRule>},
+    {Type::FontSubstitutionList, "\"x\" -> \"\"", isRuleOfTexts, edit<FontSubstitutionDialog>},
+    {Type::FontPropertyList, "\"x\" -> {}", isNamedRule, edit<DialogID::FontProperties, FontFacts>},
+    {Type::FileMenuList, "\"\" -> {\"\", True, False, False}", isMenuFile, edit<MenuFileDialog>},
+    {Type::EvaluatorList, "\"Kernel\" -> {}", isNamedRule,
+     [](ExprRef const& entry, Entries others, std::string const&) {
+         return EditKernelSettings(entry, others);
+     }},
+};
+
+ListKind const* kindOf(NMenuCommand option)
+{
+    auto const found = std::ranges::find(Kinds, CommandRHSType(option), &ListKind::type);
+    return found == std::end(Kinds) ? nullptr : found;
+}
+
+// What finds it among the others: the left side of a rule, the first of a pair.
+NString nameOf(ExprObject const& entry)
+{
+    const bool isPair = entry.isRule() || entry.isListOf(2);
+    return ExprToNoteString(isPair ? entry.part(1) : &entry);
+}
+
+// Those that are there without the user, and can't be removed.
+std::vector<ExprRef> builtInEntries(ListKind const& kind, NMenuCommand option)
+{
+    if (kind.type == Type::EvaluatorList)
+        return {MakeRuleExpr(MakeStringExpr(GetTextResourceString(TextResource::defaultEvaluatorName)),
+                             MakeListExpr(std::span<ExprRef>()))};
+    return kind.type == Type::FormatTypeList
+               ? ArgumentsOf(CellStyleOptionValue(GetBaseCellStyle(), option)->written())
+               : std::vector<ExprRef>();
+}
+
+class ListEditor final : public NoteDialog
+{
+public:
+    ListEditor(NMenuCommand option, ListKind const& kind, ExprObject const* list)
+        : NoteDialog(DialogID::Properties), kind(kind), title(CommandName(option)),
+          builtIn(builtInEntries(kind, option)), entries(ArgumentsOf(list))
+    {}
+
+    ExprRef list() const { return MakeListExpr(std::span(entries)); }
+    bool isKept = false;
+    std::vector<std::pair<NString, NString>> renamed;
+
+private:
+    bool initFunction(bool, bool) override
+    {
+        setTitle(NString(title));
+        show(0);
+        setFocus(&item(PropertiesItem::Entries));
+        return true;
+    }
+
+    bool itemsFunction(int used, bool isDoubleClick) override
+    {
+        switch (used) {
+        case PropertiesItem::OK:
+            return isKept = true;
+        case PropertiesItem::Cancel:
+        case CancelItem:
+            return true;
+        case PropertiesItem::Add:
+            add();
+            break;
+        case PropertiesItem::Edit:
+            editChosen();
+            break;
+        case PropertiesItem::Remove:
+            removeChosen();
+            break;
+        case PropertiesItem::Entries:
+            if (isDoubleClick && item(PropertiesItem::Edit).isEnabled())
+                editChosen();
+            enableButtons();
+            break;
+        }
+        return false;
+    }
+
+    // Of a built-in entry that the list does not hold itself, -1.
+    struct Row
+    {
+        ExprRef entry;
+        int place;
+        bool isBuiltIn;
+    };
+    std::vector<Row> rows() const
+    {
+        std::vector<Row> all;
+        const auto isSame = [](ExprRef const& a, ExprRef const& b) { return nameOf(*a) == nameOf(*b); };
+        const auto isIn = [&](std::vector<ExprRef> const& list, ExprRef const& entry) {
+            return std::ranges::any_of(list, [&](ExprRef const& other) { return isSame(other, entry); });
+        };
+        for (ExprRef const& entry : builtIn)
+            if (!isIn(entries, entry))
+                all.push_back({entry, -1, true});
+        for (std::size_t i = 0; i < entries.size(); ++i)
+            all.push_back({entries[i], int(i), isIn(builtIn, entries[i])});
+        return all;
+    }
+    std::optional<Row> chosen() const
+    {
+        const int row = item(PropertiesItem::Entries).value();
+        return row > 0 ? std::optional(rows()[std::size_t(row) - 1]) : std::nullopt;
+    }
+
+    void show(int row)
+    {
+        std::vector<ControlItem> items;
+        for (Row const& each : rows()) {
+            NString name = nameOf(*each.entry);
+            if (std::string const* const localized = GetResourceMapString(name.getCString()))
+                name.append(u" (").append(NString(*localized)).append(u")");
+            if (each.isBuiltIn)
+                name.append(u"*");
+            items.push_back({name});
+        }
+        item(PropertiesItem::Entries).setItems(items);
+        item(PropertiesItem::Entries).setValue(std::min(row, int(items.size())));
+        enableButtons();
+    }
+    void enableButtons()
+    {
+        const std::optional<Row> row = chosen();
+        item(PropertiesItem::Edit).setEnabled(row && kind.isEntry(*row->entry));
+        item(PropertiesItem::Remove).setEnabled(row && !row->isBuiltIn);
+    }
+
+    ExprRef edited(ExprRef const& entry) const
+    {
+        std::vector<ExprRef> others;
+        for (Row const& row : rows())
+            if (!(row.entry == entry))
+                others.push_back(row.entry);
+        return kind.edit(entry, others, title);
+    }
+    void add()
+    {
+        ExprRef entry = ParseStringToExpr(kind.begin);
+        if (kind.type == Type::EvaluatorList)
+            entry = ExprReplacePart(entry, 1, freeName());
+        entry = edited(entry);
+        if (!entry)
+            return;
+        entries.push_back(entry);
+        show(int(rows().size()));
+    }
+    ExprRef freeName() const
+    {
+        const std::vector<Row> taken = rows();
+        for (int number = 1;; ++number) {
+            const NString name(u"Kernel " + std::u16string(NString(number, 10).view()));
+            if (std::ranges::none_of(taken, [&](Row const& row) { return nameOf(*row.entry) == name; }))
+                return MakeStringExprFromUnicode(name);
+        }
+    }
+    void editChosen()
+    {
+        const std::optional<Row> row = chosen();
+        const ExprRef entry = row ? edited(row->entry) : nullptr;
+        if (!entry || entry == row->entry)
+            return;
+        if (row->place >= 0)
+            entries[std::size_t(row->place)] = entry;
+        else
+            entries.push_back(entry);
+        if (nameOf(*entry) != nameOf(*row->entry))
+            renamed.emplace_back(nameOf(*row->entry), nameOf(*entry));
+        show(item(PropertiesItem::Entries).value());
+    }
+    void removeChosen()
+    {
+        const std::optional<Row> row = chosen();
+        if (row && row->place >= 0)
+            entries.erase(entries.begin() + row->place);
+        show(item(PropertiesItem::Entries).value());
+    }
+
+    ListKind const& kind;
+    std::string const title;
+    std::vector<ExprRef> const builtIn;
+    std::vector<ExprRef> entries;
+};
+
+// The default kernel stays the same one.
+void followRenamed(std::vector<std::pair<NString, NString>> const& renamed)
+{
+    char const* const present = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator);
+    NString name(present ? present : "");
+    for (auto const& [before, after] : renamed)
+        if (name == before)
+            name = after;
+    if (present && name != NString(present))
+        ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator,
+                                                    name.getInternedCString()));
+}
+
+}
+
+bool HasListEditor(NMenuCommand option)
+{
+    return kindOf(option) != nullptr;
+}
+
+ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
+{
+    ListKind const* const kind = kindOf(option);
+    if (!kind || !value || !value->isList())
+        return nullptr;
+    const auto dialog = FERef<ListEditor>::make(option, *kind, value);
+    if (NoteDialog::create(dialog, {.isShown = false}))
+        dialog->runModal();
+    if (!dialog->isKept)
+        return nullptr;
+    if (kind->type == Type::EvaluatorList)
+        followRenamed(dialog->renamed);
+    return dialog->list();
+}
+
+bool ConfigureKernels()
+{
+    constexpr NMenuCommand option = NMenuCommand::EvaluatorNames;
+    const ExprRef kernels = EditOptionList(option, CellStyleOptionValue(GetGlobalCellStyle(), option)->written());
+    if (!kernels)
+        return false;
+    ApplyGlobalOptionChanges(
+        SetCellStyleValue(GetGlobalCellStyle(), CellStyleCommand::EvaluatorNames, kernels.get()));
+    return true;
+}

@@ -1,0 +1,14 @@
+// The dialog in which an option that is a list is edited entry by entry: folders to search, aliases, fonts,
+// kernels, files of a menu.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Options/CommandTypes.h"
+
+bool HasListEditor(NMenuCommand option);
+// The list as the user wants it; null when he has given up, or when the value is no list. Entries that make no
+// sense for the option stay as they are.
+ExprRef EditOptionList(NMenuCommand option, ExprObject const* value);
+
+// The kernels that the user has configured, in his settings.
+bool ConfigureKernels();

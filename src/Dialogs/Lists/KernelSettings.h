@@ -1,0 +1,10 @@
+// How one kernel is started and spoken to, as the user sets it.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <span>
+
+// The entry of EvaluatorNames with what the user has changed in it; null when he has given up. No two may have
+// one name.
+ExprRef EditKernelSettings(ExprRef const& entry, std::span<ExprRef const> others);

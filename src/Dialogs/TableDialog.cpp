@@ -1,0 +1,157 @@
+#include "Dialogs/InsertDialogs.h"
+#include "Dialogs/InsertExpression.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Notebook/NotebookDialog.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+
+namespace {
+
+namespace Item = CreateGridItem;
+using enum CellStyleCommand;
+
+// What the dialog was left with last comes again.
+constexpr struct
+{
+    int item;
+    CellStyleCommand option;
+} Switches[] = {{Item::RowLines, GridCreationSettingsDrawRowLines},
+                {Item::ColumnLines, GridCreationSettingsDrawColumnLines},
+                {Item::Frame, GridCreationSettingsDrawFrame},
+                {Item::Fill, GridCreationSettingsFill},
+                {Item::FillDiagonal, GridCreationSettingsDiagonalFill}},
+  Counts[] = {{Item::Rows, GridCreationSettingsRows}, {Item::Columns, GridCreationSettingsColumns}},
+  Texts[] = {{Item::FillText, GridCreationSettingsFillText},
+             {Item::DiagonalText, GridCreationSettingsDiagonalFillText}};
+
+// By the values of GridCreationSettingsType, from 1.
+constexpr int Kinds[] = {Item::Table, Item::Matrix, Item::Palette};
+
+std::string textOf(CellStyleCommand option)
+{
+    char const* const text = GetCellStyleString(GetGlobalCellStyle(), option);
+    return text ? text : "";
+}
+
+class TableDialog final : public NotebookDialog
+{
+public:
+    explicit TableDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateGrid, notebook) {}
+
+private:
+    bool initFunction(bool, bool) override
+    {
+        sCellStyle const* const settings = GetGlobalCellStyle();
+        for (auto const& [number, option] : Switches)
+            item(number).setValue(GetCellStyleBool(settings, option));
+        for (auto const& [number, option] : Counts)
+            item(number).setText(NString(GetCellStyleInteger(settings, option), 10));
+        for (auto const& [number, option] : Texts)
+            item(number).setText(NString(textOf(option)));
+        const int kind = GetCellStyleInt(settings, GridCreationSettingsType);
+        item(Kinds[std::clamp(kind, 1, int(std::size(Kinds))) - 1]).setValue(1);
+        editItem(Item::Rows);
+        return true;
+    }
+
+    // Whoever writes another text wants it.
+    bool use(int used, bool) override
+    {
+        if (used == Item::FillText && item(used).text().getCString() != textOf(GridCreationSettingsFillText))
+            item(Item::Fill).setValue(1);
+        if (used == Item::DiagonalText &&
+            item(used).text().getCString() != textOf(GridCreationSettingsDiagonalFillText))
+            item(Item::FillDiagonal).setValue(1);
+        return false;
+    }
+
+    bool keep(Notebook& target) override
+    {
+        constexpr double mostElements = 100'000;
+        const std::optional<double> rowsWanted = numberIn(Item::Rows), columnsWanted = numberIn(Item::Columns);
+        if (!rowsWanted || *rowsWanted > mostElements)
+            return refuse(Item::Rows);
+        if (!columnsWanted || std::max(*rowsWanted, 1.) * *columnsWanted > mostElements)
+            return refuse(Item::Columns);
+        rows = std::max(int(*rowsWanted), 1);
+        columns = std::max(int(*columnsWanted), 1);
+        keepSettings();
+        return InsertExpression(target, MakeFunctionExpr("BoxData", table()).get());
+    }
+
+    void keepSettings() const
+    {
+        sCellStyle* settings = GetGlobalCellStyle();
+        for (auto const& [number, option] : Switches)
+            settings = SetCellStyleBool(settings, option, isOn(number));
+        settings = SetCellStyleInt(settings, GridCreationSettingsRows, rows * FixCoordsPerPoint);
+        settings = SetCellStyleInt(settings, GridCreationSettingsColumns, columns * FixCoordsPerPoint);
+        for (auto const& [number, option] : Texts)
+            settings = SetCellStyleString(settings, option, item(number).text().getInternedCString());
+        const auto kind = std::ranges::find_if(Kinds, [this](int number) { return isOn(number); });
+        ApplyGlobalOptionChanges(
+            SetCellStyleUChar(settings, GridCreationSettingsType, int(kind - std::begin(Kinds)) + 1));
+    }
+
+    bool isOn(int number) const { return item(number).value() != 0; }
+
+    ExprRef element(int row, int column) const
+    {
+        const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
+        const bool isOnDiagonal = row == column && isOn(Item::FillDiagonal);
+        const int text = isOnDiagonal ? Item::DiagonalText : Item::FillText;
+        const ExprRef content = isOnDiagonal || isOn(Item::Fill)
+                                    ? MakeStringExprFromUnicode(item(text).text())
+                                    : placeholder;
+        return isOn(Item::Palette) ? MakeFunctionExpr("ButtonBox", content) : content;
+    }
+
+    ExprRef grid() const
+    {
+        std::vector<ExprRef> lines;
+        for (int row = 0; row < rows; ++row) {
+            std::vector<ExprRef> elements;
+            for (int column = 0; column < columns; ++column)
+                elements.push_back(element(row, column));
+            lines.push_back(MakeListExpr(std::span(elements)));
+        }
+        std::vector<ExprRef> arguments = {MakeListExpr(std::span(lines))};
+        const auto add = [&](char const* option, ExprRef value) {
+            arguments.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
+        };
+        if (isOn(Item::RowLines))
+            add("RowLines", MakeIntegerExpr(1));
+        if (isOn(Item::ColumnLines))
+            add("ColumnLines", MakeIntegerExpr(1));
+        if (isOn(Item::Frame))
+            add("GridFrame", MakeIntegerExpr(1));
+        if (isOn(Item::Palette)) {
+            add("ColumnSpacings", MakeIntegerExpr(0));
+            add("RowSpacings", MakeIntegerExpr(0));
+            add("GridDefaultElement", MakeFunctionExpr("ButtonBox", MakeStringExpr("\\[Placeholder]")));
+        }
+        return MakeFunctionExpr("GridBox", std::span(arguments));
+    }
+
+    // A matrix stands in parentheses that no line break parts from it.
+    ExprRef table() const
+    {
+        if (!isOn(Item::Matrix))
+            return grid();
+        const ExprRef joined = MakeStringExpr("\\[NoBreak]");
+        return MakeFunctionExpr(
+            "RowBox", MakeListExpr(MakeStringExpr("("), joined, grid(), joined, MakeStringExpr(")")));
+    }
+
+    int rows = 1, columns = 1;
+};
+
+}
+
+bool OpenTableDialog(Notebook& notebook)
+{
+    return OpenNotebookDialog<TableDialog>(notebook);
+}

@@ -1,0 +1,190 @@
+#include "Dialogs/InsertDialogs.h"
+#include "Dialogs/InsertExpression.h"
+#include "Dialogs/TagPicker.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CellCounters.h"
+#include "Notebook/NotebookDialog.h"
+#include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/NotebookStyles.h"
+#include "Platform/EventUtilities.h"
+#include "Resources/ResourceExpressions.h"
+
+#include <algorithm>
+
+namespace {
+
+// Behind the name stands what people call it.
+ControlItem choiceOf(char const* name)
+{
+    std::string title = name;
+    if (std::string const* const localized = GetResourceMapString(name))
+        title += " (" + *localized + ")";
+    return {NString(title), NString(name)};
+}
+
+ExprRef boxOf(char const* head, ExprRef name, std::string const& tag)
+{
+    return tag.empty() ? MakeFunctionExpr(head, std::move(name))
+                       : MakeFunctionExpr(head, std::move(name), MakeStringExpr(tag));
+}
+
+class CounterDialog final : public NotebookDialog
+{
+public:
+    explicit CounterDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateCounter, notebook) {}
+
+private:
+    bool initFunction(bool, bool) override
+    {
+        std::vector<ControlItem> choices;
+        for (char const* const name : counters())
+            choices.push_back(choiceOf(name));
+        item(CreateCounterItem::Counter).setItems(choices);
+        item(CreateCounterItem::Counter).setValue(1);
+        tags.clear();
+        updateFunction(true);
+        setFocus(&item(CreateCounterItem::Counter));
+        return true;
+    }
+    void updateFunction(bool) override
+    {
+        if (notebook)
+            tags.showTags(CollectCellTags(*notebook));
+    }
+    bool use(int used, bool isDoubleClick) override
+    {
+        tags.use(used);
+        return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
+    }
+
+    // Those of the notebook's styles, and the pages.
+    std::vector<char const*> counters() const
+    {
+        std::vector<char const*> names;
+        StyleSheet& sheet = *notebook->styleSheet();
+        char const* const environment = notebook->styleEnvironment();
+        for (StyleMenuEntry const& style : ListSheetStyles(sheet, environment, StyleMenu::Counters))
+            for (char const* const name : CountersOfStyle(sheet.namedValues(style.name, environment)))
+                if (std::ranges::find(names, name) == names.end())
+                    names.push_back(name);
+        names.insert(names.end(), {"Page", "LastPage", "HorizontalPage"});
+        return names;
+    }
+
+    bool keep(Notebook& changed) override
+    {
+        MacControl const& counter = item(CreateCounterItem::Counter);
+        const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
+        return InsertInTextOrFormula(changed, boxOf("CounterBox", name, tags.tag()));
+    }
+
+    TagPicker tags{*this,
+                   {CreateCounterItem::ValueHere, CreateCounterItem::ValueAtTag, CreateCounterItem::Tag,
+                    CreateCounterItem::Tags}};
+};
+
+// Of the levels at which options take effect.
+constexpr struct
+{
+    int item;
+    StyleLevel first, last;
+} OptionLists[] = {{CreateOptionValueItem::GlobalOptions, StyleLevel::FrontEnd, StyleLevel(1)},
+                   {CreateOptionValueItem::NotebookOptions, StyleLevel::Notebook, StyleLevel(3)},
+                   {CreateOptionValueItem::CellOptions, StyleLevel::Cell, StyleLevel(5)},
+                   {CreateOptionValueItem::CharacterOptions, StyleLevel::Box, StyleLevel::Internal}};
+
+class ValueDialog final : public NotebookDialog
+{
+public:
+    explicit ValueDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateOptionValue, notebook) {}
+
+private:
+    bool initFunction(bool, bool isNew) override
+    {
+        if (isNew)
+            fillLists();
+        item(CreateOptionValueItem::Name).setText({});
+        tags.clear();
+        updateFunction(true);
+        editItem(CreateOptionValueItem::Name);
+        return true;
+    }
+    void updateFunction(bool) override
+    {
+        if (notebook)
+            tags.showTags(CollectCellTags(*notebook));
+    }
+
+    void fillLists()
+    {
+        std::vector<ControlItem> values;
+        for (std::string const& name : CommandTableStringList(KeywordList::ValueBoxNames))
+            values.push_back(choiceOf(name.c_str()));
+        item(CreateOptionValueItem::GlobalValues).setItems(values);
+        for (auto const& [list, first, last] : OptionLists) {
+            std::vector<ControlItem> options;
+            for (NMenuCommand option = firstPublicCellStyleCom; option <= LastOption; option = option + 1)
+                if (isOffered(option) && levelOf(option) >= first && levelOf(option) <= last)
+                    options.push_back(choiceOf(CommandName(option)));
+            item(list).setItems(options);
+        }
+    }
+    // Not those of boxes, which no place has by itself.
+    static constexpr NMenuCommand LastOption = NMenuCommand(1117);
+    static bool isOffered(NMenuCommand option)
+    {
+        constexpr int firstInternalCategory = 1173;
+        return CommandParentOption(option) == NMenuCommand::None && !IsInternalCommand(option) &&
+               CommandCategory(option) < firstInternalCategory &&
+               CommandValueClass(option) != OptionClass::Group;
+    }
+    static StyleLevel levelOf(NMenuCommand option)
+    {
+        const CellStyleCommand place = CommandCellStyleCommand(option);
+        return place == CellStyleCommand::None ? StyleLevel::Box : StyleLevel(StyleOptionLevel(place));
+    }
+
+    bool use(int used, bool isDoubleClick) override
+    {
+        if (used >= CreateOptionValueItem::GlobalValues && used <= CreateOptionValueItem::CharacterOptions)
+            item(CreateOptionValueItem::Name).setText(item(used).item(item(used).value()).value);
+        else
+            tags.use(used);
+        return used == CreateOptionValueItem::Tags && isDoubleClick && notebook && keep(*notebook);
+    }
+
+    bool keep(Notebook& changed) override
+    {
+        const std::string name = item(CreateOptionValueItem::Name).text().getCString();
+        const bool hasContext = name.find('`') != name.npos;
+        const ExprRef symbol = ParseStringToExpr(hasContext ? name : "FrontEnd`" + name,
+                                                 TextEncoding::LinkText, UnparsedAsNull);
+        if (!symbol || !symbol->isSymbol() || name.empty()) {
+            Beep();
+            return refuse(CreateOptionValueItem::Name);
+        }
+        char const* const head =
+            OptionNumberFromName(name) == NMenuCommand::None ? "ValueBox" : "OptionValueBox";
+        return InsertInTextOrFormula(changed, boxOf(head, symbol, tags.tag()));
+    }
+
+    TagPicker tags{*this,
+                   {CreateOptionValueItem::ValueHere, CreateOptionValueItem::ValueAtTag,
+                    CreateOptionValueItem::Tag, CreateOptionValueItem::Tags}};
+};
+
+}
+
+bool OpenCounterDialog(Notebook& notebook)
+{
+    return OpenNotebookDialog<CounterDialog>(notebook);
+}
+
+bool OpenValueDialog(Notebook& notebook)
+{
+    return OpenNotebookDialog<ValueDialog>(notebook);
+}

@@ -1,0 +1,114 @@
+#include "Files/Opening/MakePalette.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Foundation/InternedStrings.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/CopyNotebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Styles/StyleRules.h"
+#include "Options/Values/OptionStyles.h"
+#include "Platform/MacWindow.h"
+
+namespace {
+
+sCellStyle* withRules(sCellStyle* style, std::string_view rules, Notebook& notebook)
+{
+    const ExprRef list = ParseStringToExpr(rules);
+    std::vector<ExprObject const*> given;
+    for (int i = 1; i <= list->length(); ++i)
+        given.push_back(list->part(i));
+    StyleReading reading;
+    reading.notebook = &notebook;
+    return ReadCellStyleFromExprs(given, style, reading);
+}
+
+// All that its named style says becomes the cell's own; only what the palette decides for all cells does not.
+void standAlone(CellListEdit& edit, cellRecord& cell)
+{
+    constexpr NMenuCommand ofPalette[] = {
+        NMenuCommand::ShowCellLabel,   NMenuCommand::ShowCellTags, NMenuCommand::WindowToolbars,
+        NMenuCommand::ShowCellBracket, NMenuCommand::Active,       NMenuCommand::Deployed,
+        NMenuCommand::CellMargins,     NMenuCommand::PageWidth,    NMenuCommand::ImageMargins,
+        NMenuCommand::CellOpen,        NMenuCommand::ScrollingOptionsPagewiseScrolling};
+    sCellStyle* const named = GetNamedCellStyle(
+        {.notebook = &cell.notebook(), .cell = &cell, .name = cell.styleName, .withFurtherNames = true});
+    sCellStyle* style = named ? MergeCellStyleValues(named, cell.cellStyle) : cell.cellStyle;
+    for (const NMenuCommand option : ofPalette)
+        style = SetCellStyleFlag(style, option, false);
+    edit.setStyle(cell, InternCString("NotebookDefault"), style);
+}
+
+// From now on it is no copy that is only looked at.
+MacWindow* show(LiveOwner<Notebook> made)
+{
+    made->isCopy = false;
+    made->setModified(true);
+    MacWindow* const window = ShowNotebook(std::move(made));
+    window->select();
+    return window;
+}
+
+bool makePalette(Notebook& notebook)
+{
+    return MakePaletteOf(notebook);
+}
+
+bool makeNotebook(CommandCall&)
+{
+    const std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows);
+    return !windows.empty() && MakeNotebookOf(*windows.front()->notebook());
+}
+
+}
+
+MacWindow* MakePaletteOf(Notebook& notebook)
+{
+    LiveOwner<Notebook> palette = CopyNotebook(notebook);
+    if (!palette)
+        return nullptr;
+    palette->filePath.clear();
+    palette->name = NextUntitledName();
+    palette->fileKind = Notebook::FileKind::Notebook;
+    {
+        CellListEdit edit(*palette, CellListEdit::Undo::None);
+        for (cellRecord& cell : palette->cells)
+            standAlone(edit, cell);
+    }
+    sCellStyle* const style = SetCellStyleFlag(palette->style(), NMenuCommand::WindowMargins, false);
+    palette->setStyle(withRules(
+        style,
+        "{WindowFrame -> \"Palette\", WindowFrameElements -> {\"CloseBox\", \"MinimizeBox\"}, "
+        "ShowCellLabel -> False, ShowCellTags -> False, WindowToolbars -> {}, ShowCellBracket -> False, "
+        "Active -> True, Deployed -> True, WindowClickSelect -> False, Editable -> False, "
+        "ScrollingOptions -> {\"PagewiseScrolling\" -> True, \"VerticalScrollRange\" -> Fit}, "
+        "WindowSize -> {Fit, Fit}, CellMargins -> 0, ImageMargins -> 0, CellOpen -> True, "
+        "ClosingAutoSave -> True}",
+        *palette));
+    palette->setStyle(withRules(palette->style(),
+                                palette->cells.size() > 1 ? "{WindowElements -> {\"VerticalScrollBar\"}}"
+                                                          : "{WindowElements -> {}}",
+                                *palette));
+    return show(std::move(palette));
+}
+
+MacWindow* MakeNotebookOf(Notebook& palette)
+{
+    LiveOwner<Notebook> made = MakeUntitledNotebook();
+    FollowDefaultNotebook(*made);
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : palette.cells)
+        cells.push_back(&cell);
+    CopyCells(cells, *made);
+    return show(std::move(made));
+}
+
+void InitPaletteMaking()
+{
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::GeneratePalette, OnNotebook<makePalette>},
+                                                  {NMenuCommand::GenerateNotebook, makeNotebook}};
+    AddCommandHandlers(Commands);
+}

@@ -1,0 +1,94 @@
+#include "Files/Opening/Publish.h"
+
+#include "Files/FileText.h"
+#include "Files/Opening/Documents.h"
+#include "Files/SaveNotebook.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/CopyNotebook.h"
+#include "Notebook/NotebookCommands.h"
+#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Resources/FileFormats.h"
+#include "Resources/Paths.h"
+
+#include <filesystem>
+
+namespace {
+
+// What was published last, until the user has said where it goes.
+struct Published
+{
+    std::string file, name;
+};
+Published& published()
+{
+    static Everlasting<Published> only;
+    return *only;
+}
+
+std::string ending()
+{
+    return "." + RowOfFormat(FileFormat::ViewerNotebook).ending();
+}
+
+void forget()
+{
+    std::error_code ignored;
+    std::filesystem::remove(published().file, ignored);
+    published() = {};
+}
+
+// The dialog is a notebook, whose button comes back here.
+bool publish(Notebook& notebook)
+{
+    const std::string name = notebook.filePath.empty()
+                                 ? notebook.name
+                                 : std::filesystem::path(notebook.filePath).stem().string();
+    const LiveOwner<Notebook> copy = CopyNotebook(notebook);
+    if (!copy)
+        return false;
+    forget();
+    copy->filePath.clear();
+    copy->fileKind = Notebook::FileKind::ViewerNotebook;
+    copy->setStyle(SetCellStyleBool(copy->style(), CellStyleCommand::Saveable, false));
+    const std::string file = MakeTemporaryFileName(ending());
+    if (!SaveNotebookCopy(*copy, file))
+        return false;
+    published() = {file, name};
+    return OpenNotebookFile(GetStartupDirectories().top +
+                            "/SystemFiles/FrontEnd/Documents/PublishToDialog.nb");
+}
+
+bool saveCopy(Notebook& dialog)
+{
+    const LiveRef<Notebook> open = dialog;
+    const std::string pattern = "*" + ending();
+    MacNavDialog where{.purpose = MacNavDialog::Save,
+                       .name = published().name + ending(),
+                       .formats = {{NString(FromUTF8(RowOfFormat(FileFormat::ViewerNotebook).title)),
+                                    {pattern},
+                                    RowOfFormat(FileFormat::ViewerNotebook).ending()}},
+                       .parent = dialog.window()};
+    if (published().file.empty() || !where.run() ||
+        !SaveForOthers(where.paths.front(), ReadFileText(published().file).text))
+        return false;
+    forget();
+    CloseNotebook(open);
+    return true;
+}
+
+bool run(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return record.keyword() == "Save" ? saveCopy(notebook) : publish(notebook);
+}
+
+}
+
+void InitPublishing()
+{
+    static constexpr CommandHandler Commands[] = {{NMenuCommand::PublishToLumidex, OnNotebook<run>}};
+    AddCommandHandlers(Commands);
+}

@@ -1,0 +1,59 @@
+// The base of dialogs that change the notebook whose title they bear: they have OK and Cancel.
+//
+//     class FontSizeDialog final : public NotebookDialog
+//     {
+//         bool initFunction(bool, bool) override { … }
+//         bool keep(Notebook& notebook) override
+//         {
+//             const std::optional<double> size = numberIn(FontSizeItem::Points);
+//             return size ? setSize(notebook, *size) : refuse(FontSizeItem::Points);
+//         }
+//     };
+#pragma once
+
+#include "Notebook/Notebook.h"
+#include "Platform/Dialogs/NoteDialog.h"
+
+class NotebookDialog : public NoteDialog
+{
+public:
+    NotebookDialog(DialogID id, Notebook& notebook) : NoteDialog(id), notebook(notebook) {}
+
+protected:
+    bool itemsFunction(int used, bool isDoubleClick) final
+    {
+        constexpr int ok = 1, cancel = 2;
+        if (used == ok)
+            return !notebook || keep(*notebook);
+        return used == cancel || used == CancelItem || use(used, isDoubleClick);
+    }
+    // Does what the dialog says. False, and it stays open, where that can't be done.
+    virtual bool keep(Notebook& notebook) = 0;
+    // Any other item; true closes the dialog.
+    virtual bool use(int /*item*/, bool /*isDoubleClick*/) { return false; }
+    // For a field that makes no sense.
+    bool refuse(int field)
+    {
+        editItem(field);
+        return false;
+    }
+
+    LiveRef<Notebook> const notebook;
+};
+
+// Beside the notebook, which people go on to work in.
+template <class Dialog>
+bool OpenNotebookDialog(Notebook& notebook)
+{
+    return NoteDialog::create(FERef<Dialog>::make(notebook), {.owner = notebook.window()});
+}
+// The notebook waits for the answer.
+template <class Dialog>
+bool RunNotebookDialog(Notebook& notebook)
+{
+    const auto dialog = FERef<Dialog>::make(notebook);
+    if (!NoteDialog::create(dialog, {.owner = notebook.window(), .isShown = false}))
+        return false;
+    dialog->runModal();
+    return true;
+}

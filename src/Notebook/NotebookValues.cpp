@@ -1,0 +1,71 @@
+#include "Notebook/NotebookValues.h"
+
+#include "Boxes/CellServices.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/PageHistory.h"
+#include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
+
+#include <string_view>
+
+namespace {
+
+// Of CurrentValue[{name, what}], with or without an object in front.
+ExprObject const* whatIsAsked(ExprObject const& request)
+{
+    ExprObject const* const item = request.isAtom() ? nullptr : request.part(request.length());
+    return item && item->isList() ? item->part(2) : nullptr;
+}
+
+Notebook* notebookOf(FullFormEvaluationData& data)
+{
+    Notebook* const notebook = data.context ? data.context->notebook() : nullptr;
+    if (notebook)
+        RegisterDependency(data, &notebook->optionTrigger);
+    return notebook;
+}
+
+ExprRef historyList(ExprObject const* request, FullFormEvaluationData& data)
+{
+    Notebook* const notebook = notebookOf(data);
+    if (!notebook)
+        return Symbol::Failed;
+    ExprObject const* const asked = whatIsAsked(*request);
+    const std::string_view direction = asked && asked->text() ? asked->text() : "";
+    if (direction == "Forward")
+        return notebook->history().forwardList(false);
+    return direction == "Back" ? notebook->history().backList(false) : notebook->history().menuList(false);
+}
+
+ExprRef currentPage(ExprObject const*, FullFormEvaluationData& data)
+{
+    Notebook* const notebook = notebookOf(data);
+    return notebook ? notebook->history().currentLink() : ExprRef(Symbol::Failed);
+}
+
+ExprRef setCurrentPage(ExprObject const*, ExprObject const* link, FullFormEvaluationData& data)
+{
+    Notebook* const notebook = notebookOf(data);
+    if (!notebook)
+        return nullptr;
+    notebook->history().setLink(link);
+    return link;
+}
+
+ExprRef counterValue(ExprObject const* request, FullFormEvaluationData& data)
+{
+    ExprObject const* const counter = whatIsAsked(*request);
+    const ExprRef value =
+        counter && data.context ? GetCellServices().counterValue(*data.context, counter) : nullptr;
+    return value ? value : ExprRef(Symbol::Failed);
+}
+
+}
+
+void RegisterNotebookValues()
+{
+    RegisterFrontEndValue("CounterValue", counterValue);
+    RegisterFrontEndValue("FEPrivate`HistoryList", historyList);
+    RegisterFrontEndValue("FEPrivate`CurrentZorbinURI", currentPage, setCurrentPage);
+}
