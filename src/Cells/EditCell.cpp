@@ -21,6 +21,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/EventTracker.h"
+#include "Platform/MenuRefresh.h"
 
 void MakeCellOwn(cellRecord& cell)
 {
@@ -132,6 +133,7 @@ void noteChange(cellRecord& cell, CellChange change)
     if (change == CellChange::Options) {
         cell.styleGeneration = 0;
         GetOptionTriggers().fire(&cell.notebook().optionTrigger);
+        InvalidateMenus(MenuRefresh::Checks);
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "Dialogs/CellTagsDialog.h"
 #include "Dialogs/FindDialog.h"
+#include "Dialogs/Help/HelpBrowser.h"
+#include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/SpellChecker.h"
 #include "Dialogs/StyleNameDialog.h"
 #include "Notebook/NotebookCommands.h"
@@ -16,4 +18,6 @@ void InitDialogCommands()
         {NMenuCommand::StyleDialog, OnNotebook<AskForStyle>},
     };
     AddCommandHandlers(Handlers);
+    InitOptionInspector();
+    InitHelpBrowser();
 }

@@ -17,6 +17,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
+#include "Platform/MenuRefresh.h"
 
 #include <map>
 #include <random>
@@ -131,6 +132,7 @@ void Notebook::recordWindowOptions(sCellStyle* style)
         return;
     allOptions = nullptr;
     markOptionsChanged();
+    InvalidateMenus(MenuRefresh::Checks);
 }
 
 void Notebook::raiseGeneration()
@@ -138,6 +140,7 @@ void Notebook::raiseGeneration()
     allOptions = nullptr;
     ++currentGeneration;
     GetOptionTriggers().fire(&optionTrigger);
+    InvalidateMenus(MenuRefresh::Checks);
     if (display)
         display->layoutChanged();
 }

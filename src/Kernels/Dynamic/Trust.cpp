@@ -62,7 +62,10 @@ TrustOfNotebook& trustOf(Notebook const& notebook)
     TrustOfNotebook& known = found->second;
     if (isNew || (number == 0 && known.origin != origin)) {
         known.origin = origin;
-        known.trust = IsFromTrustedPlace(notebook) ? Trust::Given : Trust::Open;
+        // Anybody may add documentation: a page runs nothing before the user clicks on it.
+        known.trust = notebook.fileKind == Notebook::FileKind::HelpBrowser ? Trust::Refused
+                      : IsFromTrustedPlace(notebook)                       ? Trust::Given
+                                                                           : Trust::Open;
         known.refused.clear();
         known.isAsked = false;
     }

@@ -47,7 +47,8 @@ unsigned attributesOf(DialogID id)
     const bool isResizable =
         row && std::ranges::any_of(row->items, [](DialogItemRow const& item) {
             return item.kind == DialogItemKind::List || item.kind == DialogItemKind::TextArea ||
-                   item.kind == DialogItemKind::Message || item.kind == DialogItemKind::Field;
+                   item.kind == DialogItemKind::Message || item.kind == DialogItemKind::Field ||
+                   item.kind == DialogItemKind::View;
         });
     return isResizable ? CloseBox | Resizable : unsigned(CloseBox);
 }
@@ -226,6 +227,11 @@ void NoteDialog::setItemVisible(int number, bool visible)
     control.setVisible(visible);
     if (QWidget* const label = control.window() ? LabelOfControl(control) : nullptr)
         label->setVisible(visible);
+}
+
+void NoteDialog::setItemView(int number, MacView& view)
+{
+    PutViewInPlace(item(number), view);
 }
 
 void NoteDialog::act(int item, bool isDoubleClick)

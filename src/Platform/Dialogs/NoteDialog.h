@@ -70,6 +70,8 @@ public:
     MacControl& item(int number) const;
     // With its label.
     void setItemVisible(int number, bool visible);
+    // For the place that a row of the kind "view" keeps free.
+    void setItemView(int number, MacView& view);
 
     bool handleEvent(MacEvent& event) override;
     bool doCommand(MenuCommandRecord const& record) override;
