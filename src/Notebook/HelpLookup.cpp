@@ -106,11 +106,12 @@ bool refuse(TextResource message)
     return false;
 }
 
-Notebook* findNotebookOfKind(Notebook::FileKind kind)
+Notebook* findHelp(bool isBrowser)
 {
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
-        if (WindowNotebook(window)->fileKind == kind)
-            return WindowNotebook(window);
+        if (Notebook* const notebook = WindowNotebook(window);
+            notebook->fileKind == Notebook::FileKind::Help && IsHelpBrowser(*notebook) == isBrowser)
+            return notebook;
     return nullptr;
 }
 
@@ -140,7 +141,7 @@ bool lookUp(HelpRequest const& request)
         return lookUpInBrowser(request, TextResource::noKernelForRequest);
     if (isNew->hasHead("Documentation`InitializeSearch")) {
         const bool isFound = lookUpInBrowser(request, TextResource::tokenNotFoundInHelpBrowser);
-        isDocumentationMissing = !isFound && !findNotebookOfKind(Notebook::FileKind::HelpBrowser);
+        isDocumentationMissing = !isFound && !findHelp(true);
         return isFound;
     }
     isDocumentationMissing = false;
@@ -177,7 +178,12 @@ std::u16string nameAtSelection(Notebook& notebook)
 
 Notebook* FindHelpViewer()
 {
-    return findNotebookOfKind(Notebook::FileKind::Help);
+    return findHelp(false);
+}
+
+bool IsHelpBrowser(Notebook const& notebook)
+{
+    return notebook.fileKind == Notebook::FileKind::Help && notebook.isCopy;
 }
 
 Notebook* MakeHelpViewer()

@@ -101,8 +101,7 @@ public:
         ViewerNotebook = 1, // the user is asked before the first change
         Package = 2,
         Text = 3,
-        Help = 4,       // pages that a kernel brings
-        HelpBrowser = 5 // pages that the program finds in its own index
+        Help = 4
     };
     FileKind fileKind = FileKind::Notebook;
     bool isTemplate = false; // new notebooks are copies of it; nobody changes it

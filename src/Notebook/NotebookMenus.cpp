@@ -100,12 +100,6 @@ Items forms(MacWindow*)
     return items;
 }
 
-Notebook::FileKind listedKind(Notebook const& notebook)
-{
-    using enum Notebook::FileKind;
-    return notebook.fileKind == HelpBrowser ? Help : notebook.fileKind;
-}
-
 template <Notebook::FileKind kind>
 Items windows(MacWindow* front)
 {
@@ -115,7 +109,7 @@ Items windows(MacWindow* front)
         items.back().title = title;
     };
     for (MacWindow* const window : MatchingWindows(NotebookWindows)) {
-        if (listedKind(*window->notebook()) != kind)
+        if (window->notebook()->fileKind != kind)
             continue;
         add(window->getTitle(), window->notebook()->number);
         items.back().isMarked = window == front;

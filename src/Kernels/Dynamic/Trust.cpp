@@ -9,6 +9,7 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/KernelTask.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
@@ -63,9 +64,9 @@ TrustOfNotebook& trustOf(Notebook const& notebook)
     if (isNew || (number == 0 && known.origin != origin)) {
         known.origin = origin;
         // Anybody may add documentation: a page runs nothing before the user clicks on it.
-        known.trust = notebook.fileKind == Notebook::FileKind::HelpBrowser ? Trust::Refused
-                      : IsFromTrustedPlace(notebook)                       ? Trust::Given
-                                                                           : Trust::Open;
+        known.trust = IsHelpBrowser(notebook)        ? Trust::Refused
+                      : IsFromTrustedPlace(notebook) ? Trust::Given
+                                                     : Trust::Open;
         known.refused.clear();
         known.isAsked = false;
     }

@@ -18,6 +18,7 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
@@ -71,7 +72,7 @@ void notebookInformation(PacketCall& call)
     rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
     rules.push_back(NamedValueExpr("StyleDefinitions", openSheet(notebook)));
-    if (notebook.fileKind == Notebook::FileKind::HelpBrowser)
+    if (IsHelpBrowser(notebook))
         rules.push_back(NamedValueExpr("HelpBrowserLocation", helpLocation(notebook)));
     call.reply(MakeListExpr(std::span(rules)));
 }
