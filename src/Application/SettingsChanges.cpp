@@ -14,6 +14,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MacWindow.h"
+#include "Platform/MenuRefresh.h"
 #include "Resources/Preferences.h"
 
 namespace {
@@ -51,7 +52,11 @@ class SettingsChanges final : public GlobalStyleListener
         for (MacWindow* const window : documentWindows())
             WindowNotebook(window)->globalOptionsChanged();
     }
-    void preferencesChanged(bool isLanguageChanged) override { PreferencesChanged(isLanguageChanged); }
+    void preferencesChanged(bool isLanguageChanged) override
+    {
+        PreferencesChanged(isLanguageChanged);
+        InvalidateMenus(MenuRefresh::Checks);
+    }
 };
 
 void askToReplacePreferences(std::string const& path, std::function<void(bool replace)> answer)

@@ -23,6 +23,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/EventTracker.h"
+#include "Platform/MenuRefresh.h"
 
 void MakeCellOwn(cellRecord& cell)
 {
@@ -188,6 +189,7 @@ void noteChange(cellRecord& cell, CellChange change)
     if (change == CellChange::Options) {
         cell.forgetStyle();
         GetOptionTriggers().fire(&cell.notebook().optionTrigger);
+        InvalidateMenus(MenuRefresh::Checks);
     }
 }
 

@@ -45,7 +45,7 @@ std::optional<GraphicPlace> placeOf(cellRecord& cell)
 {
     ValidateCell(cell);
     const CellScope scope(cell);
-    sCellStyle const* const style = cell.effectiveStyle;
+    sCellStyle const* const style = cell.style();
     if (auto const* const picture = dynamic_cast<PictureContent const*>(scope.native())) {
         const NRect margins = GetCellStyleRect(style, ImageMargins);
         return GraphicPlace{{ResolveLengthKeyword(margins.left), ResolveLengthKeyword(margins.top),
@@ -90,7 +90,7 @@ void move(GraphEditRootBox& graphic, GraphicPlace const& place)
 void move(CellListEdit& edit, cellRecord& cell, GraphicPlace const& place)
 {
     if (IsGraphicsType(cell.type)) {
-        sCellStyle* style = SetCellStyleFloatRect(cell.cellStyle, ImageRegion, place.region);
+        sCellStyle* style = SetCellStyleFloatRect(cell.ownStyle(), ImageRegion, place.region);
         style = SetCellStyleRect(style, ImageMargins, place.margins);
         edit.setStyle(cell, cell.styleName, SetCellStylePoint(style, ImageSize, place.size));
         return;
@@ -125,7 +125,7 @@ bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
         auto const& [cell, place] = graphics[i];
         const GraphicPlace aligned =
             AlignGraphic(graphics.front().place, place, edges,
-                         GetCellStyleBool(cell->effectiveStyle, AspectRatioFixed));
+                         GetCellStyleBool(cell->style(), AspectRatioFixed));
         if (aligned != place)
             move(edit, *cell, aligned);
     }

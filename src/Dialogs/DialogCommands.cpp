@@ -3,6 +3,8 @@
 #include "Dialogs/AlignGraphics.h"
 #include "Dialogs/CellTagsDialog.h"
 #include "Dialogs/FindDialog.h"
+#include "Dialogs/Help/HelpBrowser.h"
+#include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/HeadersAndFooters.h"
 #include "Dialogs/InsertDialogs.h"
 #include "Dialogs/ListEditor.h"
@@ -35,4 +37,6 @@ void InitDialogCommands()
         {NMenuCommand::StyleDialog, OnNotebook<AskForStyle>},
     };
     AddCommandHandlers(Handlers);
+    InitOptionInspector();
+    InitHelpBrowser();
 }

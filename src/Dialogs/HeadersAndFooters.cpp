@@ -48,7 +48,7 @@ private:
     bool initFunction(bool, bool isNew) override
     {
         if (isNew)
-            load(notebook->resolvedStyle());
+            load(notebook->style());
         editItem(Item::StartingPage);
         return true;
     }
@@ -128,7 +128,7 @@ private:
         if (!keepSet())
             return false;
         const auto isOn = [this](int number) { return item(number).value() != 0; };
-        sCellStyle* style = changed.style();
+        sCellStyle* style = changed.ownStyle();
         style = SetCellStyleInt(style, PrintingStartingPageNumber, int(*page) * FixCoordsPerPoint);
         style = SetCellStyleBool(style, PrintingOptionsFirstPageHeader, !isOn(Item::NoFirstHeader));
         style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));

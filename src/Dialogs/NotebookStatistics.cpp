@@ -104,7 +104,7 @@ private:
             }
             if (cell.type == CellType::PostScript)
                 postScript += inMemory;
-            if (ExprObject const* const picture = UnknownRuleValue(cell.cellStyle, "ImageCache"))
+            if (ExprObject const* const picture = UnknownRuleValue(cell.ownStyle(), "ImageCache"))
                 caches += std::size_t(picture->byteSize());
             for (std::string const& tag : cell.tags)
                 tags += tag.size();

@@ -10,6 +10,7 @@
 #include "Notebook/View/ContextMenus.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/ProgramMenus.h"
 #include "Resources/OptionDirectories.h"
@@ -224,7 +225,10 @@ void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
 
 void RefreshMenus()
 {
-    if (!(TakeMenuRefresh() & MenuRefresh::Windows))
+    const MenuRefresh due = TakeMenuRefresh();
+    if (due != MenuRefresh::None)
+        UpdateVisibleDialogs(true);
+    if (!(due & MenuRefresh::Windows))
         return;
     MenuBar const& bar = menuBar();
     for (std::size_t i = 0; i < bar.menus.size(); ++i)

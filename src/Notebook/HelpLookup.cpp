@@ -106,6 +106,25 @@ bool refuse(TextResource message)
     return false;
 }
 
+Notebook* findHelp(bool isBrowser)
+{
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        if (Notebook* const notebook = WindowNotebook(window);
+            notebook->fileKind == Notebook::FileKind::Help && IsHelpBrowser(*notebook) == isBrowser)
+            return notebook;
+    return nullptr;
+}
+
+// What no kernel knows may stand in the program's own documentation.
+bool lookUpInBrowser(HelpRequest const& request, TextResource otherwise)
+{
+    constexpr NMenuCommand browser = NMenuCommand::NewHelpBrowser;
+    if (!HasCommandHandler(browser))
+        return refuse(otherwise);
+    return DoMenuCommand(nullptr,
+                         {.command = browser, .argument = request.text ? request.text : MakeStringExpr("")});
+}
+
 bool lookUp(HelpRequest const& request)
 {
     sCellStyle const* const settings = GetGlobalCellStyle();
@@ -119,10 +138,13 @@ bool lookUp(HelpRequest const& request)
     const ExprRef isNew = kernels.evaluateAndWait(
         context, MakeFunctionExpr("Documentation`InitializeSearch", text).get(), CodeAuthor::Program);
     if (!isNew)
-        return refuse(TextResource::noKernelForRequest);
-    isDocumentationMissing = isNew->hasHead("Documentation`InitializeSearch");
-    if (isDocumentationMissing)
-        return refuse(TextResource::tokenNotFoundInHelpBrowser);
+        return lookUpInBrowser(request, TextResource::noKernelForRequest);
+    if (isNew->hasHead("Documentation`InitializeSearch")) {
+        const bool isFound = lookUpInBrowser(request, TextResource::tokenNotFoundInHelpBrowser);
+        isDocumentationMissing = !isFound && !findHelp(true);
+        return isFound;
+    }
+    isDocumentationMissing = false;
     kernels.runAction(
         context,
         MakeFunctionExpr("Documentation`HelpLookup", text, viewerExpression(request.viewer.get()),
@@ -156,10 +178,12 @@ std::u16string nameAtSelection(Notebook& notebook)
 
 Notebook* FindHelpViewer()
 {
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
-        if (WindowNotebook(window)->fileKind == Notebook::FileKind::Help)
-            return WindowNotebook(window);
-    return nullptr;
+    return findHelp(false);
+}
+
+bool IsHelpBrowser(Notebook const& notebook)
+{
+    return notebook.fileKind == Notebook::FileKind::Help && notebook.isCopy;
 }
 
 Notebook* MakeHelpViewer()

@@ -10,6 +10,9 @@ void InitHelpCommands();
 
 // The one that is nearest to the front; null when there is none.
 Notebook* FindHelpViewer();
+// A help browser's window is no viewer: its pages come from the program's own index, and only stand there to
+// be read.
+bool IsHelpBrowser(Notebook const& notebook);
 // A new one, without a page. It does not show yet.
 Notebook* MakeHelpViewer();
 

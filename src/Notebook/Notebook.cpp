@@ -17,6 +17,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
+#include "Platform/MenuRefresh.h"
 
 #include <map>
 #include <random>
@@ -133,6 +134,7 @@ void Notebook::recordWindowOptions(sCellStyle* style)
         return;
     allOptions = nullptr;
     markOptionsChanged();
+    InvalidateMenus(MenuRefresh::Checks);
 }
 
 void Notebook::raiseGeneration()
@@ -140,6 +142,7 @@ void Notebook::raiseGeneration()
     allOptions = nullptr;
     ++currentGeneration;
     GetOptionTriggers().fire(&optionTrigger);
+    InvalidateMenus(MenuRefresh::Checks);
     if (display)
         display->layoutChanged();
 }

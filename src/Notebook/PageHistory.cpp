@@ -15,6 +15,13 @@
 #include <string_view>
 #include <utility>
 
+static bool (*showLinkedPage)(Notebook& notebook, std::string const& link) = nullptr;
+
+void SetLinkedPages(bool (*show)(Notebook& notebook, std::string const& link))
+{
+    showLinkedPage = show;
+}
+
 namespace {
 
 // Titles of the program's own documents end in its name.
@@ -64,18 +71,22 @@ GoBackHistory::Page GoBackHistory::describe(std::string const& link) const
 }
 
 // The user may close the notebook instead of answering, and this goes with it.
-bool GoBackHistory::show(std::string const& file)
+bool GoBackHistory::show(Page const& page)
 {
     const LiveRef<Notebook> open = notebook;
     if (!AskIfSaveChanges(open) || !open)
         return false;
     recordPlace();
-    return ReadNextFile(open, file) && open;
+    if (notebook.fileKind == Notebook::FileKind::HelpBrowser)
+        return showLinkedPage && showLinkedPage(notebook, page.link);
+    return ReadNextFile(open, page.file) && open;
 }
 
 bool GoBackHistory::visit(std::string const& file, std::string const& link)
 {
-    if (file == notebook.filePath || !show(file))
+    Page page;
+    page.file = file;
+    if (file == notebook.filePath || !show(page))
         return false;
     advance(link);
     return true;
@@ -83,8 +94,12 @@ bool GoBackHistory::visit(std::string const& file, std::string const& link)
 
 void GoBackHistory::advance(std::string const& link)
 {
-    if (notebook.filePath == pages[std::size_t(current)].file)
-        return;
+    if (notebook.filePath != pages[std::size_t(current)].file)
+        addPage(link);
+}
+
+void GoBackHistory::addPage(std::string const& link)
+{
     const bool isFirst = isFresh() && pages.front().file.empty(); // in a window that showed nothing yet
     pages.resize(std::size_t(isFirst ? current : ++current));
     pages.push_back(describe(link));
@@ -97,17 +112,23 @@ void GoBackHistory::recordPlace(std::string const* link)
     page = describe(link ? *link : page.link);
 }
 
+bool GoBackHistory::showAgain()
+{
+    const Page page = pages[std::size_t(current)];
+    return show(page);
+}
+
 bool GoBackHistory::move(int distance)
 {
     const int target = current + distance;
     if (distance == 0 || target < 0 || target >= int(pages.size()))
         return false;
-    const std::string file = pages[std::size_t(target)].file;
-    if (!show(file))
+    const Page page = pages[std::size_t(target)];
+    if (!show(page))
         return false;
     current = target;
     givenLink = nullptr;
-    restore(pages[std::size_t(target)]);
+    restore(page);
     return true;
 }
 

@@ -9,6 +9,9 @@
 
 class Notebook;
 
+// For notebooks whose pages are no files of their own: shows one again by its link.
+void SetLinkedPages(bool (*show)(Notebook& notebook, std::string const& link));
+
 class GoBackHistory
 {
 public:
@@ -20,6 +23,10 @@ public:
     bool visit(std::string const& file, std::string const& link);
     // When the notebook shows another file by now, that becomes a page; those that were ahead are forgotten.
     void advance(std::string const& link);
+    // The link has brought another page, whatever file that is from.
+    void addPage(std::string const& link);
+    // From the files as they are by now.
+    bool showAgain();
     // What the page looks like now; a link takes the place of the one it has.
     void recordPlace(std::string const* link = nullptr);
     // False, with the same page shown, when there are not so many, the file has gone, or the user keeps what
@@ -49,7 +56,7 @@ private:
         std::vector<std::pair<std::int64_t, bool>> groups; // the cellID of each head, and whether it was open
     };
     bool move(int distance);
-    bool show(std::string const& file);
+    bool show(Page const& page);
     Page describe(std::string const& link) const;
     void restore(Page const& page);
     ExprRef list(int step, bool asFiles) const;

@@ -37,6 +37,14 @@ sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand optio
     return changed ? changed : style;
 }
 
+sCellStyle* withRules(sCellStyle* style, Notebook& notebook, std::span<ExprObject const* const> rules)
+{
+    StyleReading reading;
+    reading.notebook = &notebook;
+    sCellStyle* const changed = ReadCellStyleFromExprs(rules, style, reading);
+    return changed ? changed : style;
+}
+
 bool isAtGap(NoteSelection const& selection)
 {
     return selection.isGap() || selection.type == NoteSelection::EmptyNotebook;
@@ -188,6 +196,27 @@ bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const
     });
 }
 
+bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject const* rules)
+{
+    std::vector<ExprObject const*> options;
+    for (int i = 1; i <= rules->length(); ++i)
+        options.push_back(rules->part(i));
+    const StyleChange change = [&](sCellStyle* style) {
+        sCellStyle* const none = CellStyleWithoutValues(style);
+        return options.empty() ? none : withRules(none, notebook, options);
+    };
+    if (scope != OptionScope::Selection || !isPartSelected(notebook))
+        return changeInScope(notebook, scope, change);
+    const std::vector<sCellStyle*> present = StylesInScope(notebook, scope);
+    return !NoteSelectionIsProtected(notebook, SelectionChange::Edit) &&
+           EditCell(*notebook.selection.theCell, UndoType::Single,
+                    [&](CellContent& content, ContentSelection& selection) {
+                        for (sCellStyle const* const style : present)
+                            content.removeStyle(selection, style);
+                        return content.applyStyle(selection, change(GetBaseCellStyle()), nullptr);
+                    });
+}
+
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope scope)
 {
     char const* name = style->text();
@@ -200,12 +229,7 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope 
     }
     StyleChange change;
     if (!rules.empty())
-        change = [&](sCellStyle* base) {
-            StyleReading reading;
-            reading.notebook = &notebook;
-            sCellStyle* const changed = ReadCellStyleFromExprs(rules, base, reading);
-            return changed ? changed : base;
-        };
+        change = [&](sCellStyle* base) { return withRules(base, notebook, rules); };
     if (name)
         name = InternCString(name);
     return scope == OptionScope::Selection && isPartSelected(notebook) ? changeContent(notebook, change, name)

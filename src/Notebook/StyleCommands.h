@@ -14,6 +14,8 @@ class Notebook;
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);
 // The same for several, as one change.
 bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const NMenuCommand> options);
+// The listed rules take the place of all options that the scope sets itself.
+bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject const* rules);
 // A name, or a list of options, with or without a name: for what is selected, or for the cells around it.
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style,
                        OptionScope scope = OptionScope::Selection);

@@ -124,6 +124,13 @@ bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name)
                                [&](ExprRef const& cell) { return defines(*cell, name); });
 }
 
+sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name)
+{
+    const std::vector<ExprRef> cells = ownDefinitions(notebook);
+    const auto own = std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
+    return optionsIn(notebook, own == cells.end() ? nullptr : own->get());
+}
+
 void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style)
 {
     ChangeNotebookStyles(notebook, {&name, 1}, [&](char const*, sCellStyle*) { return style; });

@@ -10,6 +10,8 @@
 class Notebook;
 
 bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name);
+// What it sets; nothing where the notebook says nothing of its own.
+sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name);
 // Replaces what the notebook itself says about the name. What its sheet says stays below.
 void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style);
 // The same for several names, from what the notebook says about each so far.

@@ -14,6 +14,7 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QTextEdit>
+#include <QTreeView>
 
 namespace test {
 
@@ -30,6 +31,33 @@ inline QString labelOf(QWidget const& control)
         if (label->buddy() == &control)
             return plainTitle(label->text());
     return control.accessibleName();
+}
+
+// The first rows that show, each with its marks and texts.
+inline QString rowsText(QTreeView const& tree)
+{
+    constexpr int most = 12;
+    const QAbstractItemModel& model = *tree.model();
+    QString text;
+    int count = 0;
+    for (QModelIndex row = model.index(0, 0); row.isValid(); row = tree.indexBelow(row), ++count) {
+        if (count >= most)
+            continue;
+        text += row == tree.currentIndex().siblingAtColumn(0) ? "\n    * " : "\n      ";
+        for (QModelIndex above = row.parent(); above.isValid(); above = above.parent())
+            text += "  ";
+        for (int column = 0; column < model.columnCount(); ++column) {
+            const QModelIndex cell = row.siblingAtColumn(column);
+            if (const QVariant mark = cell.data(Qt::CheckStateRole); mark.isValid())
+                text += mark.toInt() == Qt::Checked ? "[x] " : "[ ] ";
+            text += cell.data().toString() + (cell.data().toString().isEmpty() ? "" : "  ");
+        }
+        while (text.endsWith(QLatin1Char(' ')))
+            text.chop(1);
+        if (!(row.flags() & Qt::ItemIsEnabled))
+            text += "   (disabled)";
+    }
+    return QString::number(count) + " rows" + text;
 }
 
 inline QString controlText(QWidget* widget)
@@ -55,6 +83,8 @@ inline QString controlText(QWidget* widget)
             rows.push_back((list->item(i)->isSelected() ? "*" : "") + list->item(i)->text());
         return labelled("{" + rows.join(", ") + "}");
     }
+    if (auto* const tree = qobject_cast<QTreeView*>(widget))
+        return labelled(rowsText(*tree));
     auto* const label = qobject_cast<QLabel*>(widget);
     return label && !label->buddy() ? label->text() : QString();
 }

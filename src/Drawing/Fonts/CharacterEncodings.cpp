@@ -245,6 +245,14 @@ const FontEncoding& FontEncoding::of(const sNoteFont* font)
     return named(font->encoding);
 }
 
+std::vector<std::string> CharacterEncodingNames()
+{
+    std::vector<std::string> names = {"UTF8"};
+    for (EncodingName const& encoding : Encodings)
+        names.emplace_back(encoding.name);
+    return names;
+}
+
 std::u16string FontEncoding::decodeText(std::string_view bytes) const
 {
     std::u16string text;

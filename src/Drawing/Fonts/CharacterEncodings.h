@@ -6,6 +6,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct sNoteFont;
 
@@ -25,6 +26,9 @@ public:
     std::string encode(std::u16string_view text) const;
     int charactersOf(Unicode* codes, int n) const override;
 };
+
+// Those that text can be read and written in, by their names.
+std::vector<std::string> CharacterEncodingNames();
 
 // Replaces the codes up to 255 by the characters that they stand for, and private codes by those that they
 // are drawn as.

@@ -230,6 +230,8 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 {
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
+    if (notebook->fileKind == Notebook::FileKind::HelpBrowser)
+        return notebook->history().showAgain();
     if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
         return false;
     NoteSelectStart(*notebook);
@@ -275,7 +277,8 @@ Notebook* FindNotebookOfFile(std::string const& path)
     };
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();
-            notebook && !notebook->filePath.empty() && shows(*notebook))
+            notebook && !notebook->filePath.empty() &&
+            notebook->fileKind != Notebook::FileKind::HelpBrowser && shows(*notebook))
             return notebook;
     return nullptr;
 }

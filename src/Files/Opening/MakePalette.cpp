@@ -36,7 +36,7 @@ void standAlone(CellListEdit& edit, cellRecord& cell)
         NMenuCommand::CellOpen,        NMenuCommand::ScrollingOptionsPagewiseScrolling};
     sCellStyle* const named = GetNamedCellStyle(
         {.notebook = &cell.notebook(), .cell = &cell, .name = cell.styleName, .withFurtherNames = true});
-    sCellStyle* style = named ? MergeCellStyleValues(named, cell.cellStyle) : cell.cellStyle;
+    sCellStyle* style = named ? MergeCellStyleValues(named, cell.ownStyle()) : cell.ownStyle();
     for (const NMenuCommand option : ofPalette)
         style = SetCellStyleFlag(style, option, false);
     edit.setStyle(cell, InternCString("NotebookDefault"), style);
@@ -78,8 +78,8 @@ MacWindow* MakePaletteOf(Notebook& notebook)
         for (cellRecord& cell : palette->cells)
             standAlone(edit, cell);
     }
-    sCellStyle* const style = SetCellStyleFlag(palette->style(), NMenuCommand::WindowMargins, false);
-    palette->setStyle(withRules(
+    sCellStyle* const style = SetCellStyleFlag(palette->ownStyle(), NMenuCommand::WindowMargins, false);
+    palette->setOwnStyle(withRules(
         style,
         "{WindowFrame -> \"Palette\", WindowFrameElements -> {\"CloseBox\", \"MinimizeBox\"}, "
         "ShowCellLabel -> False, ShowCellTags -> False, WindowToolbars -> {}, ShowCellBracket -> False, "
@@ -88,7 +88,7 @@ MacWindow* MakePaletteOf(Notebook& notebook)
         "WindowSize -> {Fit, Fit}, CellMargins -> 0, ImageMargins -> 0, CellOpen -> True, "
         "ClosingAutoSave -> True}",
         *palette));
-    palette->setStyle(withRules(palette->style(),
+    palette->setOwnStyle(withRules(palette->ownStyle(),
                                 palette->cells.size() > 1 ? "{WindowElements -> {\"VerticalScrollBar\"}}"
                                                           : "{WindowElements -> {}}",
                                 *palette));

@@ -53,7 +53,7 @@ bool publish(Notebook& notebook)
     forget();
     copy->filePath.clear();
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
-    copy->setStyle(SetCellStyleBool(copy->style(), CellStyleCommand::Saveable, false));
+    copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), CellStyleCommand::Saveable, false));
     const std::string file = MakeTemporaryFileName(ending());
     if (!SaveNotebookCopy(*copy, file))
         return false;

@@ -9,6 +9,7 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/KernelTask.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
@@ -62,7 +63,10 @@ TrustOfNotebook& trustOf(Notebook const& notebook)
     TrustOfNotebook& known = found->second;
     if (isNew || (number == 0 && known.origin != origin)) {
         known.origin = origin;
-        known.trust = IsFromTrustedPlace(notebook) ? Trust::Given : Trust::Open;
+        // Anybody may add documentation: a page runs nothing before the user clicks on it.
+        known.trust = IsHelpBrowser(notebook)        ? Trust::Refused
+                      : IsFromTrustedPlace(notebook) ? Trust::Given
+                                                     : Trust::Open;
         known.refused.clear();
         known.isAsked = false;
     }

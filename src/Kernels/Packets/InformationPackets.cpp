@@ -18,8 +18,10 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -29,6 +31,7 @@
 #include "Resources/Paths.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace {
 
@@ -41,6 +44,18 @@ ExprRef openSheet(Notebook const& notebook)
                                  : std::string();
     Notebook const* const sheet = path.empty() ? nullptr : FindNotebookOfFile(path);
     return sheet ? MakeListExpr(NotebookReference(sheet)) : MakeSymbolExpr("None");
+}
+
+// The category, the entry and the tag that the page's link names.
+ExprRef helpLocation(Notebook& notebook)
+{
+    const ExprRef link = notebook.history().currentLink();
+    std::vector<ExprRef> parts = {MakeStringExpr("RefGuide"), MakeStringExpr(""), MakeStringExpr("")};
+    std::istringstream lines(link->text());
+    std::string line;
+    for (std::size_t i = 0; i < parts.size() && std::getline(lines, line); ++i)
+        parts[i] = MakeStringExpr(line);
+    return MakeListExpr(std::span(parts));
 }
 
 void notebookInformation(PacketCall& call)
@@ -57,6 +72,8 @@ void notebookInformation(PacketCall& call)
     rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
     rules.push_back(NamedValueExpr("StyleDefinitions", openSheet(notebook)));
+    if (IsHelpBrowser(notebook))
+        rules.push_back(NamedValueExpr("HelpBrowserLocation", helpLocation(notebook)));
     call.reply(MakeListExpr(std::span(rules)));
 }
 

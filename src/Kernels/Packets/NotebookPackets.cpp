@@ -72,12 +72,6 @@ void messagesNotebook(PacketCall& call)
     call.reply(NotebookReference(FindMessagesNotebook()));
 }
 
-// There is no help browser yet.
-void noNotebook(PacketCall& call)
-{
-    call.replyFailed();
-}
-
 void helpViewer(PacketCall& call)
 {
     call.reply(NotebookReference(FindHelpViewer()));
@@ -320,7 +314,6 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::ButtonNotebook, buttonNotebook, 0, true},
     {PacketCommand::ClipboardNotebook, clipboardNotebook, 0, true},
     {PacketCommand::MessagesNotebook, messagesNotebook, 0, true},
-    {PacketCommand::HelpBrowserNotebook, noNotebook, 0, true},
     {PacketCommand::DefaultHelpViewerNotebook, helpViewer, 0, true},
     {PacketCommand::EvaluationCell, evaluationCell, 0, true},
     {PacketCommand::ButtonCell, buttonCell, 0, true},

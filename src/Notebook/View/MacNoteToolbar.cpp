@@ -85,7 +85,7 @@ char const* selectedStyleName(Notebook const& notebook)
 
 }
 
-MacNoteToolbar::MacNoteToolbar() : MacToolbar("notebook", true)
+MacNoteToolbar::MacNoteToolbar(std::string identifier) : MacToolbar(std::move(identifier), true)
 {
     MacToolbarItem style{textOf(TextResource::toolbarStyleLabel)};
     style.makeView = [](MacWindow* window) {
@@ -151,15 +151,15 @@ void MacNoteToolbar::update(Notebook& notebook)
     }
 }
 
-bool MacNoteToolbar::takeChoice(MacView const& control)
+MacNoteToolbar::Choice MacNoteToolbar::takeChoice(MacView const& control, bool)
 {
     if (&control != viewOfItem(Style))
-        return false;
+        return Choice::NotMine;
     auto const& popUp = dynamic_cast<MacControl const&>(control);
     MenuCommandRecord record{NMenuCommand::Style};
     record.argument = MakeStringExprFromUnicode(popUp.item(popUp.value()).value);
     record.isFromUser = true;
     shownStyle = nullptr; // the choice shows, whatever comes of it
     DispatchMenuCommand(record);
-    return true;
+    return Choice::Taken;
 }

@@ -6,19 +6,28 @@
 
 class Notebook;
 
-class MacNoteToolbar final : public MacToolbar
+class MacNoteToolbar : public MacToolbar
 {
 public:
-    MacNoteToolbar();
+    MacNoteToolbar() : MacNoteToolbar("notebook") {}
 
     // What the selection has by now.
-    void update(Notebook& notebook);
-    // The user has chosen in one of its views; false when it is none of them.
-    bool takeChoice(MacView const& control);
+    virtual void update(Notebook& notebook);
+    enum class Choice
+    {
+        NotMine,
+        Taken, // the keys go back to the cells
+        IsTyping
+    };
+    // The user has used a control of the window, perhaps one of these.
+    virtual Choice takeChoice(MacView const& control, bool isReturn);
 
-private:
+protected:
+    // One with further items, whose choice is kept by itself.
+    explicit MacNoteToolbar(std::string identifier);
     std::vector<std::string> defaultItems() const override;
 
+private:
     void listStyles(Notebook& notebook);
 
     char const* shownStyle = nullptr;

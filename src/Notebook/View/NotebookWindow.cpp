@@ -265,6 +265,20 @@ void NotebookWindow::showToolbars()
         ruler->update();
 }
 
+void NotebookWindow::setViewAbove(FERef<MacView> view, FixCoord height)
+{
+    above = std::move(view);
+    heightAbove = height;
+    placeParts();
+}
+
+void NotebookWindow::setTools(FERef<MacNoteToolbar> other)
+{
+    tools = std::move(other);
+    setToolbar(FERef<MacToolbar>(tools));
+    showToolbars();
+}
+
 void NotebookWindow::placeParts()
 {
     if (std::exchange(isPlacing, true))
@@ -275,8 +289,11 @@ void NotebookWindow::placeParts()
     if (HasWindowBar(shown.style(), WindowBar::Ruler))
         contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
     contents.scrollsSideways = cells->lastScrollLeft() > 0;
+    contents.heightAbove = heightAbove;
     const WindowParts parts = ComputeWindowParts(contentBounds(), shown.style(), contents);
     beginViewLayout();
+    if (above)
+        placeView(*above, parts.above);
     placeView(*docked, parts.dockedCells);
     placeView(*ruler, parts.ruler);
     placeView(*cells, parts.cells);
@@ -483,12 +500,18 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     case EventKind::CommandProcess: {
         MacView* control = nullptr;
         event.getParameter(EventParameter::Control, control);
-        if (control == magnificationPopUp.get())
+        if (control == magnificationPopUp.get()) {
             chooseMagnification();
-        else if (control && tools && tools->takeChoice(*control))
-            setFocus(cells.get());
-        else
+            return true;
+        }
+        bool isReturn = false;
+        event.getParameter(EventParameter::DoubleClick, isReturn);
+        const auto choice =
+            control && tools ? tools->takeChoice(*control, isReturn) : MacNoteToolbar::Choice::NotMine;
+        if (choice == MacNoteToolbar::Choice::NotMine)
             return MacWindow::handleEvent(event);
+        if (choice == MacNoteToolbar::Choice::Taken)
+            setFocus(cells.get());
         return true;
     }
     default:

@@ -32,6 +32,10 @@ public:
     bool leaveFullScreen();
     // The notebook opens there next time.
     void recordPlace(GeometryRecording const& recording);
+    // Above all that shows the notebook.
+    void setViewAbove(FERef<MacView> view, FixCoord height);
+    // In place of the usual one.
+    void setTools(FERef<MacNoteToolbar> other);
     // What goes on at the moment, until the next one or an empty text.
     void setStatusText(std::u16string_view text);
 
@@ -60,6 +64,8 @@ private:
     FERef<MacRulerView> ruler;
     FERef<MacNoteToolbar> tools; // null until it was first asked for
     FERef<MacControl> verticalBar, horizontalBar, status, magnificationPopUp;
+    FERef<MacView> above; // null without one
+    FixCoord heightAbove = 0;
     std::u16string statusText;
     ExprRef dockedCellsMadeOf;
     // What the notebook's options said about the window when it last followed them.

@@ -62,6 +62,7 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
         if (hasSidewaysBar)
             parts.horizontalBar = bottom;
     }
+    parts.above = takeTop(parts.cells, std::min(contents.heightAbove, parts.cells.height() / 2));
     parts.dockedCells = takeTop(parts.cells, std::min(contents.dockedHeight, parts.cells.height() / 2));
     parts.ruler = takeTop(parts.cells, contents.rulerHeight);
     if (has(WindowElement::VerticalScrollBar)) {

@@ -26,12 +26,12 @@ bool HasWindowBar(sCellStyle const* style, WindowBar bar);
 // What is not there is empty.
 struct WindowParts
 {
-    NRect dockedCells, ruler, cells, verticalBar, horizontalBar, status, magnification;
+    NRect above, dockedCells, ruler, cells, verticalBar, horizontalBar, status, magnification;
 };
 
 struct WindowContents
 {
-    FixCoord dockedHeight = 0, rulerHeight = 0;
+    FixCoord heightAbove = 0, dockedHeight = 0, rulerHeight = 0;
     bool scrollsSideways = false; // else the status area gets the room of that scroll bar
 };
 WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, WindowContents const& contents);

@@ -222,6 +222,17 @@ private:
     QListWidget* const list_;
 };
 
+class PlaceBody final : public ControlBody
+{
+public:
+    PlaceBody() : place_(new QWidget) {}
+
+    QWidget* widget() const override { return place_; }
+
+private:
+    QWidget* const place_;
+};
+
 class ProgressBody final : public ControlBody
 {
 public:
@@ -323,6 +334,8 @@ std::unique_ptr<ControlBody> makeBody(ControlKind kind)
         return std::make_unique<PopUpBody>();
     case ControlKind::List:
         return std::make_unique<ListBody>();
+    case ControlKind::Place:
+        return std::make_unique<PlaceBody>();
     case ControlKind::ProgressBar:
         return std::make_unique<ProgressBody>();
     case ControlKind::Slider:

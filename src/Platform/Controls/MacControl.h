@@ -22,6 +22,7 @@ enum class ControlKind : std::uint8_t
     Text,
     PopUp,
     List,
+    Place, // for a view that is put there
     ProgressBar,
     Slider,
     HorizontalScrollBar,

@@ -30,6 +30,8 @@ constexpr ControlKind kindOf(DialogItemKind kind)
         return ControlKind::RadioButton;
     case DialogItemKind::Field:
         return ControlKind::Field;
+    case DialogItemKind::SearchField:
+        return ControlKind::SearchField;
     case DialogItemKind::TextArea:
         return ControlKind::TextArea;
     case DialogItemKind::Message:
@@ -41,6 +43,8 @@ constexpr ControlKind kindOf(DialogItemKind kind)
         return ControlKind::PopUp;
     case DialogItemKind::List:
         return ControlKind::List;
+    case DialogItemKind::View:
+        return ControlKind::Place;
     case DialogItemKind::ProgressBar:
         return ControlKind::ProgressBar;
     }
@@ -49,16 +53,24 @@ constexpr ControlKind kindOf(DialogItemKind kind)
 
 bool hasLabel(DialogItemRow const& row)
 {
-    const bool takesLabel = row.kind == DialogItemKind::Field || row.kind == DialogItemKind::TextArea ||
-                            row.kind == DialogItemKind::Value || row.kind == DialogItemKind::PopUp ||
-                            row.kind == DialogItemKind::List;
-    return takesLabel && *row.text;
+    switch (row.kind) {
+    case DialogItemKind::Field:
+    case DialogItemKind::SearchField:
+    case DialogItemKind::TextArea:
+    case DialogItemKind::Value:
+    case DialogItemKind::PopUp:
+    case DialogItemKind::List:
+    case DialogItemKind::View:
+        return *row.text;
+    default:
+        return false;
+    }
 }
 
 // Large controls have their labels above.
 bool isLarge(DialogItemKind kind)
 {
-    return kind == DialogItemKind::TextArea || kind == DialogItemKind::List;
+    return kind == DialogItemKind::TextArea || kind == DialogItemKind::List || kind == DialogItemKind::View;
 }
 
 class Builder
@@ -194,6 +206,23 @@ private:
 DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog)
 {
     return Builder(window, dialog).build();
+}
+
+void PutViewInPlace(MacControl& place, MacView& view)
+{
+    QWidget* const inside = place.controlWidget();
+    QWidget* const shown = view.widget();
+    if (!inside || !shown)
+        return;
+    place.addChild(&view);
+    auto* const layout = new QHBoxLayout(inside);
+    layout->setContentsMargins({});
+    layout->addWidget(shown);
+    QWidget* const focused = shown->focusProxy() ? shown->focusProxy() : shown;
+    QWidget::setTabOrder(inside, focused);
+    inside->setFocusProxy(focused);
+    inside->setFocusPolicy(focused->focusPolicy());
+    focused->setAccessibleName(inside->accessibleName());
 }
 
 void AssignAltLetters(MacWindow& window)

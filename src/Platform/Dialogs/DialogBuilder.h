@@ -11,6 +11,8 @@ class MacWindow;
 using DialogControls = std::map<int, FERef<MacControl>>;
 
 DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog);
+// The view fills the place, and goes by its label.
+void PutViewInPlace(MacControl& place, MacView& view);
 // Gives every title that is shown a letter of its own, which Alt reaches.
 void AssignAltLetters(MacWindow& window);
 // The label in front of or above a control; null without one.

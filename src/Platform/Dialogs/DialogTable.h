@@ -14,12 +14,14 @@ enum class DialogItemKind : std::uint8_t
     RadioButton,
     FirstRadioButton, // begins a group of its own
     Field,
+    SearchField,
     TextArea,
     Message, // a text of any length that can be selected
     Text,
     Value, // a label, and what the program puts behind it
     PopUp,
     List,
+    View, // a place for what the dialog makes itself
     ProgressBar
 };
 

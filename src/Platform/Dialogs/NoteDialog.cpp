@@ -49,7 +49,8 @@ unsigned attributesOf(DialogID id)
     const bool isResizable =
         row && std::ranges::any_of(row->items, [](DialogItemRow const& item) {
             return item.kind == DialogItemKind::List || item.kind == DialogItemKind::TextArea ||
-                   item.kind == DialogItemKind::Message || item.kind == DialogItemKind::Field;
+                   item.kind == DialogItemKind::Message || item.kind == DialogItemKind::Field ||
+                   item.kind == DialogItemKind::View;
         });
     return isResizable ? CloseBox | Resizable : unsigned(CloseBox);
 }
@@ -245,6 +246,11 @@ std::optional<double> NoteDialog::numberIn(int number) const
     const bool isNumber = end != text.c_str() && std::isfinite(value) &&
                           std::string_view(end).find_first_not_of(' ') == std::string_view::npos;
     return isNumber ? std::optional(value) : std::nullopt;
+}
+
+void NoteDialog::setItemView(int number, MacView& view)
+{
+    PutViewInPlace(item(number), view);
 }
 
 void NoteDialog::act(int item, bool isDoubleClick)

@@ -75,6 +75,8 @@ public:
     void editItem(int number);
     // Nothing for what is no number.
     std::optional<double> numberIn(int number) const;
+    // For the place that a row of the kind "view" keeps free.
+    void setItemView(int number, MacView& view);
 
     bool handleEvent(MacEvent& event) override;
     bool doCommand(MenuCommandRecord const& record) override;

@@ -4,7 +4,8 @@
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
-#include <QMouseEvent>
+#include <QEvent>
+#include <QGuiApplication>
 #include <QPainter>
 
 namespace {
@@ -19,10 +20,12 @@ NListItem* rowAt(QModelIndex const& index)
 void DrawnColumn::paint(QPainter* painter, QStyleOptionViewItem const& option, QModelIndex const& index) const
 {
     const bool isSelected = option.state & QStyle::State_Selected;
+    const bool isPressed = pressed_ == index && QGuiApplication::mouseButtons() & Qt::LeftButton;
+    const NListItem::DrawnState state{isSelected, isPressed};
     const NRect area = ToNRect(QRect(QPoint(), option.rect.size()));
     PaintByProgram(
         *painter, option.rect, option.palette.brush(isSelected ? QPalette::Highlight : QPalette::Base),
-        [&](NGraphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, isSelected); });
+        [&](NGraphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, state); });
 }
 
 QSize DrawnColumn::sizeHint(QStyleOptionViewItem const& option, QModelIndex const& index) const
@@ -31,13 +34,20 @@ QSize DrawnColumn::sizeHint(QStyleOptionViewItem const& option, QModelIndex cons
     return {qMax(usual.width(), column_.width), qMax(usual.height(), column_.rowHeight)};
 }
 
-bool DrawnColumn::editorEvent(QEvent* event, QAbstractItemModel*, QStyleOptionViewItem const& option,
+bool DrawnColumn::editorEvent(QEvent* event, QAbstractItemModel* model, QStyleOptionViewItem const&,
                               QModelIndex const& index)
 {
-    if (event->type() != QEvent::MouseButtonPress)
+    const bool isPress =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (!isPress && event->type() != QEvent::MouseButtonRelease)
         return false;
-    const FERef<NListItem> row(rowAt(index));
-    const CallbackScope scope;
-    const QPointF place = static_cast<QMouseEvent*>(event)->position() - option.rect.topLeft();
-    return row->columnClicked(column_.tag, ToNPoint(place));
+    const bool isClick = !isPress && pressed_ == index;
+    pressed_ = isPress ? index : QModelIndex();
+    Q_EMIT model->dataChanged(index, index);
+    if (isClick) {
+        const FERef<NListItem> row(rowAt(index));
+        const CallbackScope scope;
+        row->columnClicked(column_.tag);
+    }
+    return true;
 }

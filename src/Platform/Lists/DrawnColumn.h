@@ -18,4 +18,5 @@ public:
 
 private:
     const ListColumn column_;
+    QPersistentModelIndex pressed_;
 };

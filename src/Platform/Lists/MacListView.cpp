@@ -3,15 +3,44 @@
 #include "Platform/Lists/DrawnColumn.h"
 #include "Platform/Lists/NListModel.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
 #include <QColumnView>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QScopedValueRollback>
 #include <QTreeView>
 
 namespace {
+
+// Keys are for the whole row, whichever of its columns was clicked last.
+class Tree final : public QTreeView
+{
+    bool edit(QModelIndex const& index, EditTrigger trigger, QEvent* event) override
+    {
+        const bool isKey = event && event->type() == QEvent::KeyPress;
+        const Qt::ItemFlag wanted = trigger == EditKeyPressed ? Qt::ItemIsEditable : Qt::ItemIsUserCheckable;
+        for (int column = 0; isKey && column < model()->columnCount(); ++column)
+            if (const QModelIndex other = index.siblingAtColumn(column); other.flags() & wanted) {
+                setCurrentIndex(other);
+                return QTreeView::edit(other, trigger, event);
+            }
+        return QTreeView::edit(index, trigger, event);
+    }
+    void keyboardSearch(QString const& text) override
+    {
+        setCurrentIndex(currentIndex().siblingAtColumn(0));
+        QTreeView::keyboardSearch(text);
+    }
+    // What was pressed and left shows it no longer.
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        QTreeView::mouseReleaseEvent(event);
+        viewport()->update();
+    }
+};
 
 QTreeView& treeOf(QAbstractItemView& view)
 {
@@ -138,10 +167,33 @@ void MacTableView::selectionChanged()
 
 void MacTableView::setSorted(ColumnTag column, bool isAscending)
 {
-    auto const& columns = model_->columns();
-    const auto found = std::ranges::find(columns, column, &ListColumn::tag);
-    if (found != columns.end())
-        model_->sort(int(found - columns.begin()), isAscending ? Qt::AscendingOrder : Qt::DescendingOrder);
+    const Qt::SortOrder order = isAscending ? Qt::AscendingOrder : Qt::DescendingOrder;
+    const int place = model_->placeOf(column);
+    if (place < 0 || !widget())
+        return;
+    auto* const tree = qobject_cast<QTreeView*>(view_);
+    if (!tree)
+        return model_->sort(place, order);
+    // The user may choose another column by its title.
+    tree->header()->setSortIndicator(place, order);
+    tree->setSortingEnabled(true);
+}
+
+NRect MacTableView::columnBounds(NListItem const& row, ColumnTag column) const
+{
+    if (!widget())
+        return EmptyRect;
+    const QRect place = view_->visualRect(model_->indexOf(&row, model_->placeOf(column)));
+    return ToNRect(place.translated(view_->viewport()->mapTo(widget(), QPoint())));
+}
+
+void MacTableView::editColumn(NListItem& row, ColumnTag column)
+{
+    const QModelIndex place = model_->indexOf(&row, model_->placeOf(column));
+    if (!widget() || !(model_->flags(place) & Qt::ItemIsEditable))
+        return;
+    view_->setCurrentIndex(place);
+    view_->edit(place);
 }
 
 void MacTableView::revealItem(NListItem& row)
@@ -156,7 +208,7 @@ bool MacTableView::isEditing() const
 }
 
 MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<ListColumn> columns)
-    : MacTableView(window, frame, new QTreeView)
+    : MacTableView(window, frame, new Tree)
 {
     QTreeView& tree = treeOf(view());
     const bool hasTitles =
@@ -168,6 +220,10 @@ MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<List
     for (std::size_t i = 0; i < shown.size(); ++i) {
         if (shown[i].width)
             tree.setColumnWidth(int(i), shown[i].width);
+        if (shown[i].isStretched) {
+            tree.header()->setStretchLastSection(false);
+            tree.header()->setSectionResizeMode(int(i), QHeaderView::Stretch);
+        }
         if (shown[i].isDrawn)
             tree.setItemDelegateForColumn(int(i), new DrawnColumn(&tree, shown[i]));
     }

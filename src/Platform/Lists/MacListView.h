@@ -15,7 +15,8 @@ struct ListColumn
 {
     ColumnTag tag = ListColumnTag;
     NString title{};
-    int width = 0; // in points; 0 for as wide as the texts
+    int width = 0;            // in points; 0 for as wide as the texts
+    bool isStretched = false; // takes the room that others leave
     bool isEditable = false;
     bool isCheckBox = false;
     bool isDrawn = false; // by the rows themselves
@@ -43,6 +44,10 @@ public:
     std::vector<NListItem*> selection() const;
 
     void setSorted(ColumnTag column, bool isAscending = true);
+    // In the view's coordinates, as far as it shows.
+    NRect columnBounds(NListItem const& row, ColumnTag column) const;
+    // Lets the user change the text there.
+    void editColumn(NListItem& row, ColumnTag column);
     void revealItem(NListItem& row);
     bool isEditing() const;
 

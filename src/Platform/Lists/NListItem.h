@@ -54,10 +54,17 @@ public:
     virtual void notify(ListNotification) {}
     // The user has changed a text or a check box; false puts the old one back.
     virtual bool columnEdited(ColumnTag, std::u16string_view /*text*/, bool /*value*/) { return false; }
+    // In a column that can be edited: whether this row's text can, and what the user then finds there.
+    virtual bool isEditable(ColumnTag) const { return true; }
+    virtual NString textToEdit(ColumnTag tag) const { return columnText(tag); }
     // In a column that the rows draw: the area begins at the origin.
-    virtual void drawColumn(ColumnTag, NGraphics& /*graphics*/, NRect const& /*area*/, bool /*isSelected*/) {}
-    // A press there, from the corner of that area; whether the row has dealt with it.
-    virtual bool columnClicked(ColumnTag, NPoint const&) { return false; }
+    struct DrawnState
+    {
+        bool isSelected = false, isPressed = false;
+    };
+    virtual void drawColumn(ColumnTag, NGraphics& /*graphics*/, NRect const& /*area*/, DrawnState) {}
+    // The mouse was pressed and released there, or Return pressed on the row in place of that.
+    virtual void columnClicked(ColumnTag) {}
     // Below, at or above 0; by itself by the texts.
     virtual int compareTo(NListItem const& other, ColumnTag tag) const;
     // Fills what a drag of the row carries; false when it cannot be dragged.

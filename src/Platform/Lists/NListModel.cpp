@@ -24,6 +24,12 @@ void NListModel::setColumns(std::vector<ListColumn> columns)
     endResetModel();
 }
 
+int NListModel::placeOf(ColumnTag column) const
+{
+    const auto found = std::ranges::find(columns_, column, &ListColumn::tag);
+    return found == columns_.end() ? -1 : int(found - columns_.begin());
+}
+
 void NListModel::takeOver(NListItem& row, NListItem* parent)
 {
     row.parent_ = parent;
@@ -44,8 +50,11 @@ void NListModel::add(NListItem* parent, std::span<const FERef<NListItem>> rows)
         takeOver(*row, &above);
     }
     endInsertRows();
-    if (sortColumn_ >= 0)
-        sort(sortColumn_, sortOrder_);
+    if (sortColumn_ < 0)
+        return;
+    for (FERef<NListItem> const& row : rows)
+        sortBelow(*row);
+    sortRows([&] { sortInside(above); });
 }
 
 void NListModel::remove(NListItem& row)
@@ -121,13 +130,15 @@ QVariant NListModel::data(QModelIndex const& index, int role) const
     ListColumn const& column = columns_[std::size_t(index.column())];
     switch (role) {
     case Qt::DisplayRole:
-    case Qt::EditRole:
         return ToQString(row.columnText(column.tag));
+    case Qt::EditRole:
+        return ToQString(row.textToEdit(column.tag));
     case Qt::DecorationRole:
         return row.columnIcon(column.tag) ? QVariant(row.columnIcon(column.tag)->toolkitIcon()) : QVariant();
     case Qt::CheckStateRole:
-        return column.isCheckBox ? QVariant(row.columnValue(column.tag) ? Qt::Checked : Qt::Unchecked)
-                                 : QVariant();
+        return column.isCheckBox && !row.isContainer()
+                   ? QVariant(row.columnValue(column.tag) ? Qt::Checked : Qt::Unchecked)
+                   : QVariant();
     default:
         return {};
     }
@@ -163,19 +174,37 @@ Qt::ItemFlags NListModel::flags(QModelIndex const& index) const
     Qt::ItemFlags flags = Qt::ItemIsDragEnabled;
     flags.setFlag(Qt::ItemIsEnabled, row.isEnabled());
     flags.setFlag(Qt::ItemIsSelectable, row.isSelectable());
-    flags.setFlag(Qt::ItemIsEditable, column.isEditable);
+    flags.setFlag(Qt::ItemIsEditable, column.isEditable && row.isEditable(column.tag));
     flags.setFlag(Qt::ItemIsUserCheckable, column.isCheckBox);
     return flags;
 }
 
-void NListModel::sortBelow(NListItem& row)
+void NListModel::sortInside(NListItem& row)
 {
     const ColumnTag tag = columns_[std::size_t(sortColumn_)].tag;
     const int direction = sortOrder_ == Qt::AscendingOrder ? 1 : -1;
     std::ranges::stable_sort(
         row.rows_, [&](auto const& a, auto const& b) { return a->compareTo(*b, tag) * direction < 0; });
+}
+
+void NListModel::sortBelow(NListItem& row)
+{
+    sortInside(row);
     for (FERef<NListItem> const& below : row.rows_)
         sortBelow(*below);
+}
+
+// The views stay at the rows that they know.
+void NListModel::sortRows(std::function<void()> const& sort)
+{
+    Q_EMIT layoutAboutToBeChanged();
+    const QModelIndexList before = persistentIndexList();
+    sort();
+    QModelIndexList after;
+    for (QModelIndex const& index : before)
+        after.push_back(indexOf(rowAt(index), index.column()));
+    changePersistentIndexList(before, after);
+    Q_EMIT layoutChanged();
 }
 
 void NListModel::sort(int column, Qt::SortOrder order)
@@ -184,14 +213,7 @@ void NListModel::sort(int column, Qt::SortOrder order)
         return;
     sortColumn_ = column;
     sortOrder_ = order;
-    Q_EMIT layoutAboutToBeChanged();
-    const QModelIndexList before = persistentIndexList();
-    sortBelow(*root_);
-    QModelIndexList after;
-    for (QModelIndex const& index : before)
-        after.push_back(indexOf(rowAt(index), index.column()));
-    changePersistentIndexList(before, after);
-    Q_EMIT layoutChanged();
+    sortRows([this] { sortBelow(*root_); });
 }
 
 QMimeData* NListModel::mimeData(QModelIndexList const& indexes) const

@@ -13,6 +13,7 @@ public:
 
     void setColumns(std::vector<ListColumn> columns);
     std::vector<ListColumn> const& columns() const { return columns_; }
+    int placeOf(ColumnTag column) const; // -1 for none
 
     // Null stands for the root.
     void add(NListItem* parent, std::span<const FERef<NListItem>> rows);
@@ -38,7 +39,9 @@ public:
 
 private:
     void takeOver(NListItem& row, NListItem* parent);
+    void sortInside(NListItem& row);
     void sortBelow(NListItem& row);
+    void sortRows(std::function<void()> const& sort);
 
     const FERef<NListItem> root_;
     std::vector<ListColumn> columns_;

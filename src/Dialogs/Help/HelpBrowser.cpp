@@ -1,0 +1,258 @@
+#include "Dialogs/Help/HelpBrowser.h"
+
+#include "Dialogs/Help/HelpPackets.h"
+#include "Dialogs/Help/HelpPages.h"
+#include "Dialogs/Help/HelpToolbar.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/Opening/Documents.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
+#include "Platform/Commands.h"
+#include "Platform/Controls/MacControl.h"
+#include "Resources/TextResources.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr FixCoord ColumnsHeight = 170 * FixCoordsPerPoint;
+
+constexpr std::pair<CellStyleCommand, CellStyleCommand> PlaceOptions[] = {
+    {CellStyleCommand::WindowSize, CellStyleCommand::HelpBrowserSettingsWindowSize},
+    {CellStyleCommand::WindowMargins, CellStyleCommand::HelpBrowserSettingsWindowMargins}};
+
+// Where the last one stood.
+sCellStyle* styleOfBrowser()
+{
+    const ExprRef options = ParseStringToExpr("{Saveable -> False, Editable -> False, WindowToolbars -> "
+                                              "{\"EditBar\"}, WindowSize -> {725, 775}}");
+    ExprObject const* const list = options.get();
+    sCellStyle* style = ReadCellStyleFromExprs({&list, 1}, CellStyleWithoutValues(GetGlobalCellStyle()));
+    for (auto const& [own, kept] : PlaceOptions)
+        if (CellStyleSetsOption(GetGlobalCellStyle(), kept))
+            style = SetCellStyleValue(style, own, OptionValueRead(GetGlobalCellStyle(), kept)->written());
+    return style;
+}
+
+void keepPlace(Notebook& notebook)
+{
+    sCellStyle* global = GetGlobalCellStyle();
+    for (auto const& [own, kept] : PlaceOptions)
+        global = SetCellStyleValue(global, kept, OptionValueRead(notebook.ownStyle(), own)->written());
+    if (global != GetGlobalCellStyle())
+        ApplyGlobalOptionChanges(global);
+}
+
+// Link text with a line each for the top category, the entry and the tag that is selected, then the entry's
+// place in the index: many have the same name.
+std::string linkOf(HelpIndex const& index, int entry)
+{
+    const bool isTerm = index[entry].flags & sFunctionCategory::IndexTerm;
+    std::string link(isTerm ? "MasterIndex" : index.name(index.topCategoryOf(entry)));
+    link.append("\n").append(index.key(entry)).append("\n");
+    link.append(isTerm ? std::string_view() : index.tag(entry, HelpTag::Find));
+    return EncodeLinkText(FromUTF8(link.append("\n").append(std::to_string(entry))));
+}
+
+// The index may be another one by now.
+int entryOfLink(HelpIndex const& index, std::string_view link)
+{
+    const std::size_t place = link.rfind('\n') + 1, name = link.find('\n') + 1;
+    int entry = HelpIndex::None;
+    std::from_chars(link.data() + place, link.data() + link.size(), entry);
+    const bool isSame = entry > HelpIndex::Top && entry < index.size() && linkOf(index, entry) == link;
+    return isSame ? entry
+                  : index.find(ToUTF8(DecodeLinkText(link.substr(name, link.find('\n', name) - name))));
+}
+
+std::string titleFor(std::string_view label)
+{
+    const std::string help = GetTextResourceString(TextResource::inspectorHelpLabel);
+    return label.empty() ? help : help + ": " + std::string(label);
+}
+
+}
+
+HelpBrowser::HelpBrowser(std::shared_ptr<HelpIndex const> index, Notebook& page, HelpToolbar& tools)
+    : index(std::move(index)), page(page), tools(tools),
+      shownColumns(FERef<HelpColumns>::make(page.window(), *this->index, [this](int node) {
+          if (!(*this->index)[node].isCategory())
+              showEntry(node);
+      }))
+{}
+
+HelpBrowser::~HelpBrowser()
+{
+    ForgetHelpFiles();
+}
+
+HelpBrowser* HelpBrowser::make()
+{
+    std::shared_ptr<HelpIndex const> index = GetHelpBrowserIndex();
+    if (!index)
+        return nullptr;
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    notebook->fileKind = Notebook::FileKind::HelpBrowser;
+    notebook->isCopy = true;
+    notebook->setOwnStyle(
+        SetCellStyleString(styleOfBrowser(), CellStyleCommand::WindowTitle, titleFor({}).c_str()));
+    notebook->setModified(false);
+    auto& window = static_cast<NotebookWindow&>(*ShowNotebook(std::move(notebook), false));
+    const auto tools = FERef<HelpToolbar>::make(std::move(index), *window.notebook());
+    window.setTools(FERef<MacNoteToolbar>(tools));
+    tools->browser().placeColumns();
+    return &tools->browser();
+}
+
+HelpBrowser* HelpBrowser::find(Notebook const* notebook)
+{
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
+        if (auto* const tools = dynamic_cast<HelpToolbar*>(window->toolbar());
+            tools && (!notebook || window->notebook() == notebook))
+            return &tools->browser();
+    return nullptr;
+}
+
+Notebook* HelpBrowser::notebook() const
+{
+    return page.get();
+}
+
+void HelpBrowser::closeAll()
+{
+    while (HelpBrowser const* const open = find())
+        if (!CloseNotebook(*open->notebook()))
+            return;
+}
+
+void HelpBrowser::placeColumns()
+{
+    const bool isShown =
+        GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::HelpBrowserSettingsShowCategories);
+    if (page)
+        static_cast<NotebookWindow*>(page->window())
+            ->setViewAbove(FERef<MacView>(&columns().view()), isShown ? ColumnsHeight : 0);
+}
+
+void HelpBrowser::bringForward()
+{
+    if (!page)
+        return;
+    MacWindow* const window = page->window();
+    const bool isNew = !window->isVisible();
+    window->setVisible(true);
+    window->select();
+    if (isNew && tools.field())
+        window->setFocus(tools.field());
+}
+
+bool HelpBrowser::lookUp(std::string_view category, std::string_view text, bool opens)
+{
+    const int named = category.empty() ? HelpIndex::None : index->findTopCategory(category);
+    const int chosen = named == HelpIndex::None ? index->topCategoryOf(columns().chosen()) : named;
+    int found = chosen == HelpIndex::None ? HelpIndex::None : index->find(text, chosen);
+    if (found == HelpIndex::None && (index->looksEverywhere || chosen == HelpIndex::None))
+        found = index->find(text);
+    if (found == HelpIndex::None)
+        return false;
+    columns().choose(found);
+    return !opens || showEntry(found);
+}
+
+bool HelpBrowser::lookUpAnywhere(std::string_view category, std::string_view text)
+{
+    if (text.empty() || lookUp(category, text, true) ||
+        (text.ends_with('`') && lookUp("AddOns", text, true)) || lookUp("MasterIndex", text, true))
+        return !text.empty();
+    ReportError(TextResource::tokenNotFoundInHelpBrowser);
+    return false;
+}
+
+bool HelpBrowser::showEntry(int entry)
+{
+    const FERef<HelpBrowser> held(this);
+    if (!page)
+        return false;
+    GoBackHistory& history = page->history();
+    history.recordPlace();
+    if (!showPage(entry))
+        return false;
+    history.addPage(linkOf(*index, entry));
+    keepPlace(*page);
+    tools.update(*page);
+    return true;
+}
+
+bool HelpBrowser::showPage(int entry)
+{
+    const std::string label(index->key(entry));
+    if (!ShowHelpPage(page, *index, entry, titleFor(label)))
+        return false;
+    if (MacControl* const field = tools.field())
+        field->setText(FromUTF8(label));
+    if (columns().chosen() != entry)
+        columns().choose(entry);
+    return true;
+}
+
+void HelpBrowser::showEntryBeside(bool isForward)
+{
+    const int next = index->entryBeside(columns().chosen(), isForward);
+    if (next != HelpIndex::None)
+        showEntry(next);
+}
+
+bool HelpBrowser::showLink(Notebook& notebook, std::string const& link)
+{
+    HelpBrowser* const browser = find(&notebook);
+    const int entry = browser ? entryOfLink(*browser->index, link) : HelpIndex::None;
+    if (entry == HelpIndex::None || !browser->showPage(entry))
+        return false;
+    browser->tools.update(notebook);
+    return true;
+}
+
+bool OpenHelpBrowser(std::string_view text, bool alwaysNew)
+{
+    HelpBrowser* browser = alwaysNew ? nullptr : HelpBrowser::find();
+    if (!browser)
+        browser = HelpBrowser::make();
+    if (!browser)
+        return false;
+    browser->bringForward();
+    return text.empty() || browser->lookUpAnywhere({}, text);
+}
+
+static bool openBrowser(CommandCall& call)
+{
+    char const* const text = call.record.argument ? call.record.argument->text() : nullptr;
+    return text ? OpenHelpBrowser(ToUTF8(NString(text))) : OpenHelpBrowser({}, true);
+}
+
+static bool rebuildIndex(CommandCall&)
+{
+    HelpBrowser::closeAll();
+    return GetHelpBrowserIndex(true) != nullptr;
+}
+
+void InitHelpBrowser()
+{
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::NewHelpBrowser, openBrowser},
+        {NMenuCommand::RebuildHelpIndex, rebuildIndex},
+    };
+    AddCommandHandlers(Handlers);
+    SetLinkedPages(HelpBrowser::showLink);
+    InitHelpPackets();
+}

@@ -1,0 +1,4 @@
+// What kernels ask of the help browser.
+#pragma once
+
+void InitHelpPackets();

@@ -1,0 +1,309 @@
+#include "Dialogs/Options/OptionInspector.h"
+
+#include "Dialogs/Options/OptionRows.h"
+#include "Dialogs/Options/OptionTexts.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
+#include "Platform/Commands.h"
+#include "Platform/Dialogs/DialogTable.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/Exchange/MacDrag.h"
+#include "Resources/TextResources.h"
+
+#include <utility>
+
+namespace {
+
+namespace Item = OptionInspectorItem;
+
+enum class View
+{
+    Browser = 1,
+    Alphabetical = 2,
+    Text = 3
+};
+
+NString resourceText(TextResource text)
+{
+    return NString(GetTextResourceString(text));
+}
+
+// Both settings are words, and their codes those of the enumerations.
+int readSetting(CellStyleCommand option)
+{
+    char const* const word = GetCellStyleString(GetGlobalCellStyle(), option);
+    int code = 0;
+    CommandValueFromKeyword(PlaceOfStyleOption(option).command, word ? word : "", code);
+    return code;
+}
+
+void keepSetting(CellStyleCommand option, int code)
+{
+    if (readSetting(option) != code)
+        ApplyGlobalOptionChanges(SetCellStyleString(
+            GetGlobalCellStyle(), option, CommandKeywordFromValue(PlaceOfStyleOption(option).command, code)));
+}
+
+constexpr auto ScopeSetting = CellStyleCommand::OptionInspectorSettingsScope;
+constexpr auto ViewSetting = CellStyleCommand::OptionInspectorSettingsViewAs;
+
+class OptionInspectorDialog final : public NoteDialog
+{
+public:
+    OptionInspectorDialog(std::optional<OptionScope> scope, std::u16string_view search)
+        : NoteDialog(DialogID::OptionInspector), wantedScope(scope), wantedSearch(search)
+    {}
+
+protected:
+    void copyFunction(NoteDialog& other) override
+    {
+        auto& asked = static_cast<OptionInspectorDialog&>(other);
+        wantedScope = asked.wantedScope;
+        wantedSearch = std::move(asked.wantedSearch);
+    }
+
+    bool initFunction(bool, bool isNew) override
+    {
+        if (isNew) {
+            rows = FERef<OptionRowRegistry>::make(this);
+            setItemView(Item::Options, rows->list());
+            constexpr TextResource views[] = {TextResource::inspectorViewByCategory,
+                                              TextResource::inspectorViewAlphabetical,
+                                              TextResource::inspectorViewAsText};
+            std::vector<ControlItem> items;
+            for (const TextResource view : views)
+                items.push_back({resourceText(view)});
+            item(Item::View).setItems(items);
+        }
+        target.chosen = nullptr;
+        if (wantedScope)
+            keepSetting(ScopeSetting, int(*wantedScope));
+        if (isNew || !wantedSearch.empty())
+            item(Item::Search).setText(wantedSearch);
+        setFocus(&item(Item::Search));
+        refreshTarget();
+        showView();
+        return true;
+    }
+
+    bool itemsFunction(int used, bool isReturn) override
+    {
+        switch (used) {
+        case Item::Search:
+            if (isReturn)
+                goToOptions();
+            else
+                showView();
+            return false;
+        case Item::Scope:
+            chooseScope(item(Item::Scope).value());
+            return false;
+        case Item::View:
+            keepSetting(ViewSetting, item(Item::View).value());
+            showView();
+            return false;
+        case Item::Apply:
+            applyText();
+            return false;
+        case Item::CopySchema:
+            copySchema();
+            return false;
+        default:
+            return used == Item::Close || used == CancelItem;
+        }
+    }
+
+    // Options, the selection, or the windows have changed.
+    void updateFunction(bool) override
+    {
+        if (std::exchange(isUpdating, true))
+            return;
+        if (readSetting(ViewSetting) == int(view))
+            refresh();
+        else
+            showView();
+        isUpdating = false;
+    }
+
+private:
+    void refresh()
+    {
+        refreshTarget();
+        if (view == View::Text)
+            showText();
+        else
+            rows->update(target);
+    }
+
+    // Where to look, and what the pop-up and the title say of it.
+    void refreshTarget()
+    {
+        Notebook* const notebook = target.notebook();
+        if (!notebook)
+            keepSetting(ScopeSetting, int(OptionScope::GlobalPreferences));
+        target.scope = OptionScope(readSetting(ScopeSetting));
+        fillScopes();
+        NString title = NString(FromUTF8(FindDialogRow(dialogID())->title));
+        if (target.scope == OptionScope::GlobalSession)
+            title.append(resourceText(TextResource::inspectorSessionSubject));
+        else if (target.scope == OptionScope::GlobalPreferences || !notebook || !notebook->window())
+            title.append(resourceText(TextResource::inspectorGlobalSubject));
+        else
+            title.append(u" ").append(notebook->window()->getTitle());
+        if (title != getTitle())
+            setTitle(title);
+    }
+
+    // The program, the notebook in front and the selection; below a line all notebooks.
+    static constexpr int GlobalEntry = 1, FrontEntry = 2, SelectionEntry = 3, FirstNotebookEntry = 5;
+
+    void fillScopes()
+    {
+        std::vector<ControlItem> entries = {{resourceText(TextResource::inspectorScopeGlobal)}};
+        notebooks.clear();
+        for (MacWindow* const window : MatchingWindows(NotebookWindows))
+            notebooks.emplace_back(WindowNotebook(window));
+        if (!notebooks.empty()) {
+            entries.push_back({resourceText(TextResource::inspectorScopeNotebook)});
+            entries.push_back({resourceText(TextResource::inspectorScopeSelection)});
+            entries.push_back({});
+        }
+        for (LiveRef<Notebook> const& notebook : notebooks)
+            entries.push_back({notebook->window()->getTitle()});
+        MacControl& popUp = item(Item::Scope);
+        bool isSame = popUp.itemCount() == int(entries.size());
+        for (int i = 1; isSame && i <= popUp.itemCount(); ++i)
+            isSame = popUp.item(i).text == entries[std::size_t(i) - 1].text;
+        if (!isSame)
+            popUp.setItems(entries);
+        popUp.setValue(chosenEntry());
+    }
+
+    int chosenEntry() const
+    {
+        switch (target.scope) {
+        case OptionScope::GlobalPreferences:
+            return GlobalEntry;
+        case OptionScope::Selection:
+            return SelectionEntry;
+        case OptionScope::NotebookDefault:
+            break;
+        default:
+            return 0;
+        }
+        const auto found = std::ranges::find(notebooks, target.chosen);
+        return target.chosen && found != notebooks.end() ? FirstNotebookEntry + int(found - notebooks.begin())
+                                                         : FrontEntry;
+    }
+
+    void chooseScope(int entry)
+    {
+        const std::size_t place = std::size_t(std::max(entry - FirstNotebookEntry, 0));
+        target.chosen = entry >= FirstNotebookEntry && place < notebooks.size() ? notebooks[place] : nullptr;
+        keepSetting(ScopeSetting, int(entry == GlobalEntry      ? OptionScope::GlobalPreferences
+                                      : entry == SelectionEntry ? OptionScope::Selection
+                                                                : OptionScope::NotebookDefault));
+        refresh();
+    }
+
+    void showView()
+    {
+        view = View(readSetting(ViewSetting));
+        const bool isText = view == View::Text;
+        item(Item::View).setValue(int(view));
+        setItemVisible(Item::Options, !isText);
+        setItemVisible(Item::Text, isText);
+        item(Item::Apply).setEnabled(isText);
+        item(Item::Search).setEnabled(!isText);
+        refresh();
+        if (!isText)
+            rows->show(view == View::Alphabetical ? OptionRowRegistry::View::Alphabetical
+                                                  : OptionRowRegistry::View::Browser,
+                       item(Item::Search).text(), DebugFlag);
+    }
+
+    void goToOptions()
+    {
+        rows->selectFirstOption();
+        setFocus(&rows->list());
+    }
+
+    // The options that the scope sets. What the user writes stays until they are others.
+    void showText()
+    {
+        std::u16string text = FromUTF8(WriteToText({}, [&](sNoteStream* stream) {
+            bool needComma = false;
+            WriteCellStyleToNoteStream(target.style(), {stream, nullptr}, needComma);
+        }));
+        if (text == shownText)
+            return;
+        shownText = std::move(text);
+        item(Item::Text).setText(shownText);
+    }
+
+    void applyText()
+    {
+        const std::string text = "{" + item(Item::Text).text().toUTF8() + "}";
+        const ExprRef rules =
+            ParseStringToExpr(text, TextEncoding::Bytes, int(TextResource::syntaxErrorInOptionValue));
+        if (rules && rules->isList() && SetAllOptionsAt(target, rules.get())) {
+            shownText.clear();
+            showText();
+        }
+    }
+
+    static void copySchema()
+    {
+        MacDrag scrap;
+        scrap.items.emplace_back().addFlavor(Flavor::Text, WriteOptionSchema(DebugFlag));
+        PutSystemScrap(std::move(scrap));
+    }
+
+    std::optional<OptionScope> wantedScope;
+    std::u16string wantedSearch;
+    FERef<OptionRowRegistry> rows;
+    OptionTarget target;
+    View view{};
+    std::vector<LiveRef<Notebook>> notebooks; // in the order of the pop-up
+    std::u16string shownText;
+    bool isUpdating = false;
+};
+
+bool openInspector(CommandCall& call)
+{
+    char const* const search = call.record.argument ? call.record.argument->text() : nullptr;
+    return OpenOptionInspector({}, search ? FromUTF8(search) : std::u16string());
+}
+
+bool openPreferences(CommandCall&)
+{
+    return OpenOptionInspector(OptionScope::GlobalPreferences);
+}
+
+}
+
+bool OpenOptionInspector(std::optional<OptionScope> scope, std::u16string_view search)
+{
+    NoteDialog::Request request;
+    request.geometry = {CellStyleCommand::OptionInspectorSettingsWindowMargins,
+                        CellStyleCommand::OptionInspectorSettingsWindowSize};
+    return NoteDialog::create(FERef<OptionInspectorDialog>::make(scope, search), request);
+}
+
+void InitOptionInspector()
+{
+    static constexpr CommandHandler Handlers[] = {
+        {NMenuCommand::OptionInspector, openInspector},
+        {NMenuCommand::PreferencesDialog, openPreferences},
+    };
+    AddCommandHandlers(Handlers);
+}

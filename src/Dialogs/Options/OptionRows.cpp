@@ -1,0 +1,343 @@
+#include "Dialogs/Options/OptionRows.h"
+
+#include "Dialogs/Options/OptionChoices.h"
+#include "Dialogs/Options/OptionTexts.h"
+#include "Drawing/ControlInfo.h"
+#include "Drawing/NGraphics.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandTable.h"
+#include "Platform/MacWindow.h"
+#include "Platform/Menus/MacMenu.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+constexpr ColumnTag NameColumn = 0x4E616D65, SetColumn = 0x53657420, WidgetColumn = 0x49636F6E,
+                    ValueColumn = 0x56616C75;
+
+std::vector<ListColumn> columns()
+{
+    constexpr int nameWidth = 260, setWidth = 40, widgetWidth = 32, rowHeight = 22;
+    return {{.tag = NameColumn, .title = NString(u"Option"), .width = nameWidth},
+            {.tag = SetColumn, .title = NString(u"Set"), .width = setWidth, .isCheckBox = true},
+            {.tag = ValueColumn, .title = NString(u"Value"), .isStretched = true, .isEditable = true},
+            {.tag = WidgetColumn, .width = widgetWidth, .isDrawn = true, .rowHeight = rowHeight}};
+}
+
+// Quotes and other marks at the start don't count.
+std::u16string_view sortedText(std::u16string_view text)
+{
+    const auto isCounted = [](char16_t c) {
+        return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
+    };
+    const auto first = std::ranges::find_if(text, isCounted);
+    return first == text.end() ? text : text.substr(std::size_t(first - text.begin()));
+}
+
+int compareTexts(NString const& a, NString const& b)
+{
+    return sortedText(a).compare(sortedText(b));
+}
+
+bool isWord(ExprObject const* value, std::string_view word)
+{
+    return value && value->isSymbol() && value->text() == word;
+}
+
+}
+
+class OptionListItem final : public NListItem
+{
+public:
+    OptionListItem(OptionRowRegistry& registry, NMenuCommand option)
+        : option(option), registry(registry), widget(WidgetOfOption(option))
+    {
+        constexpr std::u16string_view readable[] = {u"", u"", u"Menu", u"Dialog"};
+        setColumnText(WidgetColumn, readable[int(widget)]);
+    }
+
+    NMenuCommand const option;
+
+    void update(sCellStyle const* style, OptionReach const& reach)
+    {
+        FullFormPlusCache const* const found = CellStyleOptionValue(style, option);
+        ExprObject const* const now = found ? found->written() : nullptr;
+        if (now != value.get() || columnText(ValueColumn).isEmpty()) {
+            value = now;
+            std::u16string text = GetOptionValueText(now);
+            isLong = text.size() > LongestField;
+            setColumnText(ValueColumn, GetOptionValueDisplay(std::move(text)));
+        }
+        if (const bool isSet = CellStyleSetsOption(style, option); isSet != columnValue(SetColumn))
+            setColumnValue(SetColumn, isSet);
+        if (const bool isReached = reach.includes(option); isReached != isEnabled())
+            setEnabled(isReached);
+    }
+
+    // What the drawn button does; without one the value can be typed.
+    void use()
+    {
+        const FERef<OptionRowRegistry> held(&registry);
+        switch (widget) {
+        case OptionWidget::CheckBox:
+            return registry.set(option, MakeSymbolExpr(isWord(value.get(), "True") ? "False" : "True").get());
+        case OptionWidget::Menu:
+            return chooseFromMenu();
+        case OptionWidget::Editor:
+            if (const ExprRef chosen = EditOptionValue(option, value.get(), registry.list().window()))
+                registry.set(option, chosen.get());
+            return;
+        case OptionWidget::None:
+            registry.list().editColumn(*this, ValueColumn);
+        }
+    }
+
+private:
+    // A field holds no more without losing some.
+    static constexpr std::size_t LongestField = 30'000;
+
+    bool isEditable(ColumnTag) const override { return !isLong; }
+    NString textToEdit(ColumnTag tag) const override
+    {
+        return tag == ValueColumn ? NString(GetOptionValueText(value.get())) : columnText(tag);
+    }
+
+    // The registry shows what has come of it.
+    bool columnEdited(ColumnTag tag, std::u16string_view text, bool isSet) override
+    {
+        const FERef<OptionRowRegistry> held(&registry);
+        if (tag == SetColumn)
+            registry.set(option, isSet ? ExprRef(value).get() : nullptr);
+        else if (!text.empty() && text != GetOptionValueText(value.get()))
+            if (const ExprRef typed = ParseStringToExpr(ToUTF8(text), TextEncoding::Bytes,
+                                                        int(TextResource::syntaxErrorInOptionValue)))
+                registry.set(option, isWord(typed.get(), "Inherited") ? nullptr : typed.get());
+        return false;
+    }
+    void columnClicked(ColumnTag) override
+    {
+        if (isEnabled() && widget != OptionWidget::None)
+            use();
+    }
+
+    void drawColumn(ColumnTag, NGraphics& graphics, NRect const& area, DrawnState state) override
+    {
+        constexpr FixCoord margin = FixCoordsPerPoint;
+        const auto describe = [&](ControlInfo& info) {
+            info.bounds = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
+            info.enabled = isEnabled();
+            info.pressed = state.isPressed;
+        };
+        if (widget == OptionWidget::CheckBox) {
+            CheckboxInfo box;
+            describe(box);
+            box.value = isWord(value.get(), "True") ? 1 : isWord(value.get(), "False") ? 0 : -1;
+            graphics.drawCheckbox(box);
+        } else if (widget != OptionWidget::None) {
+            ButtonInfo button;
+            describe(button);
+            button.kind = widget == OptionWidget::Menu ? ButtonKind::ActionMenu : ButtonKind::DialogBox;
+            graphics.drawButton(button);
+        }
+    }
+
+    void chooseFromMenu()
+    {
+        const std::vector<OptionChoice> choices =
+            GetOptionChoices(option, value.get(), registry.target().notebook());
+        const FERef<MacMenu> menu = FERef<MacMenu>::make();
+        int marked = 0;
+        for (OptionChoice const& choice : choices) {
+            const int item = menu->appendItem(choice.text);
+            if (choice.isMarked)
+                menu->setItemMark(marked = item, MacMenu::Mark::Checked);
+        }
+        MacListView const& list = registry.list();
+        const NRect button = list.columnBounds(*this, WidgetColumn);
+        const NPoint corner = list.convertPoint({button.left, button.bottom}, nullptr);
+        if (const int chosen = menu->popUpAtPoint(corner, nullptr))
+            registry.set(option, choices[std::size_t(chosen) - 1].value.get());
+    }
+
+    int compareTo(NListItem const& other, ColumnTag tag) const override
+    {
+        if (tag == SetColumn)
+            return int(columnValue(tag)) - int(other.columnValue(tag));
+        const ColumnTag compared = tag == WidgetColumn ? ValueColumn : tag;
+        return compareTexts(columnText(compared), other.columnText(compared));
+    }
+
+    OptionRowRegistry& registry;
+    OptionWidget const widget;
+    ExprRef value;
+    bool isLong = false;
+};
+
+class OptionCategoryListItem final : public NListItem
+{
+public:
+    OptionCategoryListItem(OptionRowRegistry& registry, int category) : category(category), registry(registry)
+    {
+        setColumnText(NameColumn, GetCategoryDisplayName(category));
+        setContainer(true);
+    }
+
+    int const category;
+
+private:
+    bool isEditable(ColumnTag) const override { return false; }
+    void notify(ListNotification what) override
+    {
+        if (what == ListNotification::Opened)
+            registry.categoryOpened(*this);
+        else if (what == ListNotification::Closed)
+            registry.categoryClosed(category);
+    }
+    int compareTo(NListItem const& other, ColumnTag) const override
+    {
+        return compareTexts(columnText(NameColumn), other.columnText(NameColumn));
+    }
+
+    OptionRowRegistry& registry;
+};
+
+OptionRowRegistry::OptionRowRegistry(MacWindow* window)
+    : shown(FERef<MacListView>::make(window, NRect{}, columns())),
+      options(std::size_t(lastPublicCellStyleCom - firstPublicCellStyleCom + 1))
+{
+    shown->setSorted(NameColumn);
+    shown->setDoubleClickAction([this](NListItem& row) {
+        if (auto* const option = dynamic_cast<OptionListItem*>(&row))
+            option->use();
+        else
+            shown->openItem(row, !shown->isOpen(row));
+    });
+}
+
+OptionRowRegistry::~OptionRowRegistry()
+{
+    shown->removeAll();
+}
+
+// What rows are made from while the list is filled.
+struct OptionRowRegistry::Filling
+{
+    explicit Filling(OptionTarget const& target, std::u16string_view text = {})
+        : text(text), style(target.style()), reach(target)
+    {}
+
+    std::u16string_view const text;
+    sCellStyle const* const style;
+    OptionReach const reach;
+};
+
+bool OptionRowRegistry::isCategoryShown(int category) const
+{
+    return category < HiddenOptionCategory || (withInternal && category >= FirstInternalOptionCategory);
+}
+
+template <class Accepts>
+auto OptionRowRegistry::optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts) -> Rows
+{
+    Rows rows;
+    for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+         option = option + 1) {
+        if (!accepts(option) || !OptionMatches(option, filling.text))
+            continue;
+        FERef<OptionListItem>& row = options[std::size_t(option - firstPublicCellStyleCom)];
+        if (!row)
+            row = FERef<OptionListItem>::make(*this, option);
+        row->setColumnText(NameColumn, GetOptionDisplayName(option, isAmongAll));
+        row->update(filling.style, filling.reach);
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+// Answers whether there are any. A category whose name matches gets all of its rows when it opens.
+bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling const& filling)
+{
+    const Rows found = optionRows(filling, false, [category](NMenuCommand option) {
+        return CommandCategory(option) == category && IsOptionVisible(option);
+    });
+    shown->addItems(found, parent);
+    bool hasRows = !found.empty();
+    for (OptionCategory const& below : OptionCategoryTable) {
+        if (below.parent != category || !isCategoryShown(below.id))
+            continue;
+        const auto row = FERef<OptionCategoryListItem>::make(*this, below.id);
+        shown->addItem(row, parent);
+        if (CategoryMatches(below.id, filling.text) || addRowsBelow(below.id, row.get(), filling))
+            hasRows = true;
+        else
+            shown->removeItem(*row);
+    }
+    return hasRows;
+}
+
+void OptionRowRegistry::openCategories(NListItem const* parent, std::set<int> const* which)
+{
+    const int count = parent ? int(parent->rows().size()) : shown->count();
+    for (int i = 0; i < count; ++i) {
+        NListItem* const row = parent ? parent->rows()[std::size_t(i)].get() : shown->itemAt(i + 1);
+        auto const* const category = dynamic_cast<OptionCategoryListItem*>(row);
+        if (!category || (which && !which->contains(category->category)))
+            continue;
+        shown->openItem(*row);
+        openCategories(row, which);
+    }
+}
+
+void OptionRowRegistry::show(View view, std::u16string_view text, bool withInternalOptions)
+{
+    withInternal = withInternalOptions;
+    const std::set<int> wasOpen = open;
+    shown->removeAll();
+    const Filling filling(place, text);
+    if (view == View::Alphabetical) {
+        shown->addItems(optionRows(filling, true, IsOptionShown));
+        return;
+    }
+    open.clear();
+    addRowsBelow(TopOptionCategory, nullptr, filling);
+    openCategories(nullptr, text.empty() ? &wasOpen : nullptr);
+}
+
+void OptionRowRegistry::categoryOpened(OptionCategoryListItem& row)
+{
+    open.insert(row.category);
+    if (row.rows().empty())
+        addRowsBelow(row.category, &row, Filling(place));
+}
+
+void OptionRowRegistry::update(OptionTarget const& newTarget)
+{
+    place = newTarget;
+    if (shown->isEditing())
+        return;
+    const Filling filling(place);
+    for (FERef<OptionListItem> const& row : options)
+        if (row && row->parent())
+            row->update(filling.style, filling.reach);
+}
+
+void OptionRowRegistry::selectFirstOption()
+{
+    NListItem* row = shown->itemAt(1);
+    while (row && !row->rows().empty())
+        row = row->rows().front().get();
+    shown->selectRow(row);
+}
+
+void OptionRowRegistry::set(NMenuCommand option, ExprObject const* value)
+{
+    SetOptionAt(place, option, value);
+    update(place);
+}

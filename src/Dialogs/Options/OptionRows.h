@@ -1,0 +1,54 @@
+// The list of the option inspector: categories that open, and in them options with their values.
+#pragma once
+
+#include "Dialogs/Options/OptionTarget.h"
+#include "Platform/Lists/MacListView.h"
+
+#include <set>
+
+class OptionCategoryListItem;
+class OptionListItem;
+
+class OptionRowRegistry final : public FERefCountedObject
+{
+public:
+    explicit OptionRowRegistry(MacWindow* window);
+    ~OptionRowRegistry() override;
+
+    MacListView& list() const { return *shown; }
+
+    enum class View
+    {
+        Browser,
+        Alphabetical
+    };
+    // The options whose names hold the text, and all below a category whose name does. Categories that were
+    // open, or that a search has opened, stay so.
+    void show(View view, std::u16string_view text, bool withInternalOptions);
+    // What holds at the target now. Rows that show it already are left alone.
+    void update(OptionTarget const& newTarget);
+    void selectFirstOption();
+
+    // For the rows.
+    OptionTarget const& target() const { return place; }
+    void set(NMenuCommand option, ExprObject const* value);
+    void categoryOpened(OptionCategoryListItem& row);
+    void categoryClosed(int category) { open.erase(category); }
+
+private:
+    using Rows = std::vector<FERef<NListItem>>;
+    struct Filling;
+
+    bool isCategoryShown(int category) const;
+    template <class Accepts>
+    Rows optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts);
+    bool addRowsBelow(int category, NListItem* parent, Filling const& filling);
+    // All, or those of the set.
+    void openCategories(NListItem const* parent, std::set<int> const* which);
+
+    FERef<MacListView> const shown;
+    std::vector<FERef<OptionListItem>> options; // by their numbers; made when they first show
+    OptionTarget place;
+    std::set<int> open; // categories
+    bool withInternal = false;
+};

@@ -1,0 +1,162 @@
+#include "Dialogs/Options/OptionTarget.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/StyleDataContent.h"
+#include "Dialogs/Options/OptionTexts.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/StyleDefinitions.h"
+#include "Options/CommandTable.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr int NotebookOptions = 1055, CellOptions = 1065, FormattingOptions = 1082; // categories
+
+bool isInsideCell(Notebook const* notebook)
+{
+    return notebook && notebook->selection.type == NoteSelection::Content;
+}
+
+// Some options belong to one kind of box.
+std::uint32_t flagOfSelectedBox(Notebook& notebook)
+{
+    constexpr std::pair<std::string_view, CommandFlag> kinds[] = {
+        {"InterpretationBox", CommandFlag::OnlyInInterpretationBox},
+        {"TagBox", CommandFlag::OnlyInTagBox},
+        {"TemplateBox", CommandFlag::OnlyInTemplateBox},
+        {"PolygonBox", CommandFlag::OnlyInPolygonBox},
+        {"Polygon3DBox", CommandFlag::OnlyInPolygonBox},
+        {"GraphicsComplexBox", CommandFlag::OnlyInGraphicsComplexBox},
+        {"GraphicsComplex3DBox", CommandFlag::OnlyInGraphicsComplexBox},
+        {"RasterBox", CommandFlag::OnlyInRasterBox}};
+    const CellScope scope(*notebook.selection.theCell);
+    BoxDataBox* const root = scope.shown().boxTree();
+    if (!root)
+        return 0;
+    const ContentSelection::Range range = notebook.selection.content->range();
+    Box const* const box = SelectedBoxForRange(*root, range.start, range.end);
+    for (auto const& [name, flag] : kinds)
+        if (box && box->type().name == name)
+            return std::uint32_t(flag);
+    return 0;
+}
+
+// What the notebook itself says about the style of the selected cell, over what the cell has.
+sCellStyle* styleWithDefinition(Notebook& notebook, sCellStyle* inForce)
+{
+    cellRecord const* const cell = FirstSelectedCell(notebook);
+    if (!cell || !cell->styleName)
+        return CellStyleWithoutValues(inForce);
+    return CombineCellStyles(nullptr, inForce, OwnStyleDefinition(notebook, cell->styleName), nullptr,
+                             StyleCombination::OverlayValues, false);
+}
+
+// Settings of the program need no document, but the way to them leads through one.
+template <class Change>
+bool changeAt(OptionTarget const& target, Change const& change)
+{
+    if (const LiveRef<Notebook> notebook = target.notebook())
+        return change(*notebook);
+    const LiveOwner<Notebook> none = LiveOwner<Notebook>::make();
+    return change(*none);
+}
+
+}
+
+Notebook* OptionTarget::notebook() const
+{
+    return chosen ? chosen.get() : WindowNotebook(GetFrontDocumentWindow());
+}
+
+int OptionTarget::firstCategory() const
+{
+    switch (scope) {
+    case OptionScope::Selection:
+        return isInsideCell(notebook()) ? FormattingOptions : CellOptions;
+    case OptionScope::SelectionCell:
+    case OptionScope::SelectionCellParentStyle:
+        return CellOptions;
+    case OptionScope::NotebookDefault:
+        return NotebookOptions;
+    default:
+        return TopOptionCategory;
+    }
+}
+
+sCellStyle* OptionTarget::style() const
+{
+    if (scope == OptionScope::GlobalSession)
+        return GetSessionCellStyle();
+    Notebook* const shown = notebook();
+    if (scope == OptionScope::GlobalPreferences || !shown)
+        return GetGlobalCellStyle();
+    const std::vector<sCellStyle*> styles = StylesInScope(*shown, scope);
+    if (styles.empty())
+        return CellStyleWithoutValues(shown->style());
+    return scope == OptionScope::SelectionCellParentStyle ? styleWithDefinition(*shown, styles.front())
+                                                          : styles.front();
+}
+
+OptionReach::OptionReach(OptionTarget const& target)
+    : scope(target.scope), firstCategory(target.firstCategory())
+{
+    Notebook* const notebook = target.notebook();
+    hasNotebook = notebook != nullptr;
+    cellRecord const* const cell = notebook ? FirstSelectedCell(*notebook) : nullptr;
+    hasCell = cell != nullptr;
+    if (!cell)
+        return;
+    isInsideCell = ::isInsideCell(notebook);
+    char const* const defined = StyleDefinedByCell(*cell);
+    isNotebookStyle = defined && std::string_view(defined) == "Notebook";
+    if (isInsideCell && scope == OptionScope::Selection)
+        selectedBox = flagOfSelectedBox(*notebook);
+}
+
+bool OptionReach::isLevelReached(int level) const
+{
+    switch (scope) {
+    case OptionScope::Selection:
+        return hasCell && level >= int(isInsideCell      ? StyleLevel::Box
+                                       : isNotebookStyle ? StyleLevel::Notebook
+                                                         : StyleLevel::Cell);
+    case OptionScope::SelectionCellParentStyle:
+        return hasCell && level >= int(StyleLevel::Cell);
+    case OptionScope::NotebookDefault:
+        return hasNotebook && level >= int(StyleLevel::Notebook);
+    default:
+        return true;
+    }
+}
+
+bool OptionReach::includes(NMenuCommand option) const
+{
+    if (CommandCategory(option) < firstCategory)
+        return false;
+    if (const std::uint32_t only = CommandFlags(option))
+        return scope == OptionScope::Selection && (only & selectedBox) != 0;
+    const CellStyleCommand place = CommandCellStyleCommand(option);
+    const bool isInStyle = CommandOwner(option) == OptionOwner::Style && place != CellStyleCommand::None;
+    return isLevelReached(isInStyle ? int(StyleOptionLevel(place)) : int(StyleLevel::Internal));
+}
+
+bool SetOptionAt(OptionTarget const& target, NMenuCommand option, ExprObject const* value)
+{
+    const ExprRef kept(value);
+    return changeAt(target, [&](Notebook& notebook) {
+        return SetOptionInScope(notebook, target.scope, option, kept.get());
+    });
+}
+
+bool SetAllOptionsAt(OptionTarget const& target, ExprObject const* rules)
+{
+    return changeAt(target,
+                    [&](Notebook& notebook) { return ReplaceOptionsInScope(notebook, target.scope, rules); });
+}
