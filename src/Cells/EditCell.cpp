@@ -57,7 +57,7 @@ public:
         ModuleVariables variables(*cell);
         content->exchange();
         variables.giveTo(*cell);
-        cell->ownStyle() = std::exchange(style, newStyle);
+        cell->setOwnStyle(std::exchange(style, newStyle));
         cell->label = std::exchange(label, newLabel);
         if (cell->ownStyle() != newStyle || cell->label != newLabel)
             CellChanged(*cell, CellChange::Options);

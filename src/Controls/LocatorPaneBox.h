@@ -1,5 +1,5 @@
-// Points that are dragged over some content. Where that holds a plot, they have its coordinates. LocatorAutoCreate lets a click make one where
-// there is none, and take it away where there is one.
+// Points that are dragged over some content. Where that holds a plot, they have its coordinates.
+// LocatorAutoCreate lets a click make one where there is none, and take it away where there is one.
 #pragma once
 
 #include "Boxes/BoxStyles.h"

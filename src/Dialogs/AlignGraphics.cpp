@@ -123,9 +123,8 @@ bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
     CellListEdit edit(notebook);
     for (std::size_t i = 1; i < graphics.size(); ++i) {
         auto const& [cell, place] = graphics[i];
-        const GraphicPlace aligned =
-            AlignGraphic(graphics.front().place, place, edges,
-                         GetCellStyleBool(cell->style(), AspectRatioFixed));
+        const GraphicPlace aligned = AlignGraphic(graphics.front().place, place, edges,
+                                                  GetCellStyleBool(cell->style(), AspectRatioFixed));
         if (aligned != place)
             move(edit, *cell, aligned);
     }
@@ -141,8 +140,8 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        for (const int edge :
-             {AlignGraphicsItem::Left, AlignGraphicsItem::Top, AlignGraphicsItem::Right, AlignGraphicsItem::Bottom})
+        for (const int edge : {AlignGraphicsItem::Left, AlignGraphicsItem::Top, AlignGraphicsItem::Right,
+                               AlignGraphicsItem::Bottom})
             item(edge).setValue(1);
         return true;
     }
@@ -150,10 +149,10 @@ private:
     {
         const auto isOn = [this](int edge) { return item(edge).value() != 0; };
         const bool isAligning = used == AlignGraphicsItem::OK || used == AlignGraphicsItem::Apply;
-        const bool isDone = isAligning && notebook &&
-                            alignSelected(*notebook, {isOn(AlignGraphicsItem::Left), isOn(AlignGraphicsItem::Top),
-                                                      isOn(AlignGraphicsItem::Right),
-                                                      isOn(AlignGraphicsItem::Bottom)});
+        const bool isDone =
+            isAligning && notebook &&
+            alignSelected(*notebook, {isOn(AlignGraphicsItem::Left), isOn(AlignGraphicsItem::Top),
+                                      isOn(AlignGraphicsItem::Right), isOn(AlignGraphicsItem::Bottom)});
         return (isDone && used == AlignGraphicsItem::OK) || used == AlignGraphicsItem::Cancel ||
                used == CancelItem;
     }

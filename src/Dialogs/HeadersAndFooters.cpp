@@ -66,7 +66,8 @@ private:
         item(Item::NoFirstHeader).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageHeader));
         item(Item::NoFirstFooter).setValue(!GetCellStyleBool(style, PrintingOptionsFirstPageFooter));
         item(Item::FacingPages).setValue(GetCellStyleBool(style, PrintingOptionsFacingPages));
-        item(GetCellStyleInt(style, PrintingOptionsFirstPageFace) ? Item::FirstPageRight : Item::FirstPageLeft)
+        item(GetCellStyleInt(style, PrintingOptionsFirstPageFace) ? Item::FirstPageRight
+                                                                  : Item::FirstPageLeft)
             .setValue(1);
         showSet(1);
     }
@@ -94,9 +95,9 @@ private:
             const NString text = item(PartFields[part]).text();
             if (text == shown[part])
                 continue;
-            const ExprRef read =
-                text.isEmpty() ? ExprRef(Symbol::None)
-                               : ReadExpression(*this, PartFields[part], TextResource::syntaxErrorInOptionValue);
+            const ExprRef read = text.isEmpty() ? ExprRef(Symbol::None)
+                                                : ReadExpression(*this, PartFields[part],
+                                                                 TextResource::syntaxErrorInOptionValue);
             if (!read)
                 return false;
             sets[current].parts[part] = read;

@@ -128,11 +128,11 @@ private:
         ExprRef label = selectedContent(changed);
         if (!label)
             label = leadsOut() ? MakeStringExprFromUnicode(FromUTF8(place)) : MakeStringExpr(tag);
-        const ExprRef link = MakeFunctionExpr(
-            "ButtonBox", label,
-            MakeRuleExpr(MakeSymbolExpr("BaseStyle"),
-                         MakeStringExpr(isDocumentationLink(place) ? "Link" : "Hyperlink")),
-            MakeRuleExpr(MakeSymbolExpr("ButtonData"), destination(place, tag)));
+        const ExprRef link =
+            MakeFunctionExpr("ButtonBox", label,
+                             MakeRuleExpr(MakeSymbolExpr("BaseStyle"),
+                                          MakeStringExpr(isDocumentationLink(place) ? "Link" : "Hyperlink")),
+                             MakeRuleExpr(MakeSymbolExpr("ButtonData"), destination(place, tag)));
         return InsertInTextOrFormula(changed, link);
     }
 

@@ -16,11 +16,10 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
         NoteSelectGap(notebook, *LastSelectedCell(notebook), NoteSelection::BelowCell);
     const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
     char const* const placement = expression->contains(placeholder.get()) ? "Placeholder" : "After";
-    CommandCall paste{{.command = NMenuCommand::PasteApply,
-                       .argument = MakeSymbolExpr(placement),
-                       .clipboard = &made},
-                      notebook.window(),
-                      notebook};
+    CommandCall paste{
+        {.command = NMenuCommand::PasteApply, .argument = MakeSymbolExpr(placement), .clipboard = &made},
+        notebook.window(),
+        notebook};
     return RunCommandHandler(paste);
 }
 

@@ -351,8 +351,8 @@ void followRenamed(std::vector<std::pair<NString, NString>> const& renamed)
         if (name == before)
             name = after;
     if (present && name != NString(present))
-        ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator,
-                                                    name.getInternedCString()));
+        ApplyGlobalOptionChanges(
+            SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator, name.getInternedCString()));
 }
 
 }
@@ -380,7 +380,8 @@ ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
 bool ConfigureKernels()
 {
     constexpr NMenuCommand option = NMenuCommand::EvaluatorNames;
-    const ExprRef kernels = EditOptionList(option, CellStyleOptionValue(GetGlobalCellStyle(), option)->written());
+    const ExprRef kernels =
+        EditOptionList(option, CellStyleOptionValue(GetGlobalCellStyle(), option)->written());
     if (!kernels)
         return false;
     ApplyGlobalOptionChanges(

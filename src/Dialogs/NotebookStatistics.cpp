@@ -32,10 +32,10 @@ int groupOf(cellRecord const& cell)
         int item;
     };
     constexpr Group Groups[] = {{"Input", Item::InputCells},
-                  {"Output", Item::OutputCells},
-                  {"Message", Item::OutputCells},
-                  {"Print", Item::OutputCells},
-                  {"Graphics", Item::GraphicsCells}};
+                                {"Output", Item::OutputCells},
+                                {"Message", Item::OutputCells},
+                                {"Print", Item::OutputCells},
+                                {"Graphics", Item::GraphicsCells}};
     const std::string_view name = cell.styleName ? cell.styleName : "";
     auto const found = std::ranges::find(Groups, name, &Group::style);
     return found == std::end(Groups) ? int(Item::OtherCells) : found->item;
@@ -59,8 +59,8 @@ private:
     {
         sCellStyle* const settings = GetGlobalCellStyle();
         if (used == Item::WholeNotebook || used == Item::VisibleCells)
-            ApplyGlobalOptionChanges(SetCellStyleBool(settings, NotebookStatisticsSettingsDomain,
-                                                      used == Item::VisibleCells));
+            ApplyGlobalOptionChanges(
+                SetCellStyleBool(settings, NotebookStatisticsSettingsDomain, used == Item::VisibleCells));
         else if (used == Item::IncludeShared)
             ApplyGlobalOptionChanges(SetCellStyleBool(settings, NotebookStatisticsSettingsIncludeSharedData,
                                                       item(used).value() != 0));

@@ -71,7 +71,8 @@ private:
     bool keep(Notebook& target) override
     {
         constexpr double mostElements = 100'000;
-        const std::optional<double> rowsWanted = numberIn(Item::Rows), columnsWanted = numberIn(Item::Columns);
+        const std::optional<double> rowsWanted = numberIn(Item::Rows),
+                                    columnsWanted = numberIn(Item::Columns);
         if (!rowsWanted || *rowsWanted > mostElements)
             return refuse(Item::Rows);
         if (!columnsWanted || std::max(*rowsWanted, 1.) * *columnsWanted > mostElements)
@@ -103,9 +104,8 @@ private:
         const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
         const bool isOnDiagonal = row == column && isOn(Item::FillDiagonal);
         const int text = isOnDiagonal ? Item::DiagonalText : Item::FillText;
-        const ExprRef content = isOnDiagonal || isOn(Item::Fill)
-                                    ? MakeStringExprFromUnicode(item(text).text())
-                                    : placeholder;
+        const ExprRef content =
+            isOnDiagonal || isOn(Item::Fill) ? MakeStringExprFromUnicode(item(text).text()) : placeholder;
         return isOn(Item::Palette) ? MakeFunctionExpr("ButtonBox", content) : content;
     }
 

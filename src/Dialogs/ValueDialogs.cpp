@@ -161,8 +161,8 @@ private:
     {
         const std::string name = item(CreateOptionValueItem::Name).text().getCString();
         const bool hasContext = name.find('`') != name.npos;
-        const ExprRef symbol = ParseStringToExpr(hasContext ? name : "FrontEnd`" + name,
-                                                 TextEncoding::LinkText, UnparsedAsNull);
+        const ExprRef symbol =
+            ParseStringToExpr(hasContext ? name : "FrontEnd`" + name, TextEncoding::LinkText, UnparsedAsNull);
         if (!symbol || !symbol->isSymbol() || name.empty()) {
             Beep();
             return refuse(CreateOptionValueItem::Name);

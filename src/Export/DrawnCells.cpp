@@ -13,7 +13,6 @@
 #include "Files/WriteCell.h"
 #include "Images/NBitmap.h"
 #include "Notebook/CopyNotebook.h"
-#include "Options/StyleOptionNumbers.h"
 
 namespace {
 
@@ -45,8 +44,8 @@ DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
         LookAsOnPaper(*copy);
     else
         LookAsInDocuments(*copy);
-    display.emplace(*copy, settings.isForPaper ? PrintablePaperWidth(copy->style())
-                                               : notebook.cellAreaWidth());
+    display.emplace(*copy,
+                    settings.isForPaper ? PrintablePaperWidth(copy->style()) : notebook.cellAreaWidth());
     sheet.emplace(copy->cells, settings.showsBrackets);
 }
 

@@ -115,7 +115,8 @@ private:
         for (auto const& [number, side] : Margins)
             item(number).setText(lengthText(margins.*side));
         const int unit = GetCellStyleInt(GetGlobalCellStyle(), RulerUnits);
-        item(PrintingOptionsItem::Unit).setText(NString(CommandKeywordFromValue(NMenuCommand::RulerUnits, unit)));
+        item(PrintingOptionsItem::Unit)
+            .setText(NString(CommandKeywordFromValue(NMenuCommand::RulerUnits, unit)));
         editItem(PrintingOptionsItem::LeftMargin);
         return true;
     }

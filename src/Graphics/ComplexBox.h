@@ -16,6 +16,8 @@ public:
     GraphCoordArray const& sharedPoints() const { return points; }
     // The option VertexColors: a list, when there are any.
     ExprObject const* vertexColors() const;
+    std::vector<GraphCoordArray const*> places() const override { return {&points}; }
+    void setPlaces(std::span<ExprRef const> places) override;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;

@@ -53,9 +53,10 @@ private:
 bool isSamePlace(GraphicPlacement const& a, GraphicPlacement const& b)
 {
     const auto numbers = [](GraphicPlacement const& place) {
-        return std::array{double(place.width), double(place.ascent), double(place.descent), place.plot.left,
-                          place.plot.top,      place.plot.right,     place.plot.bottom,     place.xScale,
-                          place.yScale,        place.xOffset,        place.yOffset,         place.magnification};
+        return std::array{double(place.width), double(place.ascent), double(place.descent),
+                          place.plot.left,     place.plot.top,       place.plot.right,
+                          place.plot.bottom,   place.xScale,         place.yScale,
+                          place.xOffset,       place.yOffset,        place.magnification};
     };
     return numbers(a) == numbers(b);
 }
@@ -382,8 +383,8 @@ bool GraphEditRootBox::needsPictureIn(NGraphics& document) const
     const auto isAsked = [&](bool isThere, CellStyleCommand option) {
         const int method = isThere ? GetCellStyleInt(cstyle, option) : -1;
         return method == rasterize ||
-               (method == automatic && document.colorMode(features.isTranslucent, features.hasBlendedColors) ==
-                                           ColorMode::Rasterize);
+               (method == automatic && document.colorMode(features.isTranslucent,
+                                                          features.hasBlendedColors) == ColorMode::Rasterize);
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
            isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||

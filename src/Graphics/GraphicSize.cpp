@@ -126,9 +126,9 @@ FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const&
     const PlotRange range = graphic.shownRange();
     const double width = std::max(request.width.target, 1.0), height = std::max(request.height.target, 1.0);
     const double asked = aspectRatio(graphic);
-    const double aspect = asked > 0                                  ? asked
+    const double aspect = asked > 0                                ? asked
                           : asked == GraphicFitRequest::FullAspect ? height / width
-                                                                     : range[1].length() / range[0].length();
+                                                                   : range[1].length() / range[0].length();
     return width * aspect > height ? FloatPoint{height / aspect, height} : FloatPoint{width, width * aspect};
 }
 
@@ -159,7 +159,8 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
     if (GetNoteFontType(graphic.cstyle->font) == FontType::Bitmap) {
         const bool isDecorated = hasDecorations(graphic);
         const auto room = [&](double sidePadding, double rangeEnd) {
-            return sidePadding < 0 && (isDecorated || end(sidePadding, rangeEnd).isOpen) ? 1 / magnification : 0;
+            return sidePadding < 0 && (isDecorated || end(sidePadding, rangeEnd).isOpen) ? 1 / magnification
+                                                                                         : 0;
         };
         request.margins.right = room(padding.right, asked.right);
         request.margins.bottom = room(padding.bottom, asked.bottom);

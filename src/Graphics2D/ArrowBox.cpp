@@ -107,10 +107,10 @@ void ArrowBox::makeHeads(FormatFrame& frame)
         FormatInfo inside(frame.info(), FormatInfo::Outline{});
         inside.targetContext = BoxContext::Graphics2D;
         head.graphic->parent = this;
-        head.graphic->format(head.graphic,
-                             SetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads,
-                                              BuiltinSymbol(Symbol::Automatic), true),
-                             frame.offset(), &inside);
+        head.graphic->format(
+            head.graphic,
+            SetCellStyleExpr(cstyle, CellStyleCommand::Arrowheads, BuiltinSymbol(Symbol::Automatic), true),
+            frame.offset(), &inside);
         head.graphic->parent = this;
     }
 }
@@ -177,7 +177,7 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
     const bool isPair = off && off->isVector(2);
     const double offStart = !off ? 0 : isPair ? off->partReal(1) : off->realValue();
     const double offEnd = !off ? 0 : isPair ? off->partReal(2) : off->realValue();
-    Transform2D const &toPlot = world.frame().inverseKind(CoordinateKind::Plain);
+    Transform2D const& toPlot = world.frame().inverseKind(CoordinateKind::Plain);
     forEachRun(world, [&](std::span<FloatPoint const> points) {
         std::vector<FloatPoint> inPlot(points.begin(), points.end());
         for (FloatPoint& point : inPlot)
@@ -202,8 +202,8 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
         else if (lineEnd > insetStart)
             line(onScreen.between(insetStart, lineEnd).corners());
         for (Head const& head : heads)
-            showHead(head, arrow.headAt(head.look.position * arrow.length(),
-                                        drawnLength(head.look.length, world)));
+            showHead(head,
+                     arrow.headAt(head.look.position * arrow.length(), drawnLength(head.look.length, world)));
     });
 }
 
@@ -221,7 +221,8 @@ bool ArrowBox::drawFunc(int, int, int position, DrawData& data)
         return false;
     ShapePainter painter(data.graphics, *data.world, cstyle);
     forEachPart(
-        *data.world, [&](std::span<FloatPoint const> line) { painter.line(line, false, ShapePart::Line, {}); },
+        *data.world,
+        [&](std::span<FloatPoint const> line) { painter.line(line, false, ShapePart::Line, {}); },
         [&](Head const& head, Transform2D const& toScreen) {
             if (!head.graphic)
                 return showOutline(toScreen, painter);

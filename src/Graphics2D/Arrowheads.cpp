@@ -216,7 +216,8 @@ Transform2D MeasuredLine::headAt(double tipDistance, double headLength) const
         --behind;
     if (behind > 0) {
         constexpr double widest = 0.25732568388198557; // half the angle of the usual head's tip
-        const FloatPoint base = meetCircle(tip, headLength, points[behind - 1], behind > segment ? tip : points[behind]);
+        const FloatPoint base =
+            meetCircle(tip, headLength, points[behind - 1], behind > segment ? tip : points[behind]);
         const FloatPoint chord = unit(from(base, tip));
         const double cosine = chord.x * along.x + chord.y * along.y;
         const FloatPoint before = segment > 0 ? from(points[segment - 1], points[segment]) : FloatPoint();

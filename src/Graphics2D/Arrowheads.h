@@ -16,7 +16,8 @@ struct Arrowhead
     double inset = 0;
     ExprRef graphic; // in place of the usual one
 };
-// Numbers and names, alone or as {size, position, graphic}. What is wrong is reported and has its usual value.
+// Numbers and names, alone or as {size, position, graphic}. What is wrong is reported and has its usual
+// value.
 std::vector<Arrowhead> ReadArrowheads(ExprObject const* option);
 
 // The usual head. Its tip is at the origin, and it is one unit long.
@@ -36,8 +37,8 @@ public:
     MeasuredLine between(double start, double end) const;
     std::span<FloatPoint const> corners() const { return points; }
 
-    // From a head's own coordinates, y up, to those of the line. It follows the line, bent no further than its
-    // tip is wide.
+    // From a head's own coordinates, y up, to those of the line. It follows the line, bent no further than
+    // its tip is wide.
     Transform2D headAt(double tipDistance, double headLength) const;
 
 private:

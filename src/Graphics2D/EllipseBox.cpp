@@ -134,7 +134,8 @@ std::vector<FloatPoint> EllipseBox::outermost(Transform2D const& transform, Floa
     // Across and up, where the outline turns back.
     for (const double steepest : {std::atan2(transform.c * radii.y, transform.a * radii.x),
                                   std::atan2(transform.d * radii.y, transform.b * radii.x)})
-        for (double angle = steepest + std::ceil((start - steepest) / half) * half; angle <= end; angle += half)
+        for (double angle = steepest + std::ceil((start - steepest) / half) * half; angle <= end;
+             angle += half)
             add(angle);
     return places;
 }
@@ -145,8 +146,8 @@ void EllipseBox::findPlotRange(PlotRangeProbe& probe) const
     if (!place || !way || !HasPlainPlace(*place))
         return;
     const bool hasPlainRadius = way->parts == 0 || way->has(CoordinatePart::Plain);
-    const FloatPoint radii = hasPlainRadius ? FloatPoint{std::abs(way->plain[0]), std::abs(way->plain[1])}
-                                            : FloatPoint();
+    const FloatPoint radii =
+        hasPlainRadius ? FloatPoint{std::abs(way->plain[0]), std::abs(way->plain[1])} : FloatPoint();
     for (FloatPoint const& part : outermost(probe.transform, radii))
         probe.addPoint(place->plain[0] + part.x * radii.x, place->plain[1] + part.y * radii.y);
 }

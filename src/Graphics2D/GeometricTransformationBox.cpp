@@ -57,7 +57,7 @@ void GeometricTransformationBox::readTransformation()
 {
     ExprObject const* const value = written.value();
     ExprObject const* const first = value && value->isList() ? value->part(1) : nullptr;
-    ExprObject const* const way = value && value->isVector(2)                                  ? value
+    ExprObject const* const way = value && value->isVector(2)                           ? value
                                   : first && value->length() == 1 && first->isVector(2) ? first
                                                                                         : nullptr;
     if (way) {

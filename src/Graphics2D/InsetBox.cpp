@@ -183,8 +183,7 @@ FloatPoint InsetBox::anchor() const
     GraphEditRootBox const* const graphic = innerGraphic();
     NamedPlace const* at = &objectPosition;
     NamedPlace ofGraphic;
-    const bool isOpen =
-        at->name(0) == PlaceName::Automatic && at->name(1) == PlaceName::Automatic;
+    const bool isOpen = at->name(0) == PlaceName::Automatic && at->name(1) == PlaceName::Automatic;
     if (graphic && isOpen) {
         ofGraphic.setWritten(graphic->option(GraphicOption::AlignmentPoint).display());
         at = &ofGraphic;
@@ -221,7 +220,9 @@ FloatPoint InsetBox::anchor() const
         else if (name == PlaceName::Baseline)
             value = whole.y > 0 ? descent / whole.y : 0;
         else if (name == PlaceName::Axis && !graphic)
-            value = axis == 0 || !(whole.y > 0) ? 0.5 : (descent + FixCoordToPoints(GetNoteFontMetrics(cstyle->font).axisOffset)) / whole.y;
+            value = axis == 0 || !(whole.y > 0)
+                        ? 0.5
+                        : (descent + FixCoordToPoints(GetNoteFontMetrics(cstyle->font).axisOffset)) / whole.y;
     };
     named(0, part.x);
     named(1, part.y);
@@ -237,7 +238,8 @@ FloatRect InsetBox::frameRect() const
 {
     const FloatPoint whole = contentSize(), at = alignment();
     const double descent = FixCoordToPoints(child()->descent);
-    const double x = shownSize[0] ? *shownSize[0] - whole.x : 0, y = shownSize[1] ? *shownSize[1] - whole.y : 0;
+    const double x = shownSize[0] ? *shownSize[0] - whole.x : 0,
+                 y = shownSize[1] ? *shownSize[1] - whole.y : 0;
     return {.left = -(1 + at.x) / 2 * x,
             .right = whole.x + (1 - at.x) / 2 * x,
             .bottom = descent + (1 + at.y) / 2 * y,
@@ -259,7 +261,9 @@ Transform2D InsetBox::turn(Transform2D const& around) const
                                        : std::nullopt;
     };
     const bool isOne = given && given->isVector(2), areTwo = given && !isOne && given->isListOf(2);
-    std::optional<FloatPoint> x = vector(isOne ? given : areTwo ? given->part(1) : nullptr),
+    std::optional<FloatPoint> x = vector(isOne    ? given
+                                         : areTwo ? given->part(1)
+                                                  : nullptr),
                               y = vector(areTwo ? given->part(2) : nullptr);
     if (!x)
         x = y ? FloatPoint{y->y, -y->x} : FloatPoint{1, 0};
@@ -283,7 +287,8 @@ FloatRect InsetBox::reach() const
     const FloatRect rect = frameRect();
     const Transform2D turned = turn({});
     const std::optional<GraphCoordinate> place = position.coordinate();
-    const FloatPoint start = place ? FloatPoint{shift.x + place->offset[0], shift.y + place->offset[1]} : shift;
+    const FloatPoint start =
+        place ? FloatPoint{shift.x + place->offset[0], shift.y + place->offset[1]} : shift;
     FloatRect result = {CoordinateLimit, -CoordinateLimit, CoordinateLimit, -CoordinateLimit};
     for (const double x : {rect.left, rect.right})
         for (const double y : {rect.bottom, rect.top}) {

@@ -10,10 +10,9 @@ constexpr struct
 {
     std::string_view text;
     PlaceName name;
-} rows[] = {{"Left", PlaceName::Low},       {"Bottom", PlaceName::Low},
-            {"Center", PlaceName::Middle},  {"Right", PlaceName::High},
-            {"Top", PlaceName::High},       {"Automatic", PlaceName::Automatic},
-            {"Axis", PlaceName::Axis},      {"Baseline", PlaceName::Baseline}};
+} rows[] = {{"Left", PlaceName::Low},   {"Bottom", PlaceName::Low},       {"Center", PlaceName::Middle},
+            {"Right", PlaceName::High}, {"Top", PlaceName::High},         {"Automatic", PlaceName::Automatic},
+            {"Axis", PlaceName::Axis},  {"Baseline", PlaceName::Baseline}};
 
 PlaceName nameOf(ExprObject const* expression)
 {

@@ -53,8 +53,8 @@ void PointsBox::forEachRun(DrawingWorld const& world,
     const Transform2D toScreen = world.frame().kind(CoordinateKind::Plain);
     for (int list = 0; list < points.listCount(); ++list) {
         if (plain.empty()) {
-            points.forEachPointOf(
-                list, [&](GraphCoordinate const& point) { add(world.PointToScreen(point)); });
+            points.forEachPointOf(list,
+                                  [&](GraphCoordinate const& point) { add(world.PointToScreen(point)); });
         } else {
             const std::size_t first = std::size_t(points.start(list));
             const std::size_t count = std::size_t(points.pointCount(list));

@@ -267,8 +267,7 @@ void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double o
         double width = 1, height = 1;
         toDrawing.scaleFactors(width, height);
         const double across = std::max(1 / std::abs(width), 1.0), up = std::max(1 / std::abs(height), 1.0);
-        paint(sparseColors.front(),
-              FloatRect{0, double(cells.columns), double(cells.rows), 0});
+        paint(sparseColors.front(), FloatRect{0, double(cells.columns), double(cells.rows), 0});
         for (std::size_t i = 0; i < sparsePlaces.size(); ++i) {
             const double left = sparsePlaces[i].column, bottom = cells.rows - sparsePlaces[i].row;
             paint(sparseColors[i + 1], FloatRect{left, left + across, bottom, bottom - up});
@@ -286,8 +285,8 @@ void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double o
         bottom = std::clamp(seen.bottom / FixCoordsPerPoint + 2, top, bottom);
     }
     for (int row = top; row < bottom; ++row) {
-        auto const* const pixels = reinterpret_cast<std::uint32_t const*>(
-            std::as_const(*picture->pixels).row(row));
+        auto const* const pixels =
+            reinterpret_cast<std::uint32_t const*>(std::as_const(*picture->pixels).row(row));
         for (int column = left; column < right; ++column)
             paint(pixels[column],
                   FloatRect{double(column), double(column + 1), double(row + 1), double(row)});

@@ -392,7 +392,7 @@ private:
         void giveTo(cellRecord& cell) const
         {
             cell.styleName = styleName;
-            cell.ownStyle() = style;
+            cell.setOwnStyle(style);
             cell.label = label;
             cell.tags = tags;
             CellChanged(cell, CellChange::Options);

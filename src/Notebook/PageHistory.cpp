@@ -6,6 +6,7 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
@@ -77,7 +78,7 @@ bool GoBackHistory::show(Page const& page)
     if (!AskIfSaveChanges(open) || !open)
         return false;
     recordPlace();
-    if (notebook.fileKind == Notebook::FileKind::HelpBrowser)
+    if (IsHelpBrowser(notebook))
         return showLinkedPage && showLinkedPage(notebook, page.link);
     return ReadNextFile(open, page.file) && open;
 }

@@ -11,7 +11,7 @@ public:
     {
         notebook.display = this;
     }
-    ~SheetDisplay() { notebook.display = nullptr; }
+    virtual ~SheetDisplay() { notebook.display = nullptr; }
     SheetDisplay(SheetDisplay const&) = delete;
     SheetDisplay& operator=(SheetDisplay const&) = delete;
 

@@ -211,9 +211,9 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
     // Only these hold primitives; what others have can be Dynamic itself.
     constexpr std::string_view holders[] = {"GraphicsGroup", "GraphicsComplex", "GeometricTransformation",
                                             "Style"};
-    const bool holdsContent = graphics->isList() ? isContent
-                                                 : row != table.end() && std::ranges::find(holders, row->head) !=
-                                                                             std::end(holders);
+    const bool holdsContent =
+        graphics->isList() ? isContent
+                           : row != table.end() && std::ranges::find(holders, row->head) != std::end(holders);
     const ExprRef converted = ExprMapParts(
         graphics, [&](ExprObject const* part) { return convertPrimitives(part, table, holdsContent); });
     return row == table.end() ? converted

@@ -102,9 +102,9 @@ ExprRef applyColorFunction(ExprObject const* call, Data&)
         return nullptr;
     double least = 0, most = 1;
     for (int i = 3; i <= call->length(); ++i)
-        if (ExprObject const* const rule = call->part(i);
-            rule->isRule() && rule->part(1)->isSymbol() && std::string_view(rule->text(1)) == "Clip" &&
-            rule->part(2)->isVector(2)) {
+        if (ExprObject const* const rule = call->part(i); rule->isRule() && rule->part(1)->isSymbol() &&
+                                                          std::string_view(rule->text(1)) == "Clip" &&
+                                                          rule->part(2)->isVector(2)) {
             least = rule->part(2)->partReal(1);
             most = rule->part(2)->partReal(2);
         }

@@ -21,8 +21,7 @@ Box* firstOfType(Box& box, BoxTypeNumber type)
 
 struct Shown
 {
-    explicit Shown(std::string const& arguments)
-        : box(test::boxFromText("LocatorPaneBox[" + arguments + "]"))
+    explicit Shown(std::string const& arguments) : box(test::boxFromText("LocatorPaneBox[" + arguments + "]"))
     {
         FormatBox(box, DefaultSheetStyle("Output"));
         pane = static_cast<LocatorPaneBox*>(firstOfType(*box, BoxTypeNumber::LocatorPaneBox));
@@ -36,8 +35,8 @@ TEST(LocatorRange, IsThatOfThePlot)
 {
     test::loadBoxes();
     const Shown shown("{{0, 0}, {10, 5}, {5, 2.5}}, " + std::string(Plot));
-    auto const& graphic = static_cast<GraphEditRootBox const&>(
-        *firstOfType(*shown.pane, BoxTypeNumber::GraphicsBox));
+    auto const& graphic =
+        static_cast<GraphEditRootBox const&>(*firstOfType(*shown.pane, BoxTypeNumber::GraphicsBox));
     NRect plot = graphic.rectInPlot({0, 10}, {0, 5});
     const NPoint origin = graphic.pointOffsetInAncestor(shown.pane);
     OffsetNRect(plot, origin.x, origin.y);

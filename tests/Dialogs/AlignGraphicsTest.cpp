@@ -24,7 +24,10 @@ TEST(AlignGraphic, BringsEdgesInLine)
     } cases[] = {
         {{true, false, false, false}, true, place(5, 5, 200, 100), place(20, 5, 200, 100)},
         {{false, false, true, false}, true, place(5, 5, 200, 100), place(120, 5, 200, 100)},
-        {{false, false, true, false}, true, place(5, 5, 400, 100), place(0, 5, 400, 100)}, // no room at the left
+        {{false, false, true, false},
+         true,
+         place(5, 5, 400, 100),
+         place(0, 5, 400, 100)}, // no room at the left
         {{true, false, true, false}, true, place(5, 5, 200, 100), place(20, 5, 300, 150)},
         {{true, false, true, false}, false, place(5, 5, 200, 100), place(20, 5, 300, 100)},
         {{true, false, true, false}, true, place(5, 5, 0, 100), place(20, 5, 300, 100)}, // no proportions

@@ -66,7 +66,8 @@ TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
 TEST(KeptPicture, GoesIntoFilesThatMayHoldIt)
 {
     test::loadBoxes();
-    constexpr char source[] = "StyleBox[GraphicsBox[PointBox[{0, 0}], ImageSize -> {10, 10}], CacheGraphics -> ";
+    constexpr char source[] =
+        "StyleBox[GraphicsBox[PointBox[{0, 0}], ImageSize -> {10, 10}], CacheGraphics -> ";
     const auto written = [](std::string const& text, bool holdsPictures) {
         BoxSlot box = test::boxFromText(text);
         FormatBox(box, DefaultSheetStyle("Output"));

@@ -1,8 +1,8 @@
 // The values of rasters as pixels, row by row from the lowest.
+#include "Graphics2D/RasterColors.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Graphics2D/RasterColors.h"
 #include "Support/Boxes.h"
 
 #include <gtest/gtest.h>

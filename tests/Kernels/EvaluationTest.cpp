@@ -2,12 +2,12 @@
 #include "Support/Evaluating.h"
 
 #include "Cells/EditCell.h"
+#include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/Clipboard/ClipboardForms.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Environment.h"

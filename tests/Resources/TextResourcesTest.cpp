@@ -25,7 +25,7 @@ protected:
 };
 
 constexpr char twoSections[] =
-    "@@resource cantUndoThat\nNo.\n@|\n@@resource cantUndoTooBig\n\\:03b1\\:00e9\n";
+    "@@resource cantUndoThat\nNo.\n@|\n@@resource nothingToEvaluate\n\\:03b1\\:00e9\n";
 
 }
 
@@ -39,7 +39,7 @@ TEST_F(TextResources, ComeFromTheFirstFileThatHasThem)
     EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), "No.");
     EXPECT_EQ(GetTextResource(TextResource::MenuSetup), "Menu[]");
     EXPECT_EQ(GetTextResourceFile(TextResource::cantUndoThat)->sectionCount, 2);
-    EXPECT_EQ(GetTextResourceString(TextResource::cantUndoTooBig), "\\:03B1\xE9");
+    EXPECT_EQ(GetTextResourceString(TextResource::nothingToEvaluate), "\\:03B1\xE9");
     ASSERT_TRUE(load("French"));
     EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), "Non.\nNon.");
     ASSERT_TRUE(load("German"));
@@ -55,11 +55,12 @@ TEST_F(TextResources, AreIndexedAnewWhenAFileHasChanged)
     EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), "No.");
 
     const auto later = std::filesystem::last_write_time(file) + std::chrono::seconds(2);
-    root.write("texts/a.tr", "@@resource cantUndoTooBig\n12345678901234567890\n@@resource cantUndoThat\nx\n");
+    root.write("texts/a.tr",
+               "@@resource nothingToEvaluate\n12345678901234567890\n@@resource cantUndoThat\nx\n");
     std::filesystem::resize_file(file, sizeof twoSections - 1);
     std::filesystem::last_write_time(file, later);
     ASSERT_TRUE(load());
-    EXPECT_EQ(GetTextResource(TextResource::cantUndoTooBig), "12345678901234567890");
+    EXPECT_EQ(GetTextResource(TextResource::nothingToEvaluate), "12345678901234567890");
 }
 
 TEST_F(TextResources, SayWhatIsMissing)

@@ -16,6 +16,9 @@
 #include "Drawing/NGraphics.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
@@ -33,6 +36,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <functional>
@@ -42,7 +46,7 @@ namespace {
 
 struct PressUse
 {
-    bool selects = false, edits = false;
+    bool selects = false, edits = false, sizes = false;
 };
 
 // What it moves is found out with the first movement.
@@ -96,6 +100,17 @@ public:
     }
     bool selects() const override { return use.selects; }
     bool edits() const override { return use.edits; }
+    std::u16string status() const override
+    {
+        BoxDataBox* const root = cell && use.sizes ? CellScope(*cell).shown().boxTree() : nullptr;
+        Box const* const graphic = root ? place.findIn(*root) : nullptr;
+        if (!graphic)
+            return {};
+        const MessageArgument size[] = {FixCoordToPoints(graphic->width),
+                                        FixCoordToPoints(graphic->ascent + graphic->descent)};
+        return std::u16string(
+            NString(FormatMessageText(GetTextResourceString(TextResource::sizeReadOut), size)).view());
+    }
 
 private:
     LiveRef<cellRecord> const cell;
@@ -111,8 +126,7 @@ class FrameDrag final : public ReleasedPress
 {
 public:
     FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start)
-        : cell(cell), place(graphic), start(start), now(start),
-          overlay(cell, [this](NGraphics& graphics) {
+        : cell(cell), place(graphic), start(start), now(start), overlay(cell, [this](NGraphics& graphics) {
               graphics.highlightRect(RectFromCorners(this->start, now), true);
           })
     {}
@@ -236,8 +250,8 @@ PointedPart pointedPart(Box& root, NPoint point)
     }
     if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
         if (const std::optional<RectHandle> handle = HandleAt(*frame, point))
-            return {ElementHandle,
-                    static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)), *handle};
+            return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
+                    *handle};
     GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;
     if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
         return {};
@@ -259,8 +273,9 @@ PointedPart pointedPart(Box& root, NPoint point)
     if (isInText(*selected, *element))
         return {};
     const int start = element->ncharOffsetInAncestor(&root);
-    return {Element, plane, {}, selected->type == GraphicsBoxRange &&
-                                    selected->segments.contains(start, start + element->nChars)};
+    const bool isSelected = const_cast<Selection*>(selected)->isInsideGraphics() &&
+                            selected->segments.contains(start, start + element->nChars);
+    return {Element, plane, {}, isSelected};
 }
 
 }
@@ -294,7 +309,8 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     return std::nullopt;
 }
 
-std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers)
+std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers,
+                                           int clickCount)
 {
     cellRecord& cell = InnermostCellAt(outer, point);
     const CellScope scope(cell);
@@ -303,6 +319,11 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     if (!root)
         return PressPictureCoordinates(cell, start, modifiers);
     const PointedPart pointed = pointedPart(*root, start);
+    const bool takesSeveralClicks = pointed.part == PointedPart::Element ||
+                                    pointed.part == PointedPart::Drawing ||
+                                    pointed.part == PointedPart::Coordinates;
+    if (clickCount > 1 && !takesSeveralClicks)
+        return nullptr;
     const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
         return std::make_unique<GraphicDrag>(cell, *pointed.box, start, std::move(begin), use);
     };
@@ -313,11 +334,14 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             return locator ? PressLocator(*locator, locator->region()) : nullptr;
         });
     case PointedPart::GraphicHandle:
-        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle,
-                     change = sizeChangeFor(modifiers)](Box& boxes) {
-            Box* const graphic = place.findIn(boxes);
-            return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change) : nullptr;
-        });
+        return drag(
+            [place = BoxPlace(*pointed.box), handle = pointed.handle,
+             change = sizeChangeFor(modifiers)](Box& boxes) {
+                Box* const graphic = place.findIn(boxes);
+                return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change)
+                               : nullptr;
+            },
+            {.sizes = true});
     case PointedPart::GraphicFrame:
         return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
@@ -337,7 +361,7 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
                 Selection const* const selected = selectionIn(boxes);
                 return selected ? PressElements(SelectedElements(*selected)) : nullptr;
             },
-            {.selects = !pointed.isSelected, .edits = true});
+            {.selects = !pointed.isSelected || clickCount > 1, .edits = true});
     case PointedPart::EmptyPlace:
         return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start);
     case PointedPart::Drawing:

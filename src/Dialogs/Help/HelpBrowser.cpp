@@ -103,7 +103,7 @@ HelpBrowser* HelpBrowser::make()
     if (!index)
         return nullptr;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    notebook->fileKind = Notebook::FileKind::HelpBrowser;
+    notebook->fileKind = Notebook::FileKind::Help;
     notebook->isCopy = true;
     notebook->setOwnStyle(
         SetCellStyleString(styleOfBrowser(), CellStyleCommand::WindowTitle, titleFor({}).c_str()));

@@ -1,5 +1,5 @@
-// The dialog for one entry of a list: each of its fields shows a part of the entry. What the user leaves as it
-// was is kept, whatever stood there.
+// The dialog for one entry of a list: each of its fields shows a part of the entry. What the user leaves as
+// it was is kept, whatever stood there.
 #pragma once
 
 #include "Expressions/ExprObject.h"

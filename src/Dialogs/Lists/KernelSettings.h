@@ -5,6 +5,6 @@
 
 #include <span>
 
-// The entry of EvaluatorNames with what the user has changed in it; null when he has given up. No two may have
-// one name.
+// The entry of EvaluatorNames with what the user has changed in it; null when he has given up. No two may
+// have one name.
 ExprRef EditKernelSettings(ExprRef const& entry, std::span<ExprRef const> others);

@@ -139,12 +139,12 @@ private:
             CheckboxInfo box;
             describe(box);
             box.value = isWord(value.get(), "True") ? 1 : isWord(value.get(), "False") ? 0 : -1;
-            graphics.drawCheckbox(box);
+            graphics.drawControl(box);
         } else if (widget != OptionWidget::None) {
             ButtonInfo button;
             describe(button);
             button.kind = widget == OptionWidget::Menu ? ButtonKind::ActionMenu : ButtonKind::DialogBox;
-            graphics.drawButton(button);
+            graphics.drawControl(button);
         }
     }
 

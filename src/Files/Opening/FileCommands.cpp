@@ -15,7 +15,9 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/SaveSelection.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/PageHistory.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -230,7 +232,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 {
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
-    if (notebook->fileKind == Notebook::FileKind::HelpBrowser)
+    if (IsHelpBrowser(*notebook))
         return notebook->history().showAgain();
     if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
         return false;
@@ -277,8 +279,7 @@ Notebook* FindNotebookOfFile(std::string const& path)
     };
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();
-            notebook && !notebook->filePath.empty() &&
-            notebook->fileKind != Notebook::FileKind::HelpBrowser && shows(*notebook))
+            notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook) && shows(*notebook))
             return notebook;
     return nullptr;
 }

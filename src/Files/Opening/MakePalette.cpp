@@ -29,11 +29,17 @@ sCellStyle* withRules(sCellStyle* style, std::string_view rules, Notebook& noteb
 // All that its named style says becomes the cell's own; only what the palette decides for all cells does not.
 void standAlone(CellListEdit& edit, cellRecord& cell)
 {
-    constexpr NMenuCommand ofPalette[] = {
-        NMenuCommand::ShowCellLabel,   NMenuCommand::ShowCellTags, NMenuCommand::WindowToolbars,
-        NMenuCommand::ShowCellBracket, NMenuCommand::Active,       NMenuCommand::Deployed,
-        NMenuCommand::CellMargins,     NMenuCommand::PageWidth,    NMenuCommand::ImageMargins,
-        NMenuCommand::CellOpen,        NMenuCommand::ScrollingOptionsPagewiseScrolling};
+    constexpr NMenuCommand ofPalette[] = {NMenuCommand::ShowCellLabel,
+                                          NMenuCommand::ShowCellTags,
+                                          NMenuCommand::WindowToolbars,
+                                          NMenuCommand::ShowCellBracket,
+                                          NMenuCommand::Active,
+                                          NMenuCommand::Deployed,
+                                          NMenuCommand::CellMargins,
+                                          NMenuCommand::PageWidth,
+                                          NMenuCommand::ImageMargins,
+                                          NMenuCommand::CellOpen,
+                                          NMenuCommand::ScrollingOptionsPagewiseScrolling};
     sCellStyle* const named = GetNamedCellStyle(
         {.notebook = &cell.notebook(), .cell = &cell, .name = cell.styleName, .withFurtherNames = true});
     sCellStyle* style = named ? MergeCellStyleValues(named, cell.ownStyle()) : cell.ownStyle();
@@ -89,9 +95,9 @@ MacWindow* MakePaletteOf(Notebook& notebook)
         "ClosingAutoSave -> True}",
         *palette));
     palette->setOwnStyle(withRules(palette->ownStyle(),
-                                palette->cells.size() > 1 ? "{WindowElements -> {\"VerticalScrollBar\"}}"
-                                                          : "{WindowElements -> {}}",
-                                *palette));
+                                   palette->cells.size() > 1 ? "{WindowElements -> {\"VerticalScrollBar\"}}"
+                                                             : "{WindowElements -> {}}",
+                                   *palette));
     return show(std::move(palette));
 }
 

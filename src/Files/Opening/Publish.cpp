@@ -44,9 +44,8 @@ void forget()
 // The dialog is a notebook, whose button comes back here.
 bool publish(Notebook& notebook)
 {
-    const std::string name = notebook.filePath.empty()
-                                 ? notebook.name
-                                 : std::filesystem::path(notebook.filePath).stem().string();
+    const std::string name =
+        notebook.filePath.empty() ? notebook.name : std::filesystem::path(notebook.filePath).stem().string();
     const LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;

@@ -93,20 +93,19 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     ExprObject const* const labels = graphic.option(GraphicOption::AxesLabel).display();
     std::vector<BoxSlot> axes;
     for (int axis = 0; axis < 2; ++axis) {
-        std::array<ExprRef, LinePartCount> parts;
+        std::array<ExprRef, AxisPartCount> parts;
         const TickedLine line(graphic, axis, places[1 - axis]);
         if (shown[axis]) {
-            parts[std::size_t(LinePart::Line)] = MakeFunctionExpr("ArrowBox", line.ends());
+            parts[std::size_t(AxisPart::Line)] = MakeFunctionExpr("ArrowBox", line.ends());
             if (ticks) {
                 const std::vector<Tick> marks = ticksFrom(ticksFor(ticks.get(), axis), line.interval());
-                parts[std::size_t(LinePart::Marks)] = line.marks(marks);
-                parts[std::size_t(LinePart::TickLabels)] = line.tickLabels(marks);
+                parts[std::size_t(AxisPart::Marks)] = line.marks(marks);
+                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks);
             }
             if (ExprObject const* const label = labelFor(labels, axis); label != BuiltinSymbol(Symbol::None))
-                parts[std::size_t(LinePart::Label)] =
-                    makeLabel(label, axis,
-                              axis == 0 ? FloatPoint{range[0].max, crossing.y}
-                                        : FloatPoint{crossing.x, range[1].max});
+                parts[std::size_t(AxisPart::Label)] = makeLabel(
+                    label, axis,
+                    axis == 0 ? FloatPoint{range[0].max, crossing.y} : FloatPoint{crossing.x, range[1].max});
         }
         axes.push_back(MakeLine(parts,
                                 {graphic.option(GraphicOption::DefaultAxesStyle),
@@ -120,11 +119,11 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 
 void AxesBox::placeLabels(PlotEdges& edges)
 {
-    if (Box* const labels = PartOfLine(*child(), 0, LinePart::TickLabels))
+    if (Box* const labels = PartOfLine(*child(), 0, AxisPart::TickLabels))
         AlignBaselines(*labels);
     // Beyond what the frame shows at its sides.
     const auto put = [&](int axis, PlotSide side, FloatPoint const& way) {
-        Box* const label = PartOfLine(*child(), axis, LinePart::Label);
+        Box* const label = PartOfLine(*child(), axis, AxisPart::Label);
         if (!label)
             return;
         ForEachInset(*label, [&](InsetBox& inset) {
@@ -142,16 +141,16 @@ void AxesBox::place(FormatInfo& info)
     GraphEditOptionBox::place(info);
     for (int axis = 0; axis < 2; ++axis) {
         std::vector<NRect> heads;
-        if (Box* const line = PartOfLine(*child(), axis, LinePart::Line))
+        if (Box* const line = PartOfLine(*child(), axis, AxisPart::Line))
             heads = static_cast<ArrowBox*>(line)->headRects(info.drawingWorld());
-        Box* const other = PartOfLine(*child(), 1 - axis, LinePart::Line);
+        Box* const other = PartOfLine(*child(), 1 - axis, AxisPart::Line);
         const auto isHeadAt = [&heads](NRect const& rect) {
             return std::ranges::any_of(heads, [&](NRect const& head) { return overlaps(rect, head); });
         };
-        if (Box* const marks = PartOfLine(*child(), axis, LinePart::Marks))
+        if (Box* const marks = PartOfLine(*child(), axis, AxisPart::Marks))
             ForEachInGraphic(*marks,
                              [&](GraphEditBox& mark) { mark.setHidden(isHeadAt(mark.boundingRect())); });
-        if (Box* const labels = PartOfLine(*child(), axis, LinePart::TickLabels))
+        if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels))
             ForEachInset(*labels, [&](InsetBox& label) {
                 const NRect rect = label.boundingRect();
                 label.setHidden(isHeadAt(rect) || (other && overlaps(rect, other->boundingRect())));

@@ -47,7 +47,10 @@ ExprObject const* labelFor(ExprObject const* setting, int side)
 double reachBeyond(InsetBox const& inset, int side)
 {
     const FloatRect reach = inset.reach();
-    return side == Bottom ? -reach.bottom : side == Left ? -reach.left : side == Top ? reach.top : reach.right;
+    return side == Bottom ? -reach.bottom
+           : side == Left ? -reach.left
+           : side == Top  ? reach.top
+                          : reach.right;
 }
 
 }
@@ -69,9 +72,9 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
         const bool isAtEnd = side >= Top;
         PlotInterval const& across = range[std::size_t(1 - axis)];
         const TickedLine line(graphic, axis, isAtEnd ? across.max : across.min, isAtEnd);
-        std::array<ExprRef, LinePartCount> parts;
+        std::array<ExprRef, AxisPartCount> parts;
         if (shown[side]) {
-            parts[std::size_t(LinePart::Line)] = MakeFunctionExpr("LineBox", line.ends());
+            parts[std::size_t(AxisPart::Line)] = MakeFunctionExpr("LineBox", line.ends());
             // The two sides at the end repeat no labels unasked.
             ExprObject const* const setting = ticksFor(allTicks.get(), side);
             const bool isAutomatic = IsAutomaticSetting(setting);
@@ -81,11 +84,11 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
                 ticks = AutomaticTicks(line.interval());
             else if (setting != BuiltinSymbol(Symbol::None) && setting != BuiltinSymbol(Symbol::False))
                 ticks = ReadTicks(setting, line.interval());
-            parts[std::size_t(LinePart::Marks)] = line.marks(ticks);
+            parts[std::size_t(AxisPart::Marks)] = line.marks(ticks);
             if (!isAtEnd || !isAutomatic || isAll)
-                parts[std::size_t(LinePart::TickLabels)] = line.tickLabels(ticks);
+                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(ticks);
             if (ExprObject const* const label = labelFor(labels, side); label != BuiltinSymbol(Symbol::None))
-                parts[std::size_t(LinePart::Label)] = line.label(ExprRef(label), axis == 1 && turnsLabels);
+                parts[std::size_t(AxisPart::Label)] = line.label(ExprRef(label), axis == 1 && turnsLabels);
         }
         sides.push_back(MakeLine(parts,
                                  {graphic.option(Graphic2DOption::DefaultFrameStyle),
@@ -100,12 +103,11 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 void FrameOptionBox::measureTicks(PlotEdges& edges)
 {
     for (int side = 0; side < PlotSideCount; ++side)
-        if (Box* const labels = PartOfLine(*child(), side, LinePart::TickLabels)) {
+        if (Box* const labels = PartOfLine(*child(), side, AxisPart::TickLabels)) {
             if (side == Bottom)
                 AlignBaselines(*labels);
             double& edge = edges[std::size_t(side)];
-            ForEachInset(*labels,
-                         [&](InsetBox& label) { edge = std::max(edge, reachBeyond(label, side)); });
+            ForEachInset(*labels, [&](InsetBox& label) { edge = std::max(edge, reachBeyond(label, side)); });
         }
 }
 
@@ -113,7 +115,7 @@ void FrameOptionBox::placeLabels(PlotEdges& edges)
 {
     constexpr FloatPoint ways[] = {{0, -1}, {-1, 0}, {0, 1}, {1, 0}};
     for (int side = 0; side < PlotSideCount; ++side)
-        if (Box* const labels = PartOfLine(*child(), side, LinePart::Label)) {
+        if (Box* const labels = PartOfLine(*child(), side, AxisPart::Label)) {
             double& edge = edges[std::size_t(side)];
             ForEachInset(*labels, [&](InsetBox& label) {
                 label.moveBy({ways[side].x * edge, ways[side].y * edge});

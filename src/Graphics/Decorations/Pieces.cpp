@@ -61,7 +61,7 @@ Box* withoutWrappers(Box* box)
 
 }
 
-BoxSlot MakeLine(std::array<ExprRef, LinePartCount> const& parts, LineStyles const& styles,
+BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles const& styles,
                  GraphEditRootBox const& graphic)
 {
     const auto asTicks = [&](BoxSlot piece) {
@@ -71,26 +71,26 @@ BoxSlot MakeLine(std::array<ExprRef, LinePartCount> const& parts, LineStyles con
         return Styled(std::move(piece), styles.defaults, styles.own, styles.index);
     };
     std::vector<BoxSlot> pieces;
-    for (int i = 0; i < LinePartCount; ++i) {
-        const LinePart part = LinePart(i);
+    for (int i = 0; i < AxisPartCount; ++i) {
+        const AxisPart part = AxisPart(i);
         BoxSlot piece = PieceFrom(parts[std::size_t(i)]);
-        if (parts[std::size_t(i)] && (part == LinePart::Marks || part == LinePart::TickLabels))
+        if (parts[std::size_t(i)] && (part == AxisPart::Marks || part == AxisPart::TickLabels))
             piece = asTicks(std::move(piece));
         // What options say of the line goes before what they say of texts.
-        if (parts[std::size_t(i)] && (part == LinePart::TickLabels || part == LinePart::Label))
+        if (parts[std::size_t(i)] && (part == AxisPart::TickLabels || part == AxisPart::Label))
             piece = StyledAsLabel(asLine(std::move(piece)), graphic);
         pieces.push_back(std::move(piece));
     }
     return withoutArrowheads(asLine(CreateBox(BoxTypeNumber::ListBox, pieces)));
 }
 
-Box* PartOfLine(Box& content, int line, LinePart part)
+Box* PartOfLine(Box& content, int line, AxisPart part)
 {
     Box* const lines = withoutWrappers(&content);
     if (!lines->is(BoxTypeNumber::ListBox) || lines->childCount() <= line)
         return nullptr;
     Box* const pieces = withoutWrappers(lines->child(line));
-    if (pieces->childCount() != LinePartCount)
+    if (pieces->childCount() != AxisPartCount)
         return nullptr;
     Box* const piece = withoutWrappers(pieces->child(int(part)));
     return piece->is(BoxTypeNumber::DummyPrimitiveBox) ? nullptr : piece;

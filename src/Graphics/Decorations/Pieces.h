@@ -20,14 +20,14 @@ BoxSlot StyledAsLabel(BoxSlot piece, GraphEditRootBox const& graphic);
 void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function);
 
 // An axis or a side of the frame is a list of these.
-enum class LinePart
+enum class AxisPart
 {
     Marks,
     Line,
     TickLabels,
     Label
 };
-constexpr int LinePartCount = 4;
+constexpr int AxisPartCount = 4;
 
 struct LineStyles
 {
@@ -35,10 +35,10 @@ struct LineStyles
     int index;
 };
 // Null parts stay away.
-BoxSlot MakeLine(std::array<ExprRef, LinePartCount> const& parts, LineStyles const& styles,
+BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles const& styles,
                  GraphEditRootBox const& graphic);
 // In a decoration whose content is a list of lines. Null where that line, or the part, is not there.
-Box* PartOfLine(Box& content, int line, LinePart part);
+Box* PartOfLine(Box& content, int line, AxisPart part);
 
 // Texts along a line across stand on one baseline.
 void AlignBaselines(Box& labels);

@@ -19,9 +19,8 @@ void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info
     const ExprRef size =
         MakeRuleExpr(MakeSymbolExpr("FontSize"),
                      MakeFunctionExpr("Times", MakeRealExpr(larger), MakeSymbolExpr("Inherited")));
-    const ExprRef inset =
-        MakeFunctionExpr("InsetBox", ExprRef(label), MakeListExpr({x.at(0.5), y.max}),
-                         MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.})));
+    const ExprRef inset = MakeFunctionExpr("InsetBox", ExprRef(label), MakeListExpr({x.at(0.5), y.max}),
+                                           MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.})));
     setContent(StyledAsLabel(PieceFrom(MakeFunctionExpr("StyleBox", inset, size)), graphic), info);
 }
 
@@ -36,8 +35,7 @@ void PlotLabelBox::placeLabels(PlotEdges& edges)
 NoteCommandData PlotLabelBox::optionFromContent() const
 {
     ExprRef label = Symbol::None;
-    ForEachInset(*const_cast<PlotLabelBox*>(this)->child(), [&](InsetBox& inset) {
-        label = ReadExprThroughLoopback(*StripAdminBoxes(inset.child()));
-    });
+    ForEachInset(*const_cast<PlotLabelBox*>(this)->child(),
+                 [&](InsetBox& inset) { label = ReadExprThroughLoopback(*StripAdminBoxes(inset.child())); });
     return {NMenuCommand::GraphicsBoxOptionsPlotLabel, false, std::move(label)};
 }

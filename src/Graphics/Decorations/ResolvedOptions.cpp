@@ -64,7 +64,8 @@ ExprRef resolved(GraphicsBox const& graphic, GraphicOption which, char const* re
     auto& owner = const_cast<GraphicsBox&>(graphic);
     EvaluationContext context(&owner, &info.env);
     const ExprRef answer = EvaluateFullFormForOption(context, call.get());
-    const bool isAnswer = answer && answer != call && (answer->isList() || isCache(answer.get()) || isPlain(answer.get()));
+    const bool isAnswer =
+        answer && answer != call && (answer->isList() || isCache(answer.get()) || isPlain(answer.get()));
     if (!isAnswer)
         return Symbol::Automatic;
     if (!isCache(answer.get()))

@@ -128,8 +128,8 @@ std::vector<Tick> AutomaticTicks(PlotInterval const& range)
     if (!(spacing.step > 0))
         return ticks;
     const int steps = std::max(spacing.minorTicks, 1);
-    const int last = std::min(MostMajorTicks * steps,
-                              int(std::floor((range.max - spacing.first) / spacing.step + 0.05)));
+    const int last =
+        std::min(MostMajorTicks * steps, int(std::floor((range.max - spacing.first) / spacing.step + 0.05)));
     std::vector<double> labelled;
     for (int i = 0; i <= last; ++i) {
         Tick tick;

@@ -57,14 +57,13 @@ bool keepValues(int number, KernelRef kernel, TaskPlace const& place)
 
 void RegisterModuleValues()
 {
-    RegisterFrontEndValue("FEPrivate`ParentDynamicModule",
-                          [](ExprObject const*, FullFormEvaluationData& data) {
-                              EvaluationContext const* const place = data.context;
-                              DynamicModuleBox* const module =
-                                  place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
-                              return ObjectReference(
-                                  module ? GetFEObj(place->notebook(), place->cell(), module) : nullptr);
-                          });
+    RegisterFrontEndValue(
+        "FEPrivate`ParentDynamicModule", [](ExprObject const*, FullFormEvaluationData& data) {
+            EvaluationContext const* const place = data.context;
+            DynamicModuleBox* const module =
+                place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
+            return ObjectReference(module ? GetFEObj(place->notebook(), place->cell(), module) : nullptr);
+        });
 }
 
 void KeepModuleValues(Notebook& notebook)

@@ -262,12 +262,15 @@ public:
             std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
         if (isAway && !std::exchange(hasMoved, true))
             isRefused = EditsContent(*press) && NoteSelectionIsProtected(notebook, SelectionChange::Edit);
-        if (hasMoved && !isRefused && cell)
-            press->dragTo(now);
+        if (!hasMoved || isRefused || !cell)
+            return;
+        press->dragTo(now);
+        view.showStatus(StatusOfPress(*press));
     }
     void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
+        view.showStatus({});
         if (!cell || isRefused)
             return;
         if (hasMoved || TakesClicks(*press))
@@ -287,14 +290,11 @@ private:
 std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
-    auto press = click.clickCount == 1 ? PressGraphic(*click.cell, click.point, click.modifiers) : nullptr;
+    auto press = PressGraphic(*click.cell, click.point, click.modifiers, click.clickCount);
     if (!press)
         return nullptr;
-    if (SelectsContent(*press)) {
-        NoteMouseDown plain = click; // Shift is for the way that it moves
-        plain.modifiers &= ~unsigned(ShiftKey);
-        pressInContent(notebook, plain);
-    }
+    if (SelectsContent(*press))
+        pressInContent(notebook, click);
     return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 

@@ -52,12 +52,13 @@ struct WindowFrame
     WindowClass windowClass;
     unsigned attributes;
 };
-constexpr WindowFrame Frames[] = {{WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
-              {WindowClass::Document, 0},       {WindowClass::Modal, NoTitleBar},
-              {WindowClass::MovableModal, 0},   {WindowClass::Plain, NoTitleBar},
-              {WindowClass::Sheet, 0},          {WindowClass::Drawer, 0},
-              {WindowClass::Plain, NoTitleBar}, {WindowClass::Plain, NoTitleBar},
-              {WindowClass::Document, 0}};
+constexpr WindowFrame Frames[] = {
+    {WindowClass::Document, 0},       {WindowClass::Floating, HideInBackground | NoActivation},
+    {WindowClass::Document, 0},       {WindowClass::Modal, NoTitleBar},
+    {WindowClass::MovableModal, 0},   {WindowClass::Plain, NoTitleBar},
+    {WindowClass::Sheet, 0},          {WindowClass::Drawer, 0},
+    {WindowClass::Plain, NoTitleBar}, {WindowClass::Plain, NoTitleBar},
+    {WindowClass::Document, 0}};
 
 // Palettes float above other windows, unless the notebook says who does.
 WindowFrame frameOf(sCellStyle const* style)
