@@ -100,10 +100,12 @@ void compare(char const* what, int count, double bound)
 class Dragging
 {
 public:
-    explicit Dragging(ExprRef const& expression) : box(BoxFromBoxExpr(MakeFunctionExpr("BoxData", expression).get()))
+    explicit Dragging(ExprRef const& expression)
+        : box(BoxFromBoxExpr(MakeFunctionExpr("BoxData", expression).get()))
     {
         layOut();
-        for (graphic = box.get(); !graphic->isGraphicsRoot(); graphic = graphic->child(0)) {}
+        for (graphic = box.get(); !graphic->isGraphicsRoot(); graphic = graphic->child(0)) {
+        }
     }
 
     GraphEditRootBox& root() const { return static_cast<GraphEditRootBox&>(*graphic); }
@@ -133,13 +135,13 @@ void measureDrags()
     std::vector<ExprRef> disks;
     std::mt19937 random(1);
     for (int i = 0; i < 10'000; ++i)
-        disks.push_back(MakeFunctionExpr("DiskBox", MakeListExpr({double(random() % 1000), double(random() % 1000)}),
-                                         MakeIntegerExpr(3)));
+        disks.push_back(MakeFunctionExpr(
+            "DiskBox", MakeListExpr({double(random() % 1000), double(random() % 1000)}), MakeIntegerExpr(3)));
     Dragging many(MakeFunctionExpr("GraphicsBox", MakeListExpr(std::span<ExprRef const>(disks))));
     GraphEditRootBox& graphic = many.root();
     auto* const element = static_cast<GraphEditBox*>(graphic.child(0)->child(5000));
-    bench::limit("one of 10,000 elements follows the mouse", many.secondsForStep({{element, 0, {}}}) * 1000, 16.7,
-                 "ms");
+    bench::limit("one of 10,000 elements follows the mouse", many.secondsForStep({{element, 0, {}}}) * 1000,
+                 16.7, "ms");
     const NPoint beside = {graphic.width / 2, (graphic.descent - graphic.ascent) / 2};
     bench::limit("what lies under the pointer among them",
                  bench::bestOf(50, [&] { bench::keep(ElementAt(graphic, beside)); }) * 1000, 1, "ms");
@@ -148,8 +150,8 @@ void measureDrags()
     auto* const wavy = static_cast<GraphEditBox*>(line.root().child(0)->child(0));
     std::vector<bool> chosen(1'000'000);
     chosen[500'000] = true;
-    bench::limit("a point of a line with 1,000,000 follows", line.secondsForStep({{wavy, 0, chosen}}) * 1000, 100,
-                 "ms");
+    bench::limit("a point of a line with 1,000,000 follows", line.secondsForStep({{wavy, 0, chosen}}) * 1000,
+                 100, "ms");
 }
 
 }

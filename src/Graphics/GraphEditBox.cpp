@@ -137,7 +137,8 @@ bool GraphEditBox::selectionAllowed(Selection const& selection, int position) co
     return isAllowed;
 }
 
-void GraphEditBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
+void GraphEditBox::computeSelectionParameters(Selection& selection, int position, FixCoord x,
+                                              FixCoord y) const
 {
     if (selection.segments.first() == selection.segments.last())
         return Box::computeSelectionParameters(selection, position, x, y);
@@ -213,8 +214,8 @@ void ChildedPrimitiveBox::format(BoxSlot& slot, sCellStyle* style, int offset, F
         frame.formatChildren();
 }
 
-bool ChildedPrimitiveBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                                  UpdateInfo* update)
+bool ChildedPrimitiveBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement,
+                                  CharacterRange& selected, UpdateInfo* update)
 {
     const int start = ncharOffsetToChild(0), end = start + child()->nChars;
     const bool isEmptied = !replacement && left <= start && end <= right;

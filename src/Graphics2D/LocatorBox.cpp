@@ -86,8 +86,9 @@ void LocatorBox::makeSign(bool isEnabled)
             metaclass()->option(NMenuCommand::LocatorBoxOptionsImageSize)->doubleValues();
         constexpr double usual = 17;
         const double width = lengthOf(sizes[1], usual);
-        const NoteCommandData size = {NMenuCommand::GraphicsBoxOptionsImageSize, false,
-                                      MakeListExpr({width, lengthOf(sizes[3], sizes[1] > 0 ? width : usual)})};
+        const NoteCommandData size = {
+            NMenuCommand::GraphicsBoxOptionsImageSize, false,
+            MakeListExpr({width, lengthOf(sizes[3], sizes[1] > 0 ? width : usual)})};
         ChangeGraphicOptions(static_cast<GraphEditRootBox&>(*content), {&size, 1});
     }
     sign().setChild(0, std::move(content));
@@ -135,7 +136,8 @@ bool LocatorBox::drawFunc(int x, int y, int position, DrawData& data)
 
 std::optional<NRect> LocatorBox::region() const
 {
-    ExprObject const* const choice = metaclass()->option(NMenuCommand::LocatorBoxOptionsLocatorRegion)->value();
+    ExprObject const* const choice =
+        metaclass()->option(NMenuCommand::LocatorBoxOptionsLocatorRegion)->value();
     Box* const graphic = BoxFindEnclosingGraphic(const_cast<LocatorBox*>(this));
     if (!graphic || choice == BuiltinSymbol(Symbol::None))
         return std::nullopt;

@@ -27,9 +27,10 @@ bool arrange(Notebook& notebook, bool (*change)(Selection&))
 {
     if (!SelectionInBoxes(notebook.selection) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    return EditCell(*notebook.selection.theCell, UndoType::Single, [=](CellContent&, ContentSelection& place) {
-        return change(static_cast<BoxSelection&>(place).boxes);
-    });
+    return EditCell(*notebook.selection.theCell, UndoType::Single,
+                    [=](CellContent&, ContentSelection& place) {
+                        return change(static_cast<BoxSelection&>(place).boxes);
+                    });
 }
 
 bool group(Notebook& notebook)
@@ -101,10 +102,10 @@ bool insertNewGraphic(Notebook& notebook)
         GetCellStyleExpr(notebook.resolvedStyle(), CellStyleCommand::DefaultNewGraphics);
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit) || !SelectContentForTemplate(notebook))
         return false;
-    const bool isInserted = EditCell(
-        *notebook.selection.theCell, UndoType::Single, [&](CellContent& content, ContentSelection& place) {
-            return content.insertBoxes(place, BoxFromBoxExpr(graphic));
-        });
+    const bool isInserted = EditCell(*notebook.selection.theCell, UndoType::Single,
+                                     [&](CellContent& content, ContentSelection& place) {
+                                         return content.insertBoxes(place, BoxFromBoxExpr(graphic));
+                                     });
     if (isInserted)
         NoteEditingCommand(notebook, NMenuCommand::MovePreviousGraphics, 1);
     return isInserted;

@@ -2,12 +2,12 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
+#include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
-#include "Editing/Selection.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/SettingsByHand.h"
 #include "Options/CommandNumbers.h"
@@ -144,8 +144,7 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
         graphic.pushTransform(world, {});
         GraphEditBox const* const element =
             ElementAt(graphic, world.userToScreen(each.pressed.x, each.pressed.y));
-        const auto press =
-            element ? PressElements({{const_cast<GraphEditBox*>(element), 0, {}}}) : nullptr;
+        const auto press = element ? PressElements({{const_cast<GraphEditBox*>(element), 0, {}}}) : nullptr;
         ASSERT_EQ(bool(press), *each.after != 0) << each.element;
         if (!press)
             continue;
@@ -166,7 +165,7 @@ TEST_F(GraphicEditingTest, MovesTheChosenPoints)
     struct
     {
         char const* element;
-        int left, right;     // in the element
+        int left, right; // in the element
         bool isConstrained;
         char const* after; // two units to the right and one up
     } const cases[] = {

@@ -1,5 +1,6 @@
-// A hand that clicks, drags and draws anywhere in random graphics, with every tool and command. The tree stays in
-// order, what was laid out step by step looks like the same notebook read anew, and Undo brings back each state.
+// A hand that clicks, drags and draws anywhere in random graphics, with every tool and command. The tree
+// stays in order, what was laid out step by step looks like the same notebook read anew, and Undo brings back
+// each state.
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Traversal.h"
@@ -106,7 +107,8 @@ private:
         case 9:
             return "GraphicsGroupBox[{" + element(depth - 1) + ", " + element(depth - 1) + "}]";
         case 10:
-            return "GeometricTransformationBox[" + element(depth - 1) + ", {{{0.5, 0.5}, {-0.5, 1}}, {1, 1}}]";
+            return "GeometricTransformationBox[" + element(depth - 1) +
+                   ", {{{0.5, 0.5}, {-0.5, 1}}, {1, 1}}]";
         case 11:
             return "GraphicsComplexBox[" + points() + ", LineBox[{1, 2}]]";
         default:
@@ -151,11 +153,22 @@ private:
     }
     std::string command()
     {
-        static constexpr char const* steps[] = {
-            "!Group",    "!Ungroup",   "!MoveToFront",           "!MoveToBack",        "!Copy",
-            "!Cut",      "!Paste",     "Backspace",              "Command-Right*3",    "\"x\"",
-            "!Clear",    "!SelectAll", "!GraphicsPlotRange:All", "!GraphicsNormalSize", "Left",
-            "!InsertNewGraphic"};
+        static constexpr char const* steps[] = {"!Group",
+                                                "!Ungroup",
+                                                "!MoveToFront",
+                                                "!MoveToBack",
+                                                "!Copy",
+                                                "!Cut",
+                                                "!Paste",
+                                                "Backspace",
+                                                "Command-Right*3",
+                                                "\"x\"",
+                                                "!Clear",
+                                                "!SelectAll",
+                                                "!GraphicsPlotRange:All",
+                                                "!GraphicsNormalSize",
+                                                "Left",
+                                                "!InsertNewGraphic"};
         const std::string step = steps[below(std::size(steps))];
         test::runNotebookSteps(*notebook, step);
         return step;

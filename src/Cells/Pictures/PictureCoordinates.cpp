@@ -140,8 +140,7 @@ void DrawPictureMarks(cellRecord const& cell, NGraphics& graphics)
         if (mark.isRectangle)
             graphics.highlightRect(RectFromCorners(first, placeOf(mark.second, place)), true);
         else
-            graphics.highlightOval(
-                {first.x - radius, first.y - radius, first.x + radius, first.y + radius});
+            graphics.highlightOval({first.x - radius, first.y - radius, first.x + radius, first.y + radius});
     }
 }
 

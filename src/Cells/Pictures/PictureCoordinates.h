@@ -1,5 +1,5 @@
-// Reading coordinates off a picture of a plot: while the tool for that is chosen, clicks and drags mark points,
-// with Option a rectangle, and copying gives their coordinates. One picture at a time has marks.
+// Reading coordinates off a picture of a plot: while the tool for that is chosen, clicks and drags mark
+// points, with Option a rectangle, and copying gives their coordinates. One picture at a time has marks.
 #pragma once
 
 #include "Cells/ReleasedPress.h"

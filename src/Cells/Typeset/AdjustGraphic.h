@@ -1,5 +1,5 @@
-// Changes of how a graphic is seen, by hand: its size, its margins, its range, its view, its locators. A result
-// stays one, and Undo leaves the selection where it is.
+// Changes of how a graphic is seen, by hand: its size, its margins, its range, its view, its locators. A
+// result stays one, and Undo leaves the selection where it is.
 #pragma once
 
 #include "Cells/EditCell.h"
@@ -11,6 +11,6 @@ class Notebook;
 // The step that gives the graphic or the locator at that place the options and coordinates that it has now.
 UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace const& place);
 
-// For each graphic that is selected, or lies in selected cells, or has something selected in it. False when the
-// function has changed none.
+// For each graphic that is selected, or lies in selected cells, or has something selected in it. False when
+// the function has changed none.
 bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change);

@@ -109,7 +109,10 @@ public:
     bool selects() const override { return true; }
 
 private:
-    static FloatPoint toPoints(NPoint point) { return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)}; }
+    static FloatPoint toPoints(NPoint point)
+    {
+        return {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+    }
 
     GraphEditRootBox* begin()
     {
@@ -140,8 +143,8 @@ private:
 
 }
 
-std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
-                                                    unsigned modifiers)
+std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic,
+                                                    NPoint point, unsigned modifiers)
 {
     return std::make_unique<MarkerPress>(cell, graphic, point, modifiers);
 }

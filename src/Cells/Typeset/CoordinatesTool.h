@@ -14,10 +14,10 @@ class GraphicsBox;
 class NGraphics;
 class Notebook;
 
-// A click adds a point, with Option held a rectangle; with Command it takes away the marker there. The point is
-// in the cell's own coordinates.
-std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
-                                                    unsigned modifiers);
+// A click adds a point, with Option held a rectangle; with Command it takes away the marker there. The point
+// is in the cell's own coordinates.
+std::unique_ptr<ReleasedPress> PressCoordinatesTool(cellRecord& cell, GraphicsBox const& graphic,
+                                                    NPoint point, unsigned modifiers);
 // Null where there is none to show.
 ExprRef CoordinatesTooltip(Box& root, NPoint point);
 void DrawCoordinateMarkers(cellRecord const& cell, NGraphics& graphics);

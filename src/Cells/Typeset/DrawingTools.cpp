@@ -1,6 +1,7 @@
 #include "Cells/Typeset/DrawingTools.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -60,20 +61,22 @@ public:
         if (!cell || !element || !select())
             return;
         cellRecord* const inside = text.get();
-        const bool isInset = element->is(BoxTypeNumber::InsetBox);
+        Box* const bare = StripAdminBoxes(element.get());
+        const bool isInset = bare->is(BoxTypeNumber::InsetBox);
         if (inside)
-            element->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));
+            bare->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));
         int start = 0;
-        const bool isAdded = EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& at) {
-            Box* const graphic = place.findIn(*content.boxTree());
-            if (!graphic)
-                return false;
-            const CharacterRange added =
-                AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
-            start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
-            static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
-            return true;
-        });
+        const bool isAdded =
+            EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& at) {
+                Box* const graphic = place.findIn(*content.boxTree());
+                if (!graphic)
+                    return false;
+                const CharacterRange added =
+                    AddElement(static_cast<GraphicsBox&>(*graphic), std::exchange(element, nullptr));
+                start = graphic->ncharOffsetInAncestor(content.boxTree()) + added.start;
+                static_cast<BoxSelection&>(at).boxes.setSegment(start, start + added.length);
+                return true;
+            });
         if (!isAdded || !cell || !isInset)
             return;
         LayoutCell(OutermostCell(*cell));
@@ -136,7 +139,8 @@ public:
     }
     bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
     {
-        const std::optional<FloatPoint> point = event && window.get() == pressed ? pointOf(*event) : std::nullopt;
+        const std::optional<FloatPoint> point =
+            event && window.get() == pressed ? pointOf(*event) : std::nullopt;
         if (!point) {
             dispose();
             return event == nullptr;
@@ -215,7 +219,8 @@ public:
         if (sketch.tool == DrawPolyline || sketch.tool == DrawPolygon) {
             StartTracker<CornersTracker>(cell, std::move(sketch));
         } else if (sketch.tool == PlaceText) {
-            sketch.graphic.add(sketch.element.make(), CellHandle::make(cell.notebook(), nullptr, CellType::Text));
+            sketch.graphic.add(sketch.element.make(),
+                               CellHandle::make(cell.notebook(), nullptr, CellType::Text));
         } else if (sketch.tool == DrawPoint || sketch.tool == PlaceQuor || !isStill(points)) {
             sketch.graphic.add(sketch.element.make());
         }
@@ -260,11 +265,11 @@ private:
 };
 
 constexpr std::pair<GraphicsTool, MouseCursor> Cursors[] = {
-    {DrawPoint, MouseCursor::DrawPoint},         {DrawCircle, MouseCursor::DrawCircle},
-    {DrawFreehand, MouseCursor::DrawFreehand},   {DrawLine, MouseCursor::DrawLine},
-    {DrawArrow, MouseCursor::DrawArrow},         {DrawRectangle, MouseCursor::DrawRectangle},
-    {DrawPolyline, MouseCursor::DrawPolyline},   {DrawPolygon, MouseCursor::DrawPolygon},
-    {PlaceText, MouseCursor::PlaceText},         {PlaceQuor, MouseCursor::PlaceFormula},
+    {DrawPoint, MouseCursor::DrawPoint},       {DrawCircle, MouseCursor::DrawCircle},
+    {DrawFreehand, MouseCursor::DrawFreehand}, {DrawLine, MouseCursor::DrawLine},
+    {DrawArrow, MouseCursor::DrawArrow},       {DrawRectangle, MouseCursor::DrawRectangle},
+    {DrawPolyline, MouseCursor::DrawPolyline}, {DrawPolygon, MouseCursor::DrawPolygon},
+    {PlaceText, MouseCursor::PlaceText},       {PlaceQuor, MouseCursor::PlaceFormula},
 };
 
 }

@@ -1,5 +1,5 @@
-// The drawing tools: what a press in a graphic makes while one of them is chosen. What is drawn shows over the
-// cell; it comes into the graphic when it is finished, as one change.
+// The drawing tools: what a press in a graphic makes while one of them is chosen. What is drawn shows over
+// the cell; it comes into the graphic when it is finished, as one change.
 #pragma once
 
 #include "Cells/ReleasedPress.h"
@@ -14,7 +14,7 @@ struct cellRecord;
 
 // None for a tool that draws nothing.
 std::optional<MouseCursor> CursorOfDrawingTool(GraphicsTool tool);
-// The point is in the cell's own coordinates. Lines and areas with many corners go on with further clicks: one
-// at the last corner or at the first ends them, any key gives them up.
+// The point is in the cell's own coordinates. Lines and areas with many corners go on with further clicks:
+// one at the last corner or at the first ends them, any key gives them up.
 std::unique_ptr<ReleasedPress> PressDrawingTool(cellRecord& cell, GraphicsBox const& graphic, NPoint point,
                                                 GraphicsTool tool);

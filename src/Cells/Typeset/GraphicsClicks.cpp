@@ -109,8 +109,7 @@ class FrameDrag final : public ReleasedPress
 {
 public:
     FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start)
-        : cell(cell), place(graphic), start(start), now(start),
-          overlay(cell, [this](NGraphics& graphics) {
+        : cell(cell), place(graphic), start(start), now(start), overlay(cell, [this](NGraphics& graphics) {
               graphics.highlightRect(RectFromCorners(this->start, now), true);
           })
     {}
@@ -234,8 +233,8 @@ PointedPart pointedPart(Box& root, NPoint point)
     }
     if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
         if (const std::optional<RectHandle> handle = HandleAt(*frame, point))
-            return {ElementHandle,
-                    static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)), *handle};
+            return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
+                    *handle};
     GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;
     if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
         return {};
@@ -257,8 +256,9 @@ PointedPart pointedPart(Box& root, NPoint point)
     if (isInText(*selected, *element))
         return {};
     const int start = element->ncharOffsetInAncestor(&root);
-    return {Element, plane, {}, selected->type == GraphicsBoxRange &&
-                                    selected->segments.contains(start, start + element->nChars)};
+    const bool isSelected = const_cast<Selection*>(selected)->isInsideGraphics() &&
+                            selected->segments.contains(start, start + element->nChars);
+    return {Element, plane, {}, isSelected};
 }
 
 }
@@ -292,7 +292,8 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     return std::nullopt;
 }
 
-std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers)
+std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers,
+                                           int clickCount)
 {
     cellRecord& cell = InnermostCellAt(outer, point);
     const CellScope scope(cell);
@@ -301,6 +302,11 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     if (!root)
         return PressPictureCoordinates(cell, start, modifiers);
     const PointedPart pointed = pointedPart(*root, start);
+    const bool takesSeveralClicks = pointed.part == PointedPart::Element ||
+                                    pointed.part == PointedPart::Drawing ||
+                                    pointed.part == PointedPart::Coordinates;
+    if (clickCount > 1 && !takesSeveralClicks)
+        return nullptr;
     const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
         return std::make_unique<GraphicDrag>(cell, *pointed.box, start, std::move(begin), use);
     };
@@ -335,7 +341,7 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
                 Selection const* const selected = selectionIn(boxes);
                 return selected ? PressElements(SelectedElements(*selected)) : nullptr;
             },
-            {.selects = !pointed.isSelected, .edits = true});
+            {.selects = !pointed.isSelected || clickCount > 1, .edits = true});
     case PointedPart::EmptyPlace:
         return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start);
     case PointedPart::Drawing:

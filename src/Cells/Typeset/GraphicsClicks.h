@@ -13,7 +13,8 @@ struct cellRecord;
 
 // What dragging the mouse from there moves in a graphic; null when nothing does. A click without a movement
 // selects, as everywhere else.
-std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers);
+std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers,
+                                           int clickCount = 1);
 // Tells what that would be, in the boxes of one cell.
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);
 

@@ -15,8 +15,8 @@ Box const* SelectionFromPoint(Selection& selection, NPoint point);
 
 // One press of the button. A click places the caret; each further one in a row selects the structure around
 // what is selected: the word, its expression, and so on. An extending one moves the nearer end of the
-// selection there. Dragging then selects from there on, by whole structures behind several clicks. Elements of
-// graphics answer clicks in their own way.
+// selection there. Dragging then selects from there on, by whole structures behind several clicks. Elements
+// of graphics answer clicks in their own way.
 class MouseSelection
 {
 public:

@@ -36,7 +36,8 @@ void gatherUnits(Box& box, int position, SelectionSegments const& segments, std:
     const int end = position + box.nChars;
     if (!segments.intersects(position, end))
         return;
-    if (segments.contains(position, end) && !isList(box) && box.parent && AsGraphEditBox(StripAdminBoxes(&box))) {
+    if (segments.contains(position, end) && !isList(box) && box.parent &&
+        AsGraphEditBox(StripAdminBoxes(&box))) {
         units.push_back(&box);
         return;
     }
@@ -78,9 +79,8 @@ bool GroupElements(Selection& selection)
     BoxSlot content = copies.size() == 1
                           ? std::move(copies.front())
                           : CreateBox(isInPlane ? BoxTypeNumber::ListBox : BoxTypeNumber::List3DBox, copies);
-    BoxSlot group =
-        CreateBoxAround(isInPlane ? BoxTypeNumber::GraphicsGroupBox : BoxTypeNumber::GraphicsGroup3DBox,
-                        std::move(content));
+    BoxSlot group = CreateBoxAround(
+        isInPlane ? BoxTypeNumber::GraphicsGroupBox : BoxTypeNumber::GraphicsGroup3DBox, std::move(content));
     const int length = group->nChars;
     return SelectionUpdate(selection, std::move(group), -length, 0);
 }

@@ -67,7 +67,9 @@ std::optional<CoordinateMarkers::Hold> CoordinateMarkers::at(GraphEditRootBox co
     Transform2D const& toScreen = frame.kind(CoordinateKind::ImageScaled);
     for (std::size_t i = markers.size(); i-- > 0;) {
         const FloatPoint a = mapped(toScreen, markers[i].first), b = mapped(toScreen, markers[i].second);
-        const auto isNear = [&](double x, double y) { return std::hypot(place.x - x, place.y - y) <= Nearby; };
+        const auto isNear = [&](double x, double y) {
+            return std::hypot(place.x - x, place.y - y) <= Nearby;
+        };
         if (!markers[i].isRectangle) {
             if (isNear(a.x, a.y))
                 return Hold{i, true, true, true, true};

@@ -1,5 +1,5 @@
-// The places that were marked in a graphic to read their coordinates: points and rectangles. They are parts of
-// the plot's rectangle, so they stay where they were put when the range changes.
+// The places that were marked in a graphic to read their coordinates: points and rectangles. They are parts
+// of the plot's rectangle, so they stay where they were put when the range changes.
 #pragma once
 
 #include "Expressions/ExprObject.h"

@@ -117,10 +117,7 @@ public:
     bool canMove() const { return !elements.empty(); }
 
     // Variables are none of the document.
-    bool isAdjustment() const override
-    {
-        return std::ranges::all_of(elements, &PressedElement::isVariable);
-    }
+    bool isAdjustment() const override { return std::ranges::all_of(elements, &PressedElement::isVariable); }
     bool dragTo(Box& root, GraphicsDrag const& drag) override
     {
         const Transform2D map = mapOf(drag);
@@ -269,8 +266,12 @@ private:
         const auto apart = [](double scale) {
             return std::abs(scale) < least ? std::copysign(least, scale) : scale;
         };
-        const double fixedX = side.x < 0 ? frame.right : side.x > 0 ? frame.left : (frame.left + frame.right) / 2;
-        const double fixedY = side.y < 0 ? frame.bottom : side.y > 0 ? frame.top : (frame.top + frame.bottom) / 2;
+        const double fixedX = side.x < 0   ? frame.right
+                              : side.x > 0 ? frame.left
+                                           : (frame.left + frame.right) / 2;
+        const double fixedY = side.y < 0   ? frame.bottom
+                              : side.y > 0 ? frame.top
+                                           : (frame.top + frame.bottom) / 2;
         x = apart(x), y = apart(y);
         return {x, 0, 0, y, fixedX * (1 - x), fixedY * (1 - y)};
     }

@@ -22,8 +22,7 @@ std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
 {
     std::vector<Box const*> units = {&element};
     for (Box const* box = element.parent; box != &graphic; box = box->parent)
-        if (IsGraphicsContainerType(box->typeNumber()) &&
-            !box->is(BoxTypeNumber::GeometricTransformationBox))
+        if (IsGraphicsContainerType(box->typeNumber()) && !box->is(BoxTypeNumber::GeometricTransformationBox))
             units.push_back(box);
     std::ranges::reverse(units);
     return units;
@@ -72,8 +71,7 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
         start = position + unit->ncharOffsetInAncestor(&graphic);
         const int end = start + unit->nChars;
         const bool isEntered = info.clickCount > 1 && selected == SelectionSegments(start, end);
-        const bool takesPoints =
-            unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
+        const bool takesPoints = unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
         info.entersElement |= isEntered;
         if (isEntered || takesPoints || selected.isStrictlyWithin(start, end))
             continue;

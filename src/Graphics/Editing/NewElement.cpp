@@ -20,15 +20,15 @@ namespace {
 using enum CellStyleCommand;
 
 constexpr std::initializer_list<CellStyleCommand> UnusedByLines = {
-    Arrowheads,     EdgeColor,     EdgeOpacity,      EdgeThickness,   EdgeDashing, FrontFaceColor,
-    BackFaceColor,  FrontFaceOpacity, BackFaceOpacity, DrawEdges,     DrawFrontFaces, DrawBackFaces,
-    PointSize};
+    Arrowheads,     EdgeColor,     EdgeOpacity,      EdgeThickness,   EdgeDashing,
+    FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity, DrawEdges,
+    DrawFrontFaces, DrawBackFaces, PointSize};
 constexpr std::initializer_list<CellStyleCommand> UnusedByAreas = {
     Arrowheads, Dashing, BackFaceColor, BackFaceOpacity, DrawBackFaces, PointSize, Thickness};
 constexpr std::initializer_list<CellStyleCommand> UnusedByPoints = {
-    Arrowheads,    Dashing,       EdgeColor,        EdgeOpacity,     EdgeThickness, EdgeDashing,
-    FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity, DrawEdges,     DrawFrontFaces,
-    DrawBackFaces, Thickness};
+    Arrowheads,  Dashing,        EdgeColor,     EdgeOpacity,      EdgeThickness,
+    EdgeDashing, FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity,
+    DrawEdges,   DrawFrontFaces, DrawBackFaces, Thickness};
 
 std::initializer_list<CellStyleCommand> unusedBy(BoxTypeNumber type)
 {
@@ -98,9 +98,13 @@ ExprRef NewElement::expression() const
     case DrawPolygon:
         return needs(2) ? MakeFunctionExpr("PolygonBox", all) : nullptr;
     case PlaceText:
-    case PlaceQuor:
-        return needs(1) ? MakeFunctionExpr("InsetBox", MakeStringExpr(""), places.front(), MakeListExpr({-1, 0}))
+    case PlaceQuor: {
+        ExprRef content = MakeStringExpr("");
+        if (tool == PlaceQuor) // nobody evaluates it
+            content = MakeFunctionExpr("TagBox", content, MakeSymbolExpr("HoldForm"));
+        return needs(1) ? MakeFunctionExpr("InsetBox", content, places.front(), MakeListExpr({-1, 0}))
                         : nullptr;
+    }
     default:
         return nullptr;
     }

@@ -32,8 +32,8 @@ private:
     DrawingWorld world;
 };
 
-// Keeps a way from one point to the next horizontal or vertical; that to the corner of a circle or a rectangle
-// becomes a diagonal.
+// Keeps a way from one point to the next horizontal or vertical; that to the corner of a circle or a
+// rectangle becomes a diagonal.
 FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoint const& to);
 
 // In front of everything that is there. Answers where it stands in the graphic.

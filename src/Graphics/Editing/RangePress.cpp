@@ -31,14 +31,13 @@ public:
             return false;
         const FloatPoint start = inPlot(drag.start), now = inPlot(drag.now);
         constexpr double wayToDouble = 100;
-        const double factor =
-            motion == RangeMotion::Pan
-                ? 1
-                : std::exp2(FixCoordToPoints(drag.now.y - drag.start.y) / wayToDouble);
+        const double factor = motion == RangeMotion::Pan
+                                  ? 1
+                                  : std::exp2(FixCoordToPoints(drag.now.y - drag.start.y) / wayToDouble);
         const auto side = [&](PlotInterval const& axis, double from, double to) {
             const double moved = motion == RangeMotion::Pan ? from - to : 0;
-            return MakeListExpr({from + (axis.min - from) * factor + moved,
-                                 from + (axis.max - from) * factor + moved});
+            return MakeListExpr(
+                {from + (axis.min - from) * factor + moved, from + (axis.max - from) * factor + moved});
         };
         // The range that shows has its padding already.
         const NoteCommandData options[] = {

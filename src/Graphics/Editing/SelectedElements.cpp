@@ -46,6 +46,8 @@ public:
         const int end = position + box.nChars;
         if (!segments.intersects(position, end))
             return;
+        if (box.isGraphicsRoot() && segments.contains(position, end))
+            return; // as a whole
         GraphEditBox* const element = AsGraphEditBox(&box);
         const bool isPlaced = element && !element->places().empty();
         if (isPlaced && segments.contains(position, end)) {
@@ -123,7 +125,8 @@ public:
     {
         const int end = position + box.nChars;
         GraphEditBox const* const element = AsGraphEditBox(&box);
-        const bool isUnit = element && (!element->places().empty() || box.is(BoxTypeNumber::GraphicsGroupBox));
+        const bool isUnit =
+            element && (!element->places().empty() || box.is(BoxTypeNumber::GraphicsGroupBox));
         const bool isOpen = before.isStrictlyWithin(position, end);
         if (isUnit && !isOpen) {
             const NRect rect = RectOfElement(*element);
@@ -158,10 +161,12 @@ private:
 
 }
 
-SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& frame, Selection const& before)
+SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& frame,
+                                  Selection const& before)
 {
     FrameSearch search(frame, before.segments);
-    search.visit(*graphic.child(0), graphic.ncharOffsetInAncestor(before.root) + graphic.ncharOffsetToChild(0));
+    search.visit(*graphic.child(0),
+                 graphic.ncharOffsetInAncestor(before.root) + graphic.ncharOffsetToChild(0));
     return std::move(search.found);
 }
 

@@ -292,14 +292,11 @@ private:
 std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
-    auto press = click.clickCount == 1 ? PressGraphic(*click.cell, click.point, click.modifiers) : nullptr;
+    auto press = PressGraphic(*click.cell, click.point, click.modifiers, click.clickCount);
     if (!press)
         return nullptr;
-    if (SelectsContent(*press)) {
-        NoteMouseDown plain = click; // Shift is for the way that it moves
-        plain.modifiers &= ~unsigned(ShiftKey);
-        pressInContent(notebook, plain);
-    }
+    if (SelectsContent(*press))
+        pressInContent(notebook, click);
     return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 
