@@ -3,6 +3,8 @@
 
 #include "Cells/ContentSelection.h"
 
+#include <string>
+
 class ReleasedPress : public ContentPress
 {
 public:
@@ -13,7 +15,15 @@ public:
     virtual bool edits() const { return false; }
     // Without a movement, too, it is more than a click that selects.
     virtual bool takesClicks() const { return false; }
+    // What the window says of it meanwhile.
+    virtual std::u16string status() const { return {}; }
 };
+
+inline std::u16string StatusOfPress(ContentPress const& press)
+{
+    auto const* const released = dynamic_cast<ReleasedPress const*>(&press);
+    return released ? released->status() : std::u16string();
+}
 
 // The end of any press that was not given up.
 inline void ReleaseContentPress(ContentPress& press, NPoint point)

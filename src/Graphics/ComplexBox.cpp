@@ -36,6 +36,13 @@ BoxSlot ComplexBox::read(BoxArguments& arguments)
     return box;
 }
 
+void ComplexBox::setPlaces(std::span<ExprRef const> places)
+{
+    points.setWritten(places.front());
+    set(BoxMark::NeedsFormat);
+    markForFormat(*child());
+}
+
 void ComplexBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, offset, info);

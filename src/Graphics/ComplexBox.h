@@ -14,6 +14,8 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     GraphCoordArray const& sharedPoints() const { return points; }
+    std::vector<GraphCoordArray const*> places() const override { return {&points}; }
+    void setPlaces(std::span<ExprRef const> places) override;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;

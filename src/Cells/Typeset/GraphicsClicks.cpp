@@ -16,6 +16,9 @@
 #include "Drawing/NGraphics.h"
 #include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
@@ -33,6 +36,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <functional>
@@ -42,7 +46,7 @@ namespace {
 
 struct PressUse
 {
-    bool selects = false, edits = false;
+    bool selects = false, edits = false, sizes = false;
 };
 
 // What it moves is found out with the first movement.
@@ -94,6 +98,17 @@ public:
     }
     bool selects() const override { return use.selects; }
     bool edits() const override { return use.edits; }
+    std::u16string status() const override
+    {
+        BoxDataBox* const root = cell && use.sizes ? CellScope(*cell).shown().boxTree() : nullptr;
+        Box const* const graphic = root ? place.findIn(*root) : nullptr;
+        if (!graphic)
+            return {};
+        const MessageArgument size[] = {FixCoordToPoints(graphic->width),
+                                        FixCoordToPoints(graphic->ascent + graphic->descent)};
+        return std::u16string(
+            NString(FormatMessageText(GetTextResourceString(TextResource::sizeReadOut), size)).view());
+    }
 
 private:
     LiveRef<cellRecord> const cell;
@@ -317,11 +332,14 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             return locator ? PressLocator(*locator, locator->region()) : nullptr;
         });
     case PointedPart::GraphicHandle:
-        return drag([place = BoxPlace(*pointed.box), handle = pointed.handle,
-                     change = sizeChangeFor(modifiers)](Box& boxes) {
-            Box* const graphic = place.findIn(boxes);
-            return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change) : nullptr;
-        });
+        return drag(
+            [place = BoxPlace(*pointed.box), handle = pointed.handle,
+             change = sizeChangeFor(modifiers)](Box& boxes) {
+                Box* const graphic = place.findIn(boxes);
+                return graphic ? PressHandle(static_cast<GraphEditRootBox&>(*graphic), handle, change)
+                               : nullptr;
+            },
+            {.sizes = true});
     case PointedPart::GraphicFrame:
         return drag([place = BoxPlace(*pointed.box)](Box& boxes) {
             Box* const graphic = place.findIn(boxes);

@@ -21,6 +21,7 @@ int PartCountOf(GraphCoordinate const& point)
 void GraphCoordArray::setWritten(ExprRef expression)
 {
     source = std::move(expression);
+    isByNumbers = false;
     isDynamic = !source->isPackedArray() && source->containsDynamic();
     isCurrent = !isDynamic && readAll(source);
     if (!isCurrent)
@@ -158,7 +159,7 @@ bool GraphCoordArray::readNumbers(GraphCoordArray const& shared, PointNumbers al
     numbers = std::move(read.numbers);
     others = std::move(read.others);
     resolved = source;
-    isCurrent = true;
+    isCurrent = isByNumbers = true;
     return true;
 }
 

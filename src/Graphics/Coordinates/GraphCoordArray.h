@@ -43,6 +43,8 @@ public:
     void setWritten(ExprRef expression);
     // In the layout of the box that has them. False when the points are the same as before.
     bool update(Box& owner, FormatInfo const& info, PointNumbers numbers = PointNumbers::None);
+    // Its points are those of a complex, by their numbers.
+    bool isShared() const { return isByNumbers; }
     // One for each part of a coordinate, and one behind each point.
     int characterCount() const;
 
@@ -75,7 +77,7 @@ private:
     bool readPoint(ExprObject const* point);
 
     int dimension;
-    bool isCurrent = false, isDynamic = false;
+    bool isCurrent = false, isDynamic = false, isByNumbers = false;
     ExprRef source, resolved;
     std::vector<int> ends; // of the lists, in points
     // All points: in `resolved`, when that is an array of reals, else in one of these.

@@ -94,6 +94,41 @@ private:
     FloatPoint firstPoints[2];
 };
 
+void gatherNumbers(ExprObject const& written, std::vector<int>& numbers)
+{
+    if (written.isMachineInteger())
+        numbers.push_back(written.integerValue());
+    for (int i = 1; (written.isList() || written.isPackedArray()) && i <= written.length(); ++i)
+        gatherNumbers(*ExprRef(written.part(i)), numbers);
+}
+
+// Elements that share the points of a complex move those. What several of them have chosen moves once.
+std::vector<SelectedElement> withSharedPoints(std::vector<SelectedElement> const& selected)
+{
+    std::vector<SelectedElement> elements;
+    for (SelectedElement const& each : selected) {
+        const std::vector<GraphCoordArray const*> places = each.element->places();
+        Box* const around = each.element->parent->findAncestorOfType(BoxTypeNumber::GraphicsComplexBox);
+        if (!around || places.empty() || !places.front()->isShared()) {
+            elements.push_back(each);
+            continue;
+        }
+        auto* const complex = static_cast<GraphEditBox*>(around);
+        auto known = std::ranges::find(elements, complex, &SelectedElement::element);
+        if (known == elements.end()) {
+            const int count = complex->places().front()->pointCount(0);
+            known = elements.insert(known, {complex, 0, std::vector<bool>(std::size_t(count))});
+        }
+        std::vector<int> numbers;
+        for (GraphCoordArray const* const place : places)
+            gatherNumbers(*place->written(), numbers);
+        for (std::size_t i = 0; i < numbers.size(); ++i)
+            if (each.chosen.empty() || (i < each.chosen.size() && each.chosen[i]))
+                known->chosen[std::size_t(numbers[i] - 1)] = true;
+    }
+    return elements;
+}
+
 class ElementsPress : public GraphicsPress
 {
 public:
@@ -102,7 +137,7 @@ public:
     {
         std::shared_ptr<DrawingWorld const> world;
         Box const* around = nullptr; // neighbours share it
-        for (SelectedElement const& each : selected) {
+        for (SelectedElement const& each : withSharedPoints(selected)) {
             if (std::exchange(around, each.element->parent) != each.element->parent) {
                 auto own = std::make_shared<DrawingWorld>();
                 BoxComputeRootOffset(each.element, *own);

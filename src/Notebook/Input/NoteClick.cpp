@@ -267,12 +267,15 @@ public:
             std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
         if (isAway && !std::exchange(hasMoved, true))
             isRefused = EditsContent(*press) && NoteSelectionIsProtected(notebook, SelectionChange::Edit);
-        if (hasMoved && !isRefused && cell)
-            press->dragTo(now);
+        if (!hasMoved || isRefused || !cell)
+            return;
+        press->dragTo(now);
+        view.showStatus(StatusOfPress(*press));
     }
     void release(CellsView& view, NPoint point) override
     {
         dragTo(view, point);
+        view.showStatus({});
         if (!cell || isRefused)
             return;
         if (hasMoved || TakesClicks(*press))
