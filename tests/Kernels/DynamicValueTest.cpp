@@ -2,6 +2,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Foundation/Geometry.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -63,8 +64,8 @@ TEST(DynamicValues, FollowInOptionsOfCells)
     }
     for (const int size : {24, 36}) {
         test::makeEvaluated(R"(Cell[BoxData["letterSize=)" + std::to_string(size) + R"("], "Input"])");
-        EXPECT_TRUE(isSoInTheEnd(cell, [&] { return GetNoteFontSize(cell.style()->font) == size; }))
-            << GetNoteFontSize(cell.style()->font);
+        EXPECT_TRUE(isSoInTheEnd(
+            cell, [&] { return GetNoteFontSize(cell.style()->font) == size * FixCoordsPerPoint; }));
     }
 }
 

@@ -115,7 +115,7 @@ TEST(ModuleValues, ComeAlongIntoACopyInWhichNothingActs)
 TEST(ModuleValues, SetWhileACellIsLaidOutAreNoEdits)
 {
     const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
-        DynamicModuleBox[{x$$ = 1}, DynamicBox[FEPrivate`Set[x$$, "3"]]]], "Output",
+        DynamicModuleBox[{x$$ = 1}, DynamicBox[x$$ = "3"]]], "Output",
         VariableChangesAreEdits->True]}])");
     EXPECT_TRUE(showsInTheEnd(*notebook, u"3"));
     EXPECT_FALSE(notebook->isModified());

@@ -130,7 +130,7 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     set(BoxMark::IsHinted, info->handed.code.concernsStyles());
 
     sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
-    if (resolved == cstyle)
+    if (resolved == cstyle && !info->forceAll)
         return;
     cstyle = resolved;
     measure();
