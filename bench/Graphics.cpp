@@ -39,14 +39,14 @@ std::vector<double> wave(int count)
     return points;
 }
 
-ExprRef graphicOf(std::vector<double> const& points)
+ExprRef graphicOf(char const* primitive, std::vector<double> const& points)
 {
     const int dimensions[] = {int(points.size() / 2), 2};
     const auto rule = [](char const* name, ExprRef value) {
         return MakeRuleExpr(MakeSymbolExpr(name), std::move(value));
     };
     return MakeFunctionExpr(
-        "GraphicsBox", MakeListExpr(MakeFunctionExpr("LineBox", MakePackedArrayExpr(dimensions, points))),
+        "GraphicsBox", MakeListExpr(MakeFunctionExpr(primitive, MakePackedArrayExpr(dimensions, points))),
         rule("Axes", Symbol::True), rule("AspectRatio", MakeRealExpr(Height / Width)),
         rule("ImageSize", MakeIntegerExpr(int(Width))));
 }
@@ -82,10 +82,11 @@ QList<QPointF> pixelsOf(std::vector<double> const& points)
     return pixels;
 }
 
-void compare(char const* what, int count, double bound)
+void compare(char const* what, char const* primitive, int count, double bound)
 {
     const std::vector<double> points = wave(count);
-    const ExprRef graphic = graphicOf(points);
+    const ExprRef graphic = graphicOf(primitive, points);
+    const bool isLine = primitive == std::string_view("LineBox");
     Picture picture;
     QImage other(400, 300, QImage::Format_ARGB32_Premultiplied);
     other.fill(Qt::white);
@@ -94,7 +95,22 @@ void compare(char const* what, int count, double bound)
     painter.setPen(QPen(Qt::black, 0.5));
     const QList<QPointF> pixels = pixelsOf(points);
     bench::compare(
-        what, bound, [&] { picture.draw(graphic); }, [&] { painter.drawPolyline(pixels); });
+        what, bound, [&] { picture.draw(graphic); },
+        [&] { isLine ? painter.drawPolyline(pixels) : painter.drawPoints(pixels); });
+}
+
+void measureRaster(int size)
+{
+    std::mt19937 random(1);
+    std::vector<double> numbers(std::size_t(size) * std::size_t(size));
+    for (double& number : numbers)
+        number = double(random()) / double(random.max());
+    const int dimensions[] = {size, size};
+    const ExprRef graphic = MakeFunctionExpr(
+        "GraphicsBox", MakeFunctionExpr("RasterBox", MakePackedArrayExpr(dimensions, numbers)));
+    Picture picture;
+    bench::limit("a raster of 4000 by 4000 numbers", bench::bestOf(5, [&] { picture.draw(graphic); }) * 1000,
+                 60, "ms");
 }
 
 // A drag in a graphic, with what a window does for each of its steps: the layout, then the picture.
@@ -147,7 +163,7 @@ void measureDrags()
     bench::limit("what lies under the pointer among them",
                  bench::bestOf(50, [&] { bench::keep(ElementAt(graphic, beside)); }) * 1000, 1, "ms");
 
-    Dragging line(graphicOf(wave(1'000'000)));
+    Dragging line(graphicOf("LineBox", wave(1'000'000)));
     auto* const wavy = static_cast<GraphEditBox*>(line.root().child(0)->child(0));
     std::vector<bool> chosen(1'000'000);
     chosen[500'000] = true;
@@ -163,7 +179,9 @@ int main(int count, char** arguments)
     QApplication application(count, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
-    compare("a plot of 200 points with axes / its line alone", 200, 30);
-    compare("a noisy line through 1,000,000 points / the painter", 1'000'000, 0.2);
+    compare("a plot of 200 points with axes / its line alone", "LineBox", 200, 30);
+    compare("a noisy line through 1,000,000 points / the painter", "LineBox", 1'000'000, 0.2);
+    compare("1,000,000 dots / the painter", "PointBox", 1'000'000, 2);
+    measureRaster(4000);
     measureDrags();
 }

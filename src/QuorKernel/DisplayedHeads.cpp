@@ -166,6 +166,24 @@ ExprRef makeRotation(ExprRef content, ExprObject const* rotation)
         MakeListExpr(MakeListExpr(MakeListExpr({cosine, -sine}), MakeListExpr({sine, cosine})), place));
 }
 
+// A box has one transformation; of several each makes its own picture. {{m, v}, …} and {m, …} are several,
+// {m, v} and m are one. The same holds for shifts, {v, …} and v.
+ExprRef makeTransformations(ExprRef const& content, ExprObject const* given, bool isShift)
+{
+    const auto isTransformation = [isShift](ExprObject const* part) {
+        return part->isList() && part->length() > 0 && (isShift || part->part(1)->isList());
+    };
+    const auto makeOne = [&content](ExprObject const* transformation) {
+        return MakeFunctionExpr("GeometricTransformationBox", content, ExprRef(transformation));
+    };
+    const std::vector<ExprRef> parts = ArgumentsOf(given);
+    if (!given->isList() || parts.empty() || !std::ranges::all_of(parts, isTransformation, &ExprRef::get))
+        return makeOne(given);
+    std::vector<ExprRef> pictures;
+    std::ranges::transform(parts, std::back_inserter(pictures), makeOne, &ExprRef::get);
+    return MakeListExpr(std::span(pictures));
+}
+
 // What stands around primitives; null for anything else.
 ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<Primitive const> table) const
 {
@@ -177,6 +195,9 @@ ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<
                                convertText(graphics->part(2)));
     if (makesBoxes && head == "Rotate" && graphics->length() >= 2 && !isInSpace)
         return makeRotation(content(), graphics);
+    if (makesBoxes && (head == "Translate" || head == "GeometricTransformation") && graphics->length() == 2 &&
+        !isInSpace)
+        return makeTransformations(content(), graphics->part(2), head == "Translate");
     // The front end asks for the boxes when it shows them.
     const ExprRef form = MakeSymbolExpr(isInSpace ? "Graphics3D" : "Graphics");
     if (makesBoxes && head == "Dynamic" && graphics->length() >= 1)

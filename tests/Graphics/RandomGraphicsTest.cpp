@@ -64,12 +64,24 @@ private:
     std::string points() { return list(6, &RandomGraphic::point); }
     std::string coordinates() { return below(4) == 0 ? list(3, &RandomGraphic::points) : points(); }
 
+    std::string numbers() { return list(3, &RandomGraphic::number); }
+
+    std::string inset()
+    {
+        static constexpr char const* contents[] = {"\"text\"", "FractionBox[\"x\", \"y\"]",
+                                                   "GraphicsBox[DiskBox[{0, 0}]]", "{}"};
+        std::string text = "InsetBox[" + oneOf(contents) + ", " + point();
+        for (int i = below(4); i > 0; --i)
+            text += ", " + (below(3) == 0 ? "Automatic" : point());
+        return text + "]";
+    }
+
     std::string directive()
     {
-        static constexpr char const* heads[] = {"RGBColor",          "GrayLevel", "Thickness",
-                                                "AbsoluteThickness", "PointSize", "Opacity",
-                                                "AbsolutePointSize", "Dashing",   "AbsoluteDashing",
-                                                "EdgeForm",          "FaceForm",  "Directive"};
+        static constexpr char const* heads[] = {
+            "RGBColor", "GrayLevel",         "Thickness", "AbsoluteThickness", "PointSize",
+            "Opacity",  "AbsolutePointSize", "Dashing",   "AbsoluteDashing",   "EdgeForm",
+            "FaceForm", "Directive",         "Arrowheads"};
         std::string text = oneOf(heads) + "[";
         for (int i = 1 + below(3); i > 0; --i)
             text += (below(5) == 0 ? directive() : number()) + (i > 1 ? ", " : "");
@@ -79,17 +91,27 @@ private:
     {
         static constexpr char const* primitives[] = {"LineBox", "PointBox", "PolygonBox", "ArrowBox"};
         static constexpr char const* shapes[] = {"CircleBox", "DiskBox", "RectangleBox"};
-        const int kind = below(depth > 0 ? 12 : 7);
+        const int kind = below(depth > 0 ? 15 : 9);
         if (kind < 5)
             return oneOf(primitives) + "[" + coordinates() + "]";
         if (kind < 6)
             return oneOf(shapes) + "[" + point() + ", " + point() + "]";
         if (kind < 7)
-            return "InsetBox[\"text\", " + point() + "]";
+            return inset();
         if (kind < 8)
-            return "GraphicsGroupBox[" + items(depth) + "]";
+            return "RasterBox[" + list(3, &RandomGraphic::numbers) + ", {" + point() + ", " + point() +
+                   "}, " + pair() + "]";
         if (kind < 9)
+            return "ArrowBox[" + coordinates() + ", " + number() + "]";
+        if (kind < 10)
+            return "GraphicsGroupBox[" + items(depth) + "]";
+        if (kind < 11)
             return "StyleBox[" + item(depth - 1) + ", " + directive() + "]";
+        if (kind < 12)
+            return "GraphicsComplexBox[" + points() + ", " + items(depth) + "]";
+        if (kind < 13)
+            return "GeometricTransformationBox[" + item(depth - 1) + ", {{" + pair() + ", " + pair() + "}, " +
+                   pair() + "}]";
         return items(depth);
     }
     std::string items(int depth)
@@ -105,11 +127,19 @@ private:
         static constexpr char const* names[] = {"ImageSize",        "AspectRatio", "PlotRange",
                                                 "PlotRangePadding", "PlotRegion",  "ImagePadding",
                                                 "AxesOrigin",       "ImageMargins"};
-        static constexpr char const* others[] = {
-            "Axes -> True",           "Frame -> True",          "PlotRange -> Automatic",
-            "ImageSize -> Full",      "AspectRatio -> Full",    "PlotRangeClipping -> True",
-            "GridLines -> Automatic", "PlotLabel -> \"label\"", "Background -> RGBColor[1, 1, 0]",
-            "ImagePadding -> All"};
+        static constexpr char const* others[] = {"Axes -> True",
+                                                 "Frame -> True",
+                                                 "PlotRange -> Automatic",
+                                                 "ImageSize -> Full",
+                                                 "AspectRatio -> Full",
+                                                 "PlotRangeClipping -> True",
+                                                 "GridLines -> Automatic",
+                                                 "PlotLabel -> \"label\"",
+                                                 "Background -> RGBColor[1, 1, 0]",
+                                                 "ImagePadding -> All",
+                                                 "Ticks -> {{0, 1}, None}",
+                                                 "FrameLabel -> {x, y}",
+                                                 "Epilog -> DiskBox[{0, 0}]"};
         switch (below(4)) {
         case 0:
             return oneOf(names) + " -> " + number();
