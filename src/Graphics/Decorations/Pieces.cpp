@@ -46,7 +46,7 @@ namespace {
 // An axis is a line until somebody asks for heads on it.
 BoxSlot withoutArrowheads(BoxSlot piece)
 {
-    static sCellStyle* const style =
+    sCellStyle* const style =
         SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()), CellStyleCommand::Arrowheads,
                          SharedExprs().emptyList, true);
     return MakeStyleBox(std::move(piece), style);
