@@ -41,7 +41,9 @@ ExprRef withoutOpenParts(ExprRef const& size, std::array<bool, 2>& isGiven)
         return MakeListExpr(size, MakeIntegerExpr(0));
     }
     if (!size->isListOf(2)) {
-        const bool isKind = !size->isAtom() && size->length() > 0 && size->part(1)->isListOf(2);
+        const bool isKind =
+            !size->isAtom() && size->length() > 0 &&
+            (size->part(1)->isListOf(2) || (size->length() == 1 && size->part(1)->isNumber()));
         return isKind ? ExprReplacePart(size, 1, withoutOpenParts(size->part(1), isGiven)) : size;
     }
     ExprRef known = size;
@@ -309,34 +311,38 @@ void InsetBox::findPlotRange(PlotRangeProbe& probe) const
         probe.addPoint(at->plain[0], at->plain[1]);
 }
 
-// A size in the plot grows with it.
+// A size in the plot grows with it; so does a graphic whose other side follows.
 void InsetBox::findImageRange(ImageRangeProbe& probe) const
 {
     const std::optional<GraphCoordinate> at = position.coordinate();
     FloatPoint plain, offset;
     if (!at || position.hasNames() || !probe.findPlace(*at, plain, offset))
         return;
+    const FloatPoint part = anchor(), whole = contentSize();
     const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
-    FloatRect points = reach(), units;
-    if (wanted && shownSize[0].has_value() + shownSize[1].has_value() > 0) {
-        const FloatPoint part = anchor();
-        const auto take = [&](int axis, double at, double& low, double& high, double& lowUnits,
-                              double& highUnits) {
-            if (!isSizeGiven[std::size_t(axis)])
-                return;
-            const double user = std::abs(wanted->plain[axis]), own = std::abs(wanted->offset[axis]);
-            lowUnits = -at * user;
-            highUnits = (1 - at) * user;
-            low = this->position.coordinate()->offset[axis] - at * own;
-            high = this->position.coordinate()->offset[axis] + (1 - at) * own;
-        };
-        take(0, part.x, points.left, points.right, units.left, units.right);
-        take(1, part.y, points.bottom, points.top, units.bottom, units.top);
-    }
-    for (const auto& [x, userX] : {std::pair(points.left, units.left), std::pair(points.right, units.right)})
-        for (const auto& [y, userY] :
-             {std::pair(points.bottom, units.bottom), std::pair(points.top, units.top)})
-            probe.addPlace({plain.x + userX, plain.y + userY}, {x, y}, {});
+    const bool isGraphic = innerGraphic();
+    // The sides along an axis: in units of the plot, and in points.
+    struct Side
+    {
+        double units, points;
+    };
+    const auto sidesAlong = [&](int axis, double low, double high) {
+        const int other = isSizeGiven[std::size_t(axis)] ? axis : 1 - axis;
+        if (!wanted || !isSizeGiven[std::size_t(other)] || (other != axis && !isGraphic))
+            return std::array{Side{0, low}, Side{0, high}};
+        const double lengths[] = {whole.x, whole.y};
+        const double form = other != axis && lengths[other] > 0 ? lengths[axis] / lengths[other] : 1;
+        const double units = std::abs(wanted->plain[other]) * form,
+                     own = std::abs(wanted->offset[other]) * form;
+        const double near = axis == 0 ? part.x : part.y,
+                     start = (axis == 0 ? shift.x : shift.y) + at->offset[axis];
+        return std::array{Side{-near * units, start - near * own},
+                          Side{(1 - near) * units, start + (1 - near) * own}};
+    };
+    const FloatRect points = reach();
+    for (Side const& x : sidesAlong(0, points.left, points.right))
+        for (Side const& y : sidesAlong(1, points.bottom, points.top))
+            probe.addPlace({plain.x + x.units, plain.y + y.units}, {x.points, y.points}, {});
 }
 
 // A part that has a name is counted in the picture, and stays in it.
@@ -491,8 +497,11 @@ bool InsetBox::drawFunc(int x, int y, int position, DrawData& data)
             graphics.setOpacity(1);
         }
         InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
-        if (isCut)
+        if (isCut) {
+            data.world->pushBaseTransform();
             data.world->clipToRect(rect);
+            data.world->popFrameTransform();
+        }
         data.world->popFrame();
     }
     traverseChildren(x, y, position, data);

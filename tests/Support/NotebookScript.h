@@ -49,6 +49,7 @@ inline std::string cellsText(Notebook& notebook)
     std::string dump;
     PutFileOptions options;
     options.lineWidth = -1;
+    options.writesFileCache = false; // pictures of graphics
     for (cellRecord& cell : notebook.cells) {
         NoteSelection const& selection = notebook.selection;
         const bool isPlace = selection.theCell == &cell;

@@ -12,6 +12,7 @@
 #include "Graphics2D/InsetBox.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -35,13 +36,15 @@ ExprObject const* labelFor(ExprObject const* setting, int axis)
     return axis == 1 ? setting : none;
 }
 
-std::vector<Tick> ticksFrom(ExprObject const* setting, PlotInterval const& range)
+// Where the other axis crosses there is no room for a label.
+std::vector<Tick> automaticTicks(PlotInterval const& range, double const* crossing)
 {
-    if (setting == BuiltinSymbol(Symbol::None))
-        return {};
-    if (IsAutomaticSetting(setting))
-        return AutomaticTicks(range);
-    return ReadTicks(setting, range);
+    std::vector<Tick> ticks = AutomaticTicks(range);
+    const double near = 1e-9 * range.length();
+    for (Tick& tick : ticks)
+        if (crossing && std::abs(tick.place - *crossing) < near)
+            tick.label = nullptr;
+    return ticks;
 }
 
 // Behind the right end of the one axis, and above the other.
@@ -97,8 +100,14 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
         const TickedLine line(graphic, axis, places[1 - axis]);
         if (shown[axis]) {
             parts[std::size_t(AxisPart::Line)] = MakeFunctionExpr("ArrowBox", line.ends());
-            if (ticks) {
-                const std::vector<Tick> marks = ticksFrom(ticksFor(ticks.get(), axis), line.interval());
+            ExprObject const* const setting =
+                ticks ? ticksFor(ticks.get(), axis) : BuiltinSymbol(Symbol::None);
+            areAutomatic[axis] = IsAutomaticSetting(setting);
+            if (setting != BuiltinSymbol(Symbol::None)) {
+                const std::vector<Tick> marks =
+                    areAutomatic[axis]
+                        ? automaticTicks(line.interval(), shown[1 - axis] ? &places[axis] : nullptr)
+                        : ReadTicks(setting, line.interval());
                 parts[std::size_t(AxisPart::Marks)] = line.marks(marks);
                 parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks);
             }
@@ -150,10 +159,13 @@ void AxesBox::place(FormatInfo& info)
         if (Box* const marks = PartOfLine(*child(), axis, AxisPart::Marks))
             ForEachInGraphic(*marks,
                              [&](GraphEditBox& mark) { mark.setHidden(isHeadAt(mark.boundingRect())); });
-        if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels))
+        if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels)) {
             ForEachInset(*labels, [&](InsetBox& label) {
                 const NRect rect = label.boundingRect();
                 label.setHidden(isHeadAt(rect) || (other && overlaps(rect, other->boundingRect())));
             });
+            if (areAutomatic[axis])
+                ThinOut(*labels, axis);
+        }
     }
 }

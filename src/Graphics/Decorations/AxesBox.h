@@ -11,4 +11,7 @@ public:
     void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
     void placeLabels(PlotEdges& edges) override;
     void place(FormatInfo& info) override;
+
+private:
+    bool areAutomatic[2] = {}; // the ticks
 };

@@ -77,7 +77,7 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
             parts[std::size_t(AxisPart::Line)] = MakeFunctionExpr("LineBox", line.ends());
             // The two sides at the end repeat no labels unasked.
             ExprObject const* const setting = ticksFor(allTicks.get(), side);
-            const bool isAutomatic = IsAutomaticSetting(setting);
+            const bool isAutomatic = areAutomatic[side] = IsAutomaticSetting(setting);
             const bool isAll = setting->isSymbol() && std::string_view(setting->text()) == "All";
             std::vector<Tick> ticks;
             if (isAutomatic)
@@ -121,5 +121,16 @@ void FrameOptionBox::placeLabels(PlotEdges& edges)
                 label.moveBy({ways[side].x * edge, ways[side].y * edge});
                 edge = reachBeyond(label, side);
             });
+        }
+}
+
+void FrameOptionBox::place(FormatInfo& info)
+{
+    GraphEditOptionBox::place(info);
+    for (int side = 0; side < PlotSideCount; ++side)
+        if (Box* const labels = PartOfLine(*child(), side, AxisPart::TickLabels);
+            labels && areAutomatic[side]) {
+            ForEachInset(*labels, [](InsetBox& label) { label.setHidden(false); });
+            ThinOut(*labels, side % 2);
         }
 }

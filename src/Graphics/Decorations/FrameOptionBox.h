@@ -11,4 +11,8 @@ public:
     void makeContent(GraphEditRootBox const& root, FormatInfo& info) override;
     void measureTicks(PlotEdges& edges) override;
     void placeLabels(PlotEdges& edges) override;
+    void place(FormatInfo& info) override;
+
+private:
+    bool areAutomatic[PlotSideCount] = {}; // the ticks
 };

@@ -46,9 +46,8 @@ namespace {
 // An axis is a line until somebody asks for heads on it.
 BoxSlot withoutArrowheads(BoxSlot piece)
 {
-    sCellStyle* const style =
-        SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()), CellStyleCommand::Arrowheads,
-                         SharedExprs().emptyList, true);
+    sCellStyle* const style = SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()),
+                                               CellStyleCommand::Arrowheads, SharedExprs().emptyList, true);
     return MakeStyleBox(std::move(piece), style);
 }
 
@@ -101,4 +100,30 @@ void AlignBaselines(Box& labels)
     double highest = 0;
     ForEachInset(labels, [&](InsetBox& label) { highest = std::max(highest, label.contentAscent()); });
     ForEachInset(labels, [&](InsetBox& label) { label.moveBy({0, label.contentAscent() - highest}); });
+}
+
+void ThinOut(Box& labels, int axis)
+{
+    constexpr FixCoord between = 3 * FixCoordsPerPoint;
+    std::vector<InsetBox*> shown;
+    ForEachInset(labels, [&](InsetBox& label) {
+        if (!label.isHidden())
+            shown.push_back(&label);
+    });
+    const auto areApart = [axis](InsetBox const& one, InsetBox const& next) {
+        const NRect a = one.boundingRect(), b = next.boundingRect();
+        return axis == 0 ? a.right + between <= b.left || b.right + between <= a.left
+                         : a.bottom <= b.top || b.bottom <= a.top;
+    };
+    const auto fitsWith = [&](std::size_t step) {
+        for (std::size_t i = step; i < shown.size(); i += step)
+            if (!areApart(*shown[i - step], *shown[i]))
+                return false;
+        return true;
+    };
+    std::size_t step = 1;
+    while (!fitsWith(step))
+        ++step;
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        shown[i]->setHidden(i % step != 0);
 }

@@ -26,8 +26,9 @@ void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info
 
 void PlotLabelBox::placeLabels(PlotEdges& edges)
 {
+    constexpr double above = 4; // in points
     ForEachInset(*child(), [&](InsetBox& label) {
-        label.moveBy({0, edges[Top]});
+        label.moveBy({0, edges[Top] + above});
         edges[Top] = label.reach().top;
     });
 }
