@@ -1,7 +1,7 @@
 #include "Dialogs/SpellChecker.h"
 
+#include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/SearchDialog.h"
-#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -11,7 +11,6 @@
 #include "Notebook/SpellingSettings.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Platform/Commands.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -32,7 +31,6 @@ protected:
     {
         if (isNew)
             fillScopes();
-        item(Item::Options).setVisible(HasCommandHandler(NMenuCommand::OptionInspector));
         setFocus(&item(Item::ReplaceWith));
         findNext();
         return true;
@@ -157,14 +155,9 @@ private:
 
     void openOptions()
     {
-        constexpr char const* scopes[] = {"Global", "Session", "Notebook", "Selection"};
-        const std::size_t chosen = std::size_t(std::max(item(Item::Scope).value() - 1, 0));
-        sCellStyle* style = GetGlobalCellStyle();
-        style = SetCellStyleString(style, CellStyleCommand::OptionInspectorSettingsViewAs, "Browser");
-        style = SetCellStyleString(style, CellStyleCommand::OptionInspectorSettingsScope, scopes[chosen]);
-        ApplyGlobalOptionChanges(style);
-        DoMenuCommand(nullptr, {.command = NMenuCommand::OptionInspector,
-                                .argument = MakeStringExpr("SpellingOptions")});
+        const OptionScope chosen = scope();
+        OpenOptionInspector(chosen == OptionScope::SelectionCell ? OptionScope::Selection : chosen,
+                            u"SpellingOptions");
     }
 
     FoundMisspelling found;

@@ -101,6 +101,8 @@ void GoBackHistory::advance(std::string const& link)
 
 void GoBackHistory::addPage(std::string const& link)
 {
+    if (!link.empty() && link == pages[std::size_t(current)].link)
+        return;
     const bool isFirst = isFresh() && pages.front().file.empty(); // in a window that showed nothing yet
     pages.resize(std::size_t(isFirst ? current : ++current));
     pages.push_back(describe(link));

@@ -1,4 +1,5 @@
 // What the program answers to kernels, all rooms together.
+#include "Dialogs/DialogCommands.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/Packets/ServedPackets.h"
 #include "Menus/MenuBar.h"
@@ -13,6 +14,7 @@ TEST(Packets, AreServedOrHaveAnAnswer)
     test::loadDocuments();
     InitEvaluation();
     InitMenus();
+    InitDialogCommands();
     for (int number = 1; number < PacketCommandCount; ++number) {
         const auto packet = PacketCommand(number);
         const bool holdsOthers =

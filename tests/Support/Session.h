@@ -54,6 +54,7 @@ public:
     void start()
     {
         GetStartupDirectories().executable = programPath("QuorKernel"); // kernels stand beside the program
+        installDocumentation();
         timer = GetMainLoop()->makeTimer([this] { playNext(); });
         timer->start(Moment, false);
     }
@@ -62,6 +63,17 @@ private:
     // In which windows open and answer, and until which something must have shown.
     static constexpr double Moment = 0.02;
     static constexpr int MostMoments = 1500;
+
+    // A small add-on of the user's own.
+    static void installDocumentation()
+    {
+        const std::filesystem::path folder = std::filesystem::path(GetStartupDirectories().userBase) /
+                                             "Applications/Knots/Documentation/English";
+        std::filesystem::create_directories(folder);
+        std::filesystem::copy(sourcePath("tests/Dialogs/Documentation"), folder,
+                              std::filesystem::copy_options::recursive |
+                                  std::filesystem::copy_options::overwrite_existing);
+    }
 
     void readLine(std::string const& line)
     {

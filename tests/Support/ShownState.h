@@ -30,7 +30,7 @@ inline QString labelOf(QWidget const& control)
     for (auto* const label : control.window()->findChildren<QLabel*>())
         if (label->buddy() == &control)
             return plainTitle(label->text());
-    return control.accessibleName();
+    return plainTitle(control.accessibleName());
 }
 
 // The first rows that show, each with its marks and texts.

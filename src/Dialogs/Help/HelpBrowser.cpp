@@ -157,24 +157,30 @@ void HelpBrowser::bringForward()
         window->setFocus(tools.field());
 }
 
-bool HelpBrowser::lookUp(std::string_view category, std::string_view text, bool opens)
+int HelpBrowser::findEntry(std::string_view category, std::string_view text) const
 {
     const int named = category.empty() ? HelpIndex::None : index->findTopCategory(category);
     const int chosen = named == HelpIndex::None ? index->topCategoryOf(columns().chosen()) : named;
-    int found = chosen == HelpIndex::None ? HelpIndex::None : index->find(text, chosen);
-    if (found == HelpIndex::None && (index->looksEverywhere || chosen == HelpIndex::None))
-        found = index->find(text);
-    if (found == HelpIndex::None)
-        return false;
-    columns().choose(found);
-    return !opens || showEntry(found);
+    const int found = chosen == HelpIndex::None ? HelpIndex::None : index->find(text, chosen);
+    const bool looksEverywhere = index->looksEverywhere || chosen == HelpIndex::None;
+    return found == HelpIndex::None && looksEverywhere ? index->find(text) : found;
 }
 
-bool HelpBrowser::lookUpAnywhere(std::string_view category, std::string_view text)
+void HelpBrowser::chooseWhileTyping(std::string_view text)
 {
-    if (text.empty() || lookUp(category, text, true) ||
-        (text.ends_with('`') && lookUp("AddOns", text, true)) || lookUp("MasterIndex", text, true))
-        return !text.empty();
+    if (const int found = findEntry({}, text); found != HelpIndex::None)
+        columns().choose(found);
+}
+
+bool HelpBrowser::lookUp(std::string_view category, std::string_view text)
+{
+    int found = findEntry(category, text);
+    if (found == HelpIndex::None && text.ends_with('`'))
+        found = findEntry("AddOns", text);
+    if (found == HelpIndex::None)
+        found = findEntry("MasterIndex", text);
+    if (found != HelpIndex::None)
+        return showEntry(found);
     ReportError(TextResource::tokenNotFoundInHelpBrowser);
     return false;
 }
@@ -231,7 +237,7 @@ bool OpenHelpBrowser(std::string_view text, bool alwaysNew)
     if (!browser)
         return false;
     browser->bringForward();
-    return text.empty() || browser->lookUpAnywhere({}, text);
+    return text.empty() || browser->lookUp({}, text);
 }
 
 static bool openBrowser(CommandCall& call)

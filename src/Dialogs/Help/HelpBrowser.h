@@ -26,11 +26,11 @@ public:
     HelpIndex const& helpIndex() const { return *index; }
     void bringForward();
 
-    // Chooses what is found for the text, and shows its page when that is to be opened. A top category, by
-    // its name, is searched first.
-    bool lookUp(std::string_view category, std::string_view text, bool opens);
-    // The same in the AddOns and among the index terms too. Says so when there is nothing.
-    bool lookUpAnywhere(std::string_view category, std::string_view text);
+    // Shows the page of what is found for the text. A top category, by its name, is searched first. False,
+    // after a message, when there is none.
+    bool lookUp(std::string_view category, std::string_view text);
+    // Shows where it stands, and leaves the page.
+    void chooseWhileTyping(std::string_view text);
     bool showEntry(int entry);
     void showEntryBeside(bool isForward);
 
@@ -45,6 +45,7 @@ public:
     ~HelpBrowser() override;
 
 private:
+    int findEntry(std::string_view category, std::string_view text) const;
     bool showPage(int entry);
 
     std::shared_ptr<HelpIndex const> const index;

@@ -48,8 +48,8 @@ void lookUp(PacketCall& call)
             add(argument->part(i));
     }
     HelpBrowser& browser = openBrowser(named.notebook.get());
-    const bool isFound = texts.size() == 1 ? browser.lookUpAnywhere({}, texts.front())
-                                           : texts.empty() || browser.lookUpAnywhere(texts[0], texts[1]);
+    const bool isFound = texts.size() == 1 ? browser.lookUp({}, texts.front())
+                                           : texts.empty() || browser.lookUp(texts[0], texts[1]);
     if (call.packet == PacketCommand::HelpBrowserLookupReturnResult)
         call.reply(TruthExpr(isFound));
 }

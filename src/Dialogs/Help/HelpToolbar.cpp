@@ -86,8 +86,8 @@ MacNoteToolbar::Choice HelpToolbar::takeChoice(MacView const& control, bool isRe
     if (&control == field()) {
         const std::string text = field()->text().toUTF8();
         if (!isReturn)
-            held->lookUp({}, text, false);
-        return isReturn && held->lookUpAnywhere({}, text) ? Choice::Taken : Choice::IsTyping;
+            held->chooseWhileTyping(text);
+        return isReturn && held->lookUp({}, text) ? Choice::Taken : Choice::IsTyping;
     }
     const bool isNext = &control == viewOfItem(Next);
     if (!isNext && &control != viewOfItem(Previous))

@@ -1,5 +1,6 @@
 #include "Dialogs/Options/OptionChoices.h"
 
+#include "Dialogs/ListEditor.h"
 #include "Dialogs/Options/OptionTexts.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -202,7 +203,7 @@ OptionWidget WidgetOfOption(NMenuCommand option)
     const KeywordList words = CommandKeywordList(option);
     if (CommandRHSType(option) == Type::Boolean || words == KeywordList::Toggle)
         return OptionWidget::CheckBox;
-    if (CommandRHSType(option) == Type::Color || isFileChosen(option))
+    if (CommandRHSType(option) == Type::Color || isFileChosen(option) || HasListEditor(option))
         return OptionWidget::Editor;
     const bool hasWords = words != KeywordList::None && !CommandTableStringList(words).empty();
     return hasWords || changingChoicesOf(option) ? OptionWidget::Menu : OptionWidget::None;
@@ -226,5 +227,7 @@ std::vector<OptionChoice> GetOptionChoices(NMenuCommand option, ExprObject const
 
 ExprRef EditOptionValue(NMenuCommand option, ExprObject const* present, MacWindow* window)
 {
+    if (HasListEditor(option))
+        return EditOptionList(option, present);
     return CommandRHSType(option) == Type::Color ? chooseColor(present, window) : chooseFile(option, window);
 }

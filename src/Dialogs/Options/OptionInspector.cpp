@@ -2,6 +2,7 @@
 
 #include "Dialogs/Options/OptionRows.h"
 #include "Dialogs/Options/OptionTexts.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -37,20 +38,17 @@ NString resourceText(TextResource text)
     return NString(GetTextResourceString(text));
 }
 
-// Both settings are words, and their codes those of the enumerations.
+// Both settings are words whose codes are those of the enumerations.
 int readSetting(CellStyleCommand option)
 {
-    char const* const word = GetCellStyleString(GetGlobalCellStyle(), option);
-    int code = 0;
-    CommandValueFromKeyword(PlaceOfStyleOption(option).command, word ? word : "", code);
-    return code;
+    return GetCellStyleInt(GetGlobalCellStyle(), option);
 }
 
 void keepSetting(CellStyleCommand option, int code)
 {
-    if (readSetting(option) != code)
-        ApplyGlobalOptionChanges(SetCellStyleString(
-            GetGlobalCellStyle(), option, CommandKeywordFromValue(PlaceOfStyleOption(option).command, code)));
+    char const* const word = CommandKeywordFromValue(PlaceOfStyleOption(option).command, code);
+    if (readSetting(option) != code && word)
+        ApplyGlobalOptionChanges(SetCellStyleValue(GetGlobalCellStyle(), option, MakeStringExpr(word).get()));
 }
 
 constexpr auto ScopeSetting = CellStyleCommand::OptionInspectorSettingsScope;
@@ -87,6 +85,8 @@ protected:
         target.chosen = nullptr;
         if (wantedScope)
             keepSetting(ScopeSetting, int(*wantedScope));
+        if (!wantedSearch.empty())
+            keepSetting(ViewSetting, int(View::Browser));
         if (isNew || !wantedSearch.empty())
             item(Item::Search).setText(wantedSearch);
         setFocus(&item(Item::Search));

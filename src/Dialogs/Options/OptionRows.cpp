@@ -11,6 +11,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandTable.h"
+#include "Options/TypedColor.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Menus/MacMenu.h"
 
@@ -85,6 +86,8 @@ public:
     void use()
     {
         const FERef<OptionRowRegistry> held(&registry);
+        if (!isEnabled())
+            return;
         switch (widget) {
         case OptionWidget::CheckBox:
             return registry.set(option, MakeSymbolExpr(isWord(value.get(), "True") ? "False" : "True").get());
@@ -123,7 +126,7 @@ private:
     }
     void columnClicked(ColumnTag) override
     {
-        if (isEnabled() && widget != OptionWidget::None)
+        if (widget != OptionWidget::None)
             use();
     }
 
@@ -145,7 +148,29 @@ private:
             describe(button);
             button.kind = widget == OptionWidget::Menu ? ButtonKind::ActionMenu : ButtonKind::DialogBox;
             graphics.drawControl(button);
+            if (widget == OptionWidget::Editor)
+                drawFace(graphics, button.bounds);
         }
+    }
+
+    // The colour that the option has, else three points: a dialog comes.
+    void drawFace(NGraphics& graphics, NRect const& button) const
+    {
+        constexpr FixCoord inset = 5 * FixCoordsPerPoint, dot = 2 * FixCoordsPerPoint;
+        TypedColor color;
+        if (value && ReadTypedColorFromFullForm(value.get(), color, SurfaceForms::Refused) &&
+            color.isColor()) {
+            graphics.setColor(color);
+            return graphics.paintRect(
+                {button.left + inset, button.top + inset, button.right - inset, button.bottom - inset});
+        }
+        ReadTypedColorFromFullForm(MakeStringExpr(isEnabled() ? "DialogText" : "DialogTextDisabled").get(),
+                                   color, SurfaceForms::Refused);
+        graphics.setColor(color);
+        const NPoint middle = {(button.left + button.right - dot) / 2,
+                               (button.top + button.bottom - dot) / 2};
+        for (const FixCoord place : {middle.x - 2 * dot, middle.x, middle.x + 2 * dot})
+            graphics.paintRect({place, middle.y, place + dot, middle.y + dot});
     }
 
     void chooseFromMenu()

@@ -230,10 +230,10 @@ bool SaveNotebookAs(LiveRef<Notebook> notebook)
 
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 {
+    if (notebook && IsHelpBrowser(*notebook))
+        return notebook->history().showAgain();
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
-    if (IsHelpBrowser(*notebook))
-        return notebook->history().showAgain();
     if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
         return false;
     NoteSelectStart(*notebook);

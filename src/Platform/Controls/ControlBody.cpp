@@ -222,10 +222,18 @@ private:
     QListWidget* const list_;
 };
 
+// Whatever comes there has room to show, and the window may still be made smaller.
+class PlaceWidget final : public QWidget
+{
+public:
+    QSize sizeHint() const override { return {600, 340}; }
+    QSize minimumSizeHint() const override { return {120, 80}; }
+};
+
 class PlaceBody final : public ControlBody
 {
 public:
-    PlaceBody() : place_(new QWidget) {}
+    PlaceBody() : place_(new PlaceWidget) {}
 
     QWidget* widget() const override { return place_; }
 

@@ -174,8 +174,8 @@ Qt::ItemFlags NListModel::flags(QModelIndex const& index) const
     Qt::ItemFlags flags = Qt::ItemIsDragEnabled;
     flags.setFlag(Qt::ItemIsEnabled, row.isEnabled());
     flags.setFlag(Qt::ItemIsSelectable, row.isSelectable());
-    flags.setFlag(Qt::ItemIsEditable, column.isEditable && row.isEditable(column.tag));
-    flags.setFlag(Qt::ItemIsUserCheckable, column.isCheckBox);
+    flags.setFlag(Qt::ItemIsEditable, column.isEditable && row.isEnabled() && row.isEditable(column.tag));
+    flags.setFlag(Qt::ItemIsUserCheckable, column.isCheckBox && row.isEnabled());
     return flags;
 }
 
