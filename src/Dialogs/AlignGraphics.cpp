@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/PictureContent.h"
@@ -87,29 +88,41 @@ void move(GraphEditRootBox& graphic, GraphicPlace const& place)
     ChangeGraphicOptions(graphic, options);
 }
 
-void move(CellListEdit& edit, cellRecord& cell, GraphicPlace const& place)
+cellRecord& move(CellListEdit& edit, cellRecord& cell, GraphicPlace const& place)
 {
     if (IsGraphicsType(cell.type)) {
         sCellStyle* style = SetCellStyleFloatRect(cell.ownStyle(), ImageRegion, place.region);
         style = SetCellStyleRect(style, ImageMargins, place.margins);
         edit.setStyle(cell, cell.styleName, SetCellStylePoint(style, ImageSize, place.size));
-        return;
+        return cell;
     }
     CellHandle moved = DuplicateCell(cell, cell.notebook());
     {
         const CellScope scope(*moved);
         ForEachGraphic(*scope.shown().boxTree(), [&](GraphEditRootBox& graphic) { move(graphic, place); });
     }
-    edit.replace(cell, std::move(moved));
+    CellChanged(*moved);
+    return edit.replace(cell, std::move(moved));
+}
+
+struct Graphic
+{
+    cellRecord* cell;
+    GraphicPlace place;
+};
+
+// The cell that shows it from now on.
+cellRecord& align(CellListEdit& edit, Graphic const& graphic, GraphicPlace const& model,
+                  AlignedEdges const& edges)
+{
+    cellRecord& cell = *graphic.cell;
+    const GraphicPlace aligned =
+        AlignGraphic(model, graphic.place, edges, GetCellStyleBool(cell.style(), AspectRatioFixed));
+    return aligned == graphic.place ? cell : move(edit, cell, aligned);
 }
 
 bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
 {
-    struct Graphic
-    {
-        cellRecord* cell;
-        GraphicPlace place;
-    };
     std::vector<Graphic> graphics;
     for (cellRecord* const cell : SelectedCells(notebook))
         if (const std::optional<GraphicPlace> place = placeOf(*cell))
@@ -120,14 +133,13 @@ bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
     }
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    CellListEdit edit(notebook);
-    for (std::size_t i = 1; i < graphics.size(); ++i) {
-        auto const& [cell, place] = graphics[i];
-        const GraphicPlace aligned = AlignGraphic(graphics.front().place, place, edges,
-                                                  GetCellStyleBool(cell->style(), AspectRatioFixed));
-        if (aligned != place)
-            move(edit, *cell, aligned);
+    std::vector<LiveRef<cellRecord>> aligned = {*graphics.front().cell};
+    {
+        CellListEdit edit(notebook);
+        for (std::size_t i = 1; i < graphics.size(); ++i)
+            aligned.emplace_back(align(edit, graphics[i], graphics.front().place, edges));
     }
+    NoteSelectCells(notebook, aligned);
     return true;
 }
 

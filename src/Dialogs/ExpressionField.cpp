@@ -29,7 +29,8 @@ ExprRef ReadExpression(NoteDialog& dialog, int field, TextResource complaint)
     const SYLinkHandle unused(link);
     const std::size_t start = std::clamp<std::size_t>(std::max(error.first, 0L), 0, text.size());
     ReportError(complaint, error.line, text.substr(start, mostQuoted));
-    dialog.editItem(field);
-    dialog.item(field).selectText(int(start), int(std::max(error.last + 1, error.first)));
+    const int caret = int(std::max(error.last + 1, error.first));
+    dialog.setFocus(&dialog.item(field));
+    dialog.item(field).selectText(caret, caret);
     return nullptr;
 }

@@ -8,5 +8,6 @@ enum class TextResource : int;
 
 // On one line; nothing for null.
 void ShowExpression(NoteDialog& dialog, int field, ExprObject const* expression);
-// What the user has written. Null, after that message and with the error selected, when it is no expression.
+// What the user has written. Null, after that message and with the caret at the error, when it is no
+// expression.
 ExprRef ReadExpression(NoteDialog& dialog, int field, TextResource complaint);

@@ -2,6 +2,7 @@
 
 #include "Dialogs/ExpressionField.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookDialog.h"
@@ -83,7 +84,9 @@ private:
         item(SetButtons[current]).setValue(1);
         item(Item::Line).setValue(sets[current].hasLine);
         for (int part = 0; part < PartCount; ++part) {
-            ShowExpression(*this, PartFields[part], sets[current].parts[part].get());
+            ExprObject const* const content = sets[current].parts[part].get();
+            ShowExpression(*this, PartFields[part],
+                           content == BuiltinSymbol(Symbol::None) ? nullptr : content);
             shown[part] = item(PartFields[part]).text();
         }
     }
@@ -135,12 +138,17 @@ private:
         style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));
         style = SetCellStyleBool(style, PrintingOptionsFacingPages, isOn(Item::FacingPages));
         style = SetCellStyleUChar(style, PrintingOptionsFirstPageFace, isOn(Item::FirstPageRight));
-        style = SetCellStylePair(style, PageHeaderLines, sets[0].hasLine, sets[1].hasLine);
-        style = SetCellStylePair(style, PageFooterLines, sets[2].hasLine, sets[3].hasLine);
+        style = SetCellStyleValue(style, PageHeaderLines, linesFrom(0).get());
+        style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
         style = SetCellStylePageHeaderValue(style, PageFooters, partsFrom(2));
         CellListEdit(changed).setNotebookStyle(withoutInherited(style, changed));
         return true;
+    }
+    ExprRef linesFrom(int set) const
+    {
+        const auto truth = [](bool is) { return is ? Symbol::True : Symbol::False; };
+        return MakeListExpr(truth(sets[set].hasLine), truth(sets[set + 1].hasLine));
     }
     std::array<ExprObject const*, 2 * PartCount> partsFrom(int set) const
     {

@@ -11,6 +11,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/Paths.h"
 #include "Resources/ResourceExpressions.h"
@@ -194,7 +195,9 @@ class ListEditor final : public NoteDialog
 {
 public:
     ListEditor(NMenuCommand option, ListKind const& kind, ExprObject const* list)
-        : NoteDialog(DialogID::Properties), kind(kind), title(CommandName(option)),
+        : NoteDialog(DialogID::Properties), kind(kind),
+          title(kind.type == Type::EvaluatorList ? FindDialogRow(DialogID::KernelSettings)->title
+                                                 : CommandName(option)),
           builtIn(builtInEntries(kind, option)), entries(ArgumentsOf(list))
     {}
 
@@ -331,8 +334,10 @@ private:
     void removeChosen()
     {
         const std::optional<Row> row = chosen();
-        if (row && row->place >= 0)
-            entries.erase(entries.begin() + row->place);
+        if (!row || row->place < 0)
+            return;
+        entries.erase(entries.begin() + row->place);
+        renamed.emplace_back(nameOf(*row->entry), u"Automatic");
         show(item(PropertiesItem::Entries).value());
     }
 

@@ -75,8 +75,10 @@ private:
                                     columnsWanted = numberIn(Item::Columns);
         if (!rowsWanted || *rowsWanted > mostElements)
             return refuse(Item::Rows);
-        if (!columnsWanted || std::max(*rowsWanted, 1.) * *columnsWanted > mostElements)
+        if (!columnsWanted || *columnsWanted > mostElements)
             return refuse(Item::Columns);
+        if (*rowsWanted * *columnsWanted > mostElements)
+            return refuse(Item::Rows);
         rows = std::max(int(*rowsWanted), 1);
         columns = std::max(int(*columnsWanted), 1);
         keepSettings();
@@ -99,13 +101,16 @@ private:
 
     bool isOn(int number) const { return item(number).value() != 0; }
 
+    static ExprRef placeholder()
+    {
+        return MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
+    }
     ExprRef element(int row, int column) const
     {
-        const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
         const bool isOnDiagonal = row == column && isOn(Item::FillDiagonal);
         const int text = isOnDiagonal ? Item::DiagonalText : Item::FillText;
         const ExprRef content =
-            isOnDiagonal || isOn(Item::Fill) ? MakeStringExprFromUnicode(item(text).text()) : placeholder;
+            isOnDiagonal || isOn(Item::Fill) ? MakeStringExprFromUnicode(item(text).text()) : placeholder();
         return isOn(Item::Palette) ? MakeFunctionExpr("ButtonBox", content) : content;
     }
 
@@ -131,7 +136,7 @@ private:
         if (isOn(Item::Palette)) {
             add("ColumnSpacings", MakeIntegerExpr(0));
             add("RowSpacings", MakeIntegerExpr(0));
-            add("GridDefaultElement", MakeFunctionExpr("ButtonBox", MakeStringExpr("\\[Placeholder]")));
+            add("GridDefaultElement", MakeFunctionExpr("ButtonBox", placeholder()));
         }
         return MakeFunctionExpr("GridBox", std::span(arguments));
     }
@@ -141,7 +146,7 @@ private:
     {
         if (!isOn(Item::Matrix))
             return grid();
-        const ExprRef joined = MakeStringExpr("\\[NoBreak]");
+        const ExprRef joined = MakeStringExprFromUnicode(u"\u2060");
         return MakeFunctionExpr(
             "RowBox", MakeListExpr(MakeStringExpr("("), joined, grid(), joined, MakeStringExpr(")")));
     }

@@ -39,6 +39,8 @@ void standAlone(CellListEdit& edit, cellRecord& cell)
                                           NMenuCommand::PageWidth,
                                           NMenuCommand::ImageMargins,
                                           NMenuCommand::CellOpen,
+                                          NMenuCommand::MenuCommandKey,
+                                          NMenuCommand::MenuPosition,
                                           NMenuCommand::ScrollingOptionsPagewiseScrolling};
     sCellStyle* const named = GetNamedCellStyle(
         {.notebook = &cell.notebook(), .cell = &cell, .name = cell.styleName, .withFurtherNames = true});
@@ -105,10 +107,14 @@ MacWindow* MakeNotebookOf(Notebook& palette)
 {
     LiveOwner<Notebook> made = MakeUntitledNotebook();
     FollowDefaultNotebook(*made);
+    sCellStyle* const style = made->ownStyle();
+    const ExprRef sheet = made->getStyleDefinitions();
     std::vector<cellRecord*> cells;
     for (cellRecord& cell : palette.cells)
         cells.push_back(&cell);
-    CopyCells(cells, *made);
+    CopyCells(cells, *made); // which brings the options of the palette
+    made->setStyleDefinitions(sheet.get());
+    made->setOwnStyle(style);
     return show(std::move(made));
 }
 

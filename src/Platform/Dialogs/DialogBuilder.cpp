@@ -133,7 +133,7 @@ private:
             // What has no text belongs to the box or button in front of it.
             if (!*row.text)
                 made.controlWidget()->setAccessibleName(textInFront_);
-            textInFront_ = QString::fromUtf8(row.text);
+            textInFront_ = QString::fromUtf8(row.text).remove(QLatin1Char(':'));
             grid_->addWidget(control, row0, left, 1, right - left + 1);
             return;
         }
