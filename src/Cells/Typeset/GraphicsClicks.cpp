@@ -64,7 +64,8 @@ public:
     {
         if (cell && begin) {
             cell->notebook().changes().endRun();
-            BoxDataBox* const root = CellScope(*cell).shown().boxTree();
+            const CellScope scope(*cell);
+            BoxDataBox* const root = scope.shown().boxTree();
             press = root ? std::exchange(begin, nullptr)(*root) : nullptr;
         }
         if (!cell || !press)

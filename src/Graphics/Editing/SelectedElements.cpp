@@ -78,7 +78,7 @@ void ForEachElementPoint(GraphEditBox const& element, DrawingWorld const& world,
 {
     const std::vector<GraphCoordArray const*> places = element.places();
     const bool isLine = places.size() == 1;
-    int number = 0, character = 0;
+    int number = 0, character = element.type().charactersBefore;
     FloatPoint first;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const bool isWay = element.isWay(int(i));
