@@ -87,6 +87,22 @@ void forEachSelectedChild(Box const& box, Selection const& selection, int positi
     }
 }
 
+// Groups and insets of which only a part is selected. Lists and directives hold nothing together.
+void gatherCutUnits(Box const& box, Selection const& selection, int position,
+                    std::vector<SelectionSegment>& cut)
+{
+    forEachSelectedChild(box, selection, position, [&](Box const& child, int start) {
+        const int end = start + child.nChars;
+        if (selection.segments.contains(start, end))
+            return true;
+        if (child.childCount() > 0 && child.type().charactersBefore > 0)
+            cut.push_back({start, end});
+        else
+            gatherCutUnits(child, selection, start, cut);
+        return true;
+    });
+}
+
 }
 
 bool GraphEditBox::adjustSelection(Selection& selection, int position) const
@@ -108,19 +124,17 @@ bool GraphEditBox::adjustSelection(Selection& selection, int position) const
     }
     Box const* holder = nullptr;
     int start = 0;
-    std::vector<SelectionSegment> cut;
     forEachSelectedChild(*this, selection, position, [&](Box const& child, int at) {
-        const int childEnd = at + child.nChars;
-        if (selection.segments.isWithin(at, childEnd)) {
+        if (selection.segments.isWithin(at, at + child.nChars)) {
             holder = &child;
             start = at;
-        } else if (!selection.segments.contains(at, childEnd)) {
-            cut.push_back({at, childEnd});
         }
-        return true;
+        return !holder;
     });
     if (holder)
         return holder->adjustSelection(selection, start);
+    std::vector<SelectionSegment> cut;
+    gatherCutUnits(*this, selection, position, cut);
     for (SelectionSegment const& whole : cut)
         selection.segments.include(whole.left, whole.right);
     return true;

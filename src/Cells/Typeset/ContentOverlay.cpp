@@ -1,7 +1,8 @@
 #include "Cells/Typeset/ContentOverlay.h"
 
 #include "Cells/CellRecord.h"
-#include "Cells/InlineCell.h"
+#include "Cells/Layout/CellGeometry.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 
 static ContentOverlay* current = nullptr;
@@ -20,8 +21,10 @@ ContentOverlay::~ContentOverlay()
 
 void ContentOverlay::changed() const
 {
-    if (cell)
-        cell->notebook().invalidate(*cell, {0, 0, cell->measures.width, cell->measures.height});
+    if (!cell)
+        return;
+    cellRecord& outermost = OutermostCell(*cell);
+    outermost.notebook().invalidate(outermost, CellBounds(outermost));
 }
 
 void ContentOverlay::drawOver(cellRecord const& cell, NGraphics& graphics)

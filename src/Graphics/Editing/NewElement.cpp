@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Wrappers/StyleBox.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/ShapeTools.h"
@@ -122,6 +123,10 @@ void NewElement::draw(NGraphics& graphics, sCellStyle* style) const
     if (!element)
         return;
     FormatBoxInContext(element, style, BoxContext::Graphics2D, nullptr);
+    graphics.gsave();
+    DrawingWorld here = world;
+    here.captureGraphicsTransform(graphics);
+    here.pushBaseTransform();
     VisitGraphics(*element, [&](GraphEditBox const& box) {
         auto const* const primitive = dynamic_cast<PrimitiveBox const*>(&box);
         if (!primitive || !box.cstyle)
@@ -130,9 +135,10 @@ void NewElement::draw(NGraphics& graphics, sCellStyle* style) const
         sCellStyle* shown = box.cstyle;
         if (tool == GraphicsTool::DrawPolygon && (points.size() < 4 || !HasFace(shown)) && !HasEdge(shown))
             shown = SetCellStyleBool(shown, DrawEdges, true);
-        ShapePainter painter(graphics, world, shown);
-        primitive->shape(world, painter);
+        ShapePainter painter(graphics, here, shown);
+        primitive->shape(here, painter);
     });
+    graphics.grestore();
 }
 
 FloatPoint ConstrainedPoint(GraphicsTool tool, FloatPoint const& from, FloatPoint const& to)
