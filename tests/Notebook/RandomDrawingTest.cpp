@@ -62,6 +62,7 @@ public:
     {
         PutFileOptions options;
         options.lineWidth = -1;
+        options.copiesStored = false;
         return WriteCellText(cell(), options);
     }
 
