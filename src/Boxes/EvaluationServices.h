@@ -85,6 +85,8 @@ public:
     // The cell, or what is selected in it, takes that form when a kernel has worked it out. False without
     // one.
     virtual bool convertCell(cellRecord&, std::string_view form) const = 0;
+    // The same, and it has it when this returns. Never inside a walk.
+    virtual bool awaitConversion(cellRecord&, std::string_view form) const = 0;
 
     // True when an event function has taken it.
     virtual bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const = 0;

@@ -28,6 +28,7 @@ public:
     bool isTrusted(Notebook const&) const override { return false; }
     void whenTrusted(EvaluationContext const&, ExprObject const*, std::function<void()>) const override {}
     bool convertCell(cellRecord&, std::string_view) const override { return false; }
+    bool awaitConversion(cellRecord&, std::string_view) const override { return false; }
 
     bool offerEvent(Notebook&, cellRecord*, MacEvent const&) const override { return false; }
     bool offerCommand(Notebook&, MenuCommandRecord const&) const override { return false; }

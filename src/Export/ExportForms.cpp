@@ -14,6 +14,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/RTF/RTFWriter.h"
+#include "Files/TextEncodings.h"
+#include "Files/Version2/WriteVersion2.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
@@ -76,6 +78,10 @@ std::string packageText(Clipboard const& clipboard)
         text += (text.empty() ? "" : "\n\n") + own;
     }
     return text;
+}
+std::string oldNotebook(Clipboard const& clipboard)
+{
+    return WriteVersion2(clipboard.cells());
 }
 std::string cellExpression(Clipboard const& clipboard)
 {
@@ -206,6 +212,7 @@ constexpr ExportForm Forms[] = {
     {"", Package, Flavor::Text, FileFormat::Package, packageText, {}, true},
     {"", CellExpression, Flavor::Text, FileFormat::Text, cellExpression},
     {"NotebookString", NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, {}, true},
+    {"", V20Notebook, {}, FileFormat::OldNotebook, oldNotebook, {}, true},
     {"", CompleteNotebook, Flavor::Text, FileFormat::Notebook, notebookExpression},
     {"RTF", RTF, Flavor::RichText, FileFormat::RichText, richText, {}, true},
     {"", PlainRTF, Flavor::RichText, FileFormat::RichText, plainRichText},
@@ -242,7 +249,7 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
             text += between;
         if (hasLabels && !cell.label.empty())
             text += ToUTF8(cell.label) + " ";
-        text += ToUTF8(TextOfCell(cell, use));
+        text += ToUTF8(ExportedText(TextOfCell(cell, use), cell.style()));
     }
     return text;
 }

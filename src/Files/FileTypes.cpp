@@ -32,7 +32,6 @@ Notebook::FileKind FileKindOf(std::string_view path, std::string_view text)
     case FileFormat::Notebook:
         return Notebook::FileKind::Notebook;
     case FileFormat::Package:
-    case FileFormat::OldNotebook:
         return Notebook::FileKind::Package;
     case FileFormat::Resources:
         if (IsNotebookText(text))

@@ -1,11 +1,10 @@
 #include "Files/GeneratedPackage.h"
 
-#include "Cells/CellOperations.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/Packages/WritePackage.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
@@ -16,14 +15,14 @@
 
 namespace {
 
+// Behind the comment that packages begin with.
 std::string codeOf(Notebook& notebook)
 {
-    std::string code;
-    for (cellRecord& cell : notebook.cells) {
-        if (cell.isOn(CellStyleCommand::InitializationCell))
-            code += ToUTF8(TextOfCell(cell, TextUse::Package)) + "\n\n";
-    }
-    return code;
+    PackageWriter writer(notebook, nullptr);
+    writer.leaveOutText();
+    const std::string package = writer.write();
+    return writer.facts().package.empty() ? std::string()
+                                          : package.substr(writer.facts().package.front().part.start);
 }
 
 // One that somebody has written by hand is replaced only when the user says so.

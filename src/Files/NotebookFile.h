@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Files/LineEnds.h"
+#include "Files/Packages/PackageParts.h"
 #include "Files/StoredText.h"
 #include "Files/TextUnits.h"
 
@@ -9,6 +10,7 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 class Notebook;
 
@@ -29,6 +31,13 @@ struct CellDistances
     std::unordered_map<int, int> known{}; // before each, by its number
 };
 
+// Where a cell of a program, by its number, stands in the file.
+struct PackageCell
+{
+    int cell = 0;
+    PackagePart part;
+};
+
 struct FileFacts
 {
     LineEnds lineEnds = {};
@@ -37,6 +46,7 @@ struct FileFacts
     TextUnits units = TextUnits::Bytes;
     char const* encoding = "UTF8"; // none when its bytes stand for themselves
     CellDistances distances = {};
+    std::vector<PackageCell> package = {}; // in their order there
 };
 
 // The text of a whole file as it was read or saved last.

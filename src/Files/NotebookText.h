@@ -34,3 +34,6 @@ private:
     std::size_t counted = 0;
     long lines = 0;
 };
+
+// A character between the quotes of a string in such a text.
+void AppendToLiteral(std::string& literal, char16_t character);

@@ -3,13 +3,17 @@
 #include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
+#include "Files/FileOpeners.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
 #include "Files/NotebookScanner.h"
+#include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
 #include "Files/TextFiles.h"
+#include "Files/WebFiles.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -182,19 +186,27 @@ NotebookFile const* FileOfNotebook(Notebook const& notebook)
     return dynamic_cast<NotebookFile const*>(notebook.stored.text.get());
 }
 
+bool IgnoresFileCache(Notebook& notebook)
+{
+    constexpr int ignored = 3; // None, Prescan, IgnoreCache
+    return GetCellStyleInt(notebook.style(), CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) ==
+           ignored;
+}
+
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
 {
     if (!holdsNotebook(text->text()))
         return false;
     const std::optional<FileCache> cache = ReadFileCache(text->text());
+    const bool isIgnored = IgnoresFileCache(notebook);
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
-    const bool hasOutline = cache && cache->hasOutline;
+    const bool hasOutline = cache && cache->hasOutline && !isIgnored;
     CellHeights heights = hasOutline ? CellHeights(text->text(), *cache) : CellHeights();
     NotebookMaker maker(notebook, text, heights);
     const std::size_t end = ScanNotebook(text->text(), maker, start);
-    if (cache && (cache->isStale || (hasOutline && !heights.isTrue())))
+    if (cache && !isIgnored && (cache->isStale || (hasOutline && !heights.isTrue())))
         ReportError(TextResource::cacheDoesNotMatchFile);
     notebook.stored = {text, start, 0};
     if (cache)
@@ -252,7 +264,7 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
 {
     if (isText(kind)) {
-        ReadTextIntoNotebook(notebook, text, kind, facts);
+        (kind == Notebook::FileKind::Package ? ReadPackage : ReadTextIntoNotebook)(notebook, text, facts);
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
         const auto file = FERef<NotebookFile>::make(std::move(text), facts);
@@ -268,6 +280,50 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
 
 }
 
+// Notebooks, programs and texts, which are saved where they were read from.
+static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    const TextUnits units = TakeTextUnits(file.bytes);
+    const bool isRepaired = RepairLineEnds(file.bytes);
+    FileFacts facts{.lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .units = units};
+    const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);
+    if (!kind || !notebook)
+        return false;
+    notebook->origin = {.file = file.path};
+    readAs(*kind, *notebook, std::move(file.bytes), facts);
+    notebook->filePath = file.path;
+    if (IsWebFile(file.path)) {
+        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
+                                              InternCString(WebSourceOf(file.path))));
+        notebook->needsNewName = true;
+        notebook->setModified(false);
+    }
+    if (isRepaired)
+        ReportError(TextResource::lineBreaksRepaired, std::filesystem::path(file.path).filename().string());
+    return true;
+}
+
+// Cells that come from what cannot be the notebook's own file.
+static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileOpener const& opener)
+{
+    const std::filesystem::path path = file.path;
+    if (!notebook->cells.isEmpty() || notebook->stored.text)
+        empty(*notebook);
+    notebook->origin = {.file = file.path};
+    errno = 0;
+    if (!opener.open(notebook, file)) {
+        if (opener.home == NotebookHome::Nowhere)
+            ReportError(TextResource::cannotOpenFile, path.filename().string(), errno);
+        return false;
+    }
+    if (notebook && opener.home == NotebookHome::Nowhere) {
+        notebook->filePath.clear();
+        notebook->name = path.stem().string();
+        notebook->setModified(true);
+    }
+    return bool(notebook);
+}
+
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
 {
     // Each character of a text takes many bytes once it shows.
@@ -281,24 +337,15 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
     if (!file || !notebook)
         return false;
-    if (!file->error && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
+    FileOpener const* const opener = file->error ? nullptr : FindFileOpener(path, file->text);
+    if (!file->error && !opener && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
         file->error = EFBIG;
     if (file->error) {
         ReportError(TextResource::cannotOpenFile, name, file->error);
         return false;
     }
-    const TextUnits units = TakeTextUnits(file->text);
-    const bool isRepaired = RepairLineEnds(file->text);
-    FileFacts facts{.lineEnds = LineEnds::normalize(file->text), .stamp = file->stamp, .units = units};
-    const std::optional<Notebook::FileKind> kind = chooseKind(path, file->text);
-    if (!kind || !notebook)
-        return false;
-    notebook->origin = {.file = path};
-    readAs(*kind, *notebook, std::move(file->text), facts);
-    notebook->filePath = path;
-    if (isRepaired)
-        ReportError(TextResource::lineBreaksRepaired, name);
-    return true;
+    OpenedFile opened{path, std::move(file->text), file->stamp};
+    return opener ? openOther(notebook, opened, *opener) : openDocument(notebook, opened);
 }
 
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)

@@ -18,6 +18,8 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
 // The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);
+// The user wants the comments that open a file faster, and what they say of cells, to count for nothing.
+bool IgnoresFileCache(Notebook& notebook);
 // The next page in the same window. Options that WindowPersistentStyles names stay as they are, and so does a
 // style sheet in whose place the file has none.
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);

@@ -7,7 +7,11 @@
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/Recovery.h"
+#include "Files/Packages/StandardForms.h"
+#include "Files/Packages/WritePackage.h"
+#include "Files/ReadNotebook.h"
 #include "Files/TextFiles.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -143,6 +147,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
 {
     PutFileOptions options;
     options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
+    options.copiesStored = !IgnoresFileCache(notebook);
     NotebookWriter writer(notebook, options);
     const FERef<NotebookFile> file = writeFile(path, writer.write(), known, {}, place);
     if (!file || !takesOver)
@@ -169,16 +174,45 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     return true;
 }
 
+// What is written anew counts as untouched from then on.
+void storeAnew(cellRecord& cell)
+{
+    PutFileOptions options;
+    options.copiesStored = false;
+    std::string text = WriteCellText(cell, options);
+    const auto length = std::uint32_t(text.size());
+    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+}
+
+bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
+                  bool takesOver, StandardForms forms)
+{
+    PackageWriter writer(notebook, known);
+    writer.useCodes(std::move(forms.codes));
+    std::string text = writer.write();
+    const FERef<NotebookFile> file = writeFile(path, std::move(text), known, writer.facts(), place);
+    if (!file || !takesOver)
+        return bool(file);
+    for (cellRecord* const cell : writer.changed())
+        storeAnew(*cell);
+    notebook.stored = {file};
+    belongTo(notebook, path);
+    return true;
+}
+
 bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver)
 {
     if (notebook)
         GetEvaluationServices().keepValues(*notebook);
-    const Place place = notebook ? choosePlace(notebook, path) : Place::Nowhere;
+    const bool isPackage = notebook && notebook->fileKind == Notebook::FileKind::Package;
+    StandardForms forms = isPackage ? CodeInStandardForm(notebook) : StandardForms();
+    const Place place = notebook && forms.isAgreed ? choosePlace(notebook, path) : Place::Nowhere;
     if (place == Place::Nowhere || !notebook)
         return false;
-    const bool isText =
-        notebook->fileKind == Notebook::FileKind::Text || notebook->fileKind == Notebook::FileKind::Package;
+    const bool isText = notebook->fileKind == Notebook::FileKind::Text;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
+    if (isPackage)
+        return writePackage(*notebook, path, known.get(), place, takesOver, std::move(forms));
     if (!(isText ? writeTexts : writeNotebook)(*notebook, path, known.get(), place, takesOver))
         return false;
     if (notebook && !isText && takesOver)

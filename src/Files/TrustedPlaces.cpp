@@ -1,5 +1,6 @@
 #include "Files/TrustedPlaces.h"
 
+#include "Files/WebFiles.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -31,6 +32,8 @@ bool isTrustedElsewhere()
 
 bool IsInTrustedPlace(std::string const& path)
 {
+    if (IsWebFile(path))
+        return false;
     const std::vector<std::string> trusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
     const std::vector<std::string> untrusted =

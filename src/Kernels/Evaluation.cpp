@@ -21,6 +21,7 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/KernelService.h"
 #include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/OutputPackets.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
@@ -129,6 +130,18 @@ class KernelServices final : public EvaluationServices
     bool convertCell(cellRecord& cell, std::string_view form) const override
     {
         return QueueConversion(cell, form);
+    }
+    bool awaitConversion(cellRecord& cell, std::string_view form) const override
+    {
+        const LiveRef<cellRecord> converted(cell);
+        const LiveRef<Notebook> notebook(cell.notebook());
+        if (!QueueConversion(cell, form) || !converted)
+            return false;
+        const auto isDone = [&] {
+            return !converted || converted->queuedEvaluations + converted->runningEvaluations == 0;
+        };
+        const KernelRef kernel = kernelForCell(*converted);
+        return kernel && WaitForKernel(kernel, notebook, isDone) == WaitResult::Done && converted;
     }
     void notebookOpened(Notebook& notebook) const override
     {

@@ -13,7 +13,7 @@ using enum FileFormat;
 constexpr FileFormatRow Rows[] = {
     {Notebook, FileFamily::Notebooks, "Notebook", {"nb"}},
     {ViewerNotebook, FileFamily::Notebooks, "Notebook", {"nbl"}},
-    {OldNotebook, FileFamily::None, "V2Notebook", {"qa"}},
+    {OldNotebook, FileFamily::Notebooks, "V2Notebook", {"qa"}, "Notebook of Version 2"},
     {Resources, FileFamily::None, "Notebook", {"tr"}},
     {Package, FileFamily::Packages, "Package", {"q"}},
     {Text, FileFamily::Texts, "Text", {"txt"}},

@@ -56,7 +56,6 @@ TEST_F(Opening, ShowsOtherTextsAsOneCellAndSavesThemAsTheyWere)
         {"latin.txt", "na\xEFve\r\ncaf\xE9\r\n", Notebook::FileKind::Text},
         {"empty", "", Notebook::FileKind::Text},
         {"TOOLS.Q", "f[x_] := x (* (* nested *) *)\n", Notebook::FileKind::Package},
-        {"plain", "(* ::Package:: *)\n\ng = 1\n", Notebook::FileKind::Package},
     };
     for (File const& file : files) {
         const std::string path = folder.write(file.name, file.text);
@@ -74,14 +73,12 @@ TEST_F(Opening, ShowsOtherTextsAsOneCellAndSavesThemAsTheyWere)
 
 TEST_F(Opening, WritesNewCellsOfTextFilesAsText)
 {
-    for (char const* const name : {"a.txt", "a.q"}) {
-        const std::string text = "f[x]\n\xEF\xBF\xBD\n", path = folder.write(name, text);
-        const LiveOwner<Notebook> notebook = open(path);
-        test::runNotebookSteps(*notebook, "\"y+\xCE\xB1\"");
-        ASSERT_EQ(notebook->cells.size(), 2);
-        EXPECT_TRUE(SaveNotebook(*notebook));
-        EXPECT_EQ(test::readFile(path), "y+\xCE\xB1\n" + text);
-    }
+    const std::string text = "f[x]\n\xEF\xBF\xBD\n", path = folder.write("a.txt", text);
+    const LiveOwner<Notebook> notebook = open(path);
+    test::runNotebookSteps(*notebook, "\"y+\xCE\xB1\"");
+    ASSERT_EQ(notebook->cells.size(), 2);
+    EXPECT_TRUE(SaveNotebook(*notebook));
+    EXPECT_EQ(test::readFile(path), "y+\xCE\xB1\n" + text);
 }
 
 TEST_F(Opening, RefusesWhatCannotBeRead)

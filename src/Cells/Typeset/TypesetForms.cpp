@@ -11,6 +11,8 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -53,9 +55,15 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
     if (use == TextUse::Spelling)
         return charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
+    const auto write = [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()),
+                               stream);
+    };
     PutFileOptions options;
     options.lineWidth = -1;
-    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()), stream);
-    })));
+    // In files a name that was typed stays a name, and a letter a letter.
+    if (use == TextUse::Package)
+        options.font = SetNoteFontCharacterEncoding(GetBaseCellStyle()->font, "UTF8");
+    const std::u16string text = FromUTF8(WriteToText(options, write));
+    return use == TextUse::Package ? text : WithResolvedCharacterEscapes(text);
 }

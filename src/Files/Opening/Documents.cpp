@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/FileOpeners.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
 #include "Files/Opening/MakePalette.h"
@@ -12,14 +13,13 @@
 #include "Files/Opening/Recovery.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WebFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
@@ -131,19 +131,6 @@ MacWindow* showKnown(std::string const& path)
     return known->window();
 }
 
-MacWindow* openAnyFile(std::string const& path)
-{
-    if (!IsImportedFile(path))
-        return OpenNotebookFile(path);
-    Clipboard content;
-    if (!TakeCellsOfFiles({path}, content))
-        return nullptr;
-    MacWindow* const window = NewNotebook();
-    window->notebook()->name = std::filesystem::path(path).stem().string();
-    PasteFromClipboard(*window->notebook(), content);
-    return window;
-}
-
 MacWindow* showNew(Notebook::FileKind kind, ExprObject const* styleDefinitions)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
@@ -242,25 +229,41 @@ MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
 
 MacWindow* OpenNotebookFile(std::string const& name)
 {
-    const std::string path = std::filesystem::absolute(name).string();
+    const std::string found =
+        IsURL(name) || !PathOfFileURL(name).empty() ? FindFileByName(nullptr, name) : name;
+    if (found.empty()) {
+        ReportError(TextResource::fileNotFound, name);
+        return nullptr;
+    }
+    const std::string path = std::filesystem::absolute(found).string();
     if (MacWindow* const known = showKnown(path))
         return known;
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    if (IsImportedFile(path))
+        FollowDefaultNotebook(*notebook);
     if (!ReadNoteFile(*notebook, path))
         return nullptr;
+    // What was converted may stand open already.
+    if (MacWindow* const known = notebook->filePath == path ? nullptr : showKnown(notebook->filePath))
+        return known;
     return ShowDocument(std::move(notebook));
 }
 
 MacWindow* OpenFile(std::string const& path)
 {
-    MacWindow* const window = openAnyFile(path);
-    if (window && !IsImportedFile(path))
-        AddToRecentFiles(std::filesystem::absolute(path).string());
+    MacWindow* const window = OpenNotebookFile(path);
+    const std::string opened = window ? window->notebook()->filePath : std::string();
+    if (!opened.empty() && !IsWebFile(opened))
+        AddToRecentFiles(opened);
     return window;
 }
 
 std::string FindFileByName(Notebook const* notebook, std::string const& name)
 {
+    if (const std::string path = PathOfFileURL(name); !path.empty())
+        return path;
+    if (const std::string url = URLOfLink(notebook, name); !url.empty())
+        return FetchToWebFile({url});
     const std::string folder =
         notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
     const std::string beside = AppendPathComponent(folder, name);
@@ -275,7 +278,7 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
     if (path.empty() && missing == MissingFile::AskedFor)
         path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
     if (!path.empty())
-        return openAnyFile(path);
+        return OpenNotebookFile(path);
     ReportError(TextResource::fileNotFound, name);
     return nullptr;
 }
@@ -404,6 +407,7 @@ void InitDocumentCommands()
         {NMenuCommand::CloseAll, [](CommandCall&) { return CloseAllNotebooks(); }},
     };
     AddCommandHandlers(Handlers);
+    InitFileOpeners();
     InitFileCommands();
     InitRecentFiles();
     InitRelatedFiles();

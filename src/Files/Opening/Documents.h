@@ -16,10 +16,10 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible = true);
 // again.
 MacWindow* ShowDocument(LiveOwner<Notebook> notebook);
 
-// The window that shows the file already, or a new one. Null, after a message, when it can't be read.
+// The window that shows the file already, or a new one. Null, after a message, when it can't be read. A
+// picture becomes a cell of a notebook that has no file yet.
 MacWindow* OpenNotebookFile(std::string const& path);
-// The same for any file that the program can show: a picture becomes a cell of a new notebook. The menu of
-// recent files offers what the user opens so.
+// The same for files that the user opens: the menu of recent files offers them from then on.
 MacWindow* OpenFile(std::string const& path);
 enum class MissingFile
 {

@@ -2,41 +2,36 @@
 
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/Pictures/PictureFormats.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/RTF/RTFWords.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
-#include "Text/TextCharacters.h"
+#include "Resources/FileFormats.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <map>
 #include <optional>
-#include <vector>
+#include <utility>
 
 namespace {
 
-struct Color
-{
-    int red = 0, green = 0, blue = 0;
-};
+using rtf::Act;
+using rtf::Destination;
+
+constexpr int HalfPointsOfText = 24, MostHalfPoints = 3276;
 
 struct CharacterFormat
 {
-    int font = 0, halfPoints = 24, color = 0;
-    bool isBold = false, isItalic = false, isUnderlined = false, isStruckThrough = false;
-    int shift = 0; // 1 for superscripts, -1 for subscripts
+    int font = -1; // that of the document
+    int halfPoints = HalfPointsOfText, color = 0, background = 0;
+    std::uint8_t marks = 0;
+    std::int8_t shift = 0; // 1 for superscripts, -1 for subscripts
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
-};
-
-enum class Destination
-{
-    Text,
-    Fonts,
-    Colors,
-    Picture,
-    Skipped
 };
 
 struct Group
@@ -54,42 +49,39 @@ struct Run
     ExprRef picture;
 };
 
-constexpr struct
+struct FontEntry
 {
-    std::string_view word;
-    Destination destination;
-} Destinations[] = {
-    {"fonttbl", Destination::Fonts},      {"colortbl", Destination::Colors},
-    {"pict", Destination::Picture},       {"shppict", Destination::Text},
-    {"nonshppict", Destination::Skipped}, {"stylesheet", Destination::Skipped},
-    {"info", Destination::Skipped},       {"header", Destination::Skipped},
-    {"headerl", Destination::Skipped},    {"headerr", Destination::Skipped},
-    {"headerf", Destination::Skipped},    {"footer", Destination::Skipped},
-    {"footerl", Destination::Skipped},    {"footerr", Destination::Skipped},
-    {"footerf", Destination::Skipped},    {"footnote", Destination::Skipped},
-    {"fldinst", Destination::Skipped},    {"objdata", Destination::Skipped},
-    {"listtable", Destination::Skipped},  {"listoverridetable", Destination::Skipped},
-    {"bkmkstart", Destination::Skipped},  {"bkmkend", Destination::Skipped},
-    {"revtbl", Destination::Skipped},     {"xe", Destination::Skipped},
+    std::string name;
+    char const* encoding = nullptr; // null for that of the document
 };
 
-constexpr struct
+struct ColorEntry
 {
-    std::string_view word;
-    char16_t character;
-} Characters[] = {
-    {"par", u'\n'},          {"sect", u'\n'},     {"page", u'\n'},       {"row", u'\n'},
-    {"line", LineSeparator}, {"tab", u'\t'},      {"cell", u'\t'},       {"emdash", 0x2014},
-    {"endash", 0x2013},      {"emspace", 0x2003}, {"enspace", 0x2002},   {"bullet", 0x2022},
-    {"lquote", 0x2018},      {"rquote", 0x2019},  {"ldblquote", 0x201C}, {"rdblquote", 0x201D},
+    int red = 0, green = 0, blue = 0;
+
+    bool isBlack() const { return red + green + blue == 0; }
+    bool isWhite() const { return red + green + blue == 3 * 255; }
+    ExprRef expression() const
+    {
+        const auto share = [](int part) { return std::clamp(part, 0, 255) / 255.0; };
+        return MakeRGBColorExpr(share(red), share(green), share(blue));
+    }
 };
 
-// The character sets of fonts that go with the code pages of whole texts.
-constexpr struct
+struct StyledWord
 {
-    int codePage, charset;
-} CodePages[] = {{874, 222},  {932, 128},  {936, 134},  {949, 129},  {950, 136},
-                 {1250, 238}, {1251, 204}, {1253, 161}, {1254, 162}, {1257, 186}};
+    rtf::Word const* word;
+    std::optional<int> parameter;
+};
+
+struct PictureFacts
+{
+    FileFormat format = FileFormat::Text; // none that is known
+    double width = 0, height = 0;         // in points; 0 for its own
+    double scaleX = 1, scaleY = 1;
+    std::string bytes;
+    std::optional<int> digit; // the first of two
+};
 
 int hexDigit(char c)
 {
@@ -104,38 +96,59 @@ bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
+// What ends a stretch of plain text.
+constexpr std::array<bool, 256> Marks = [] {
+    std::array<bool, 256> marks{};
+    for (const char c : {'\\', '{', '}', '\n', '\r', '\0'})
+        marks[std::uint8_t(c)] = true;
+    return marks;
+}();
+
 class RTFReader
 {
 public:
     explicit RTFReader(std::string_view text) : rest(text) {}
 
-    ExprRef read();
+    bool read();
+    // One expression for all, or one for each cell.
+    ExprRef text() const { return textOf(runs); }
+    std::vector<ExprRef> cells() const;
 
 private:
+    void takeBytes();
     void readControl();
     void readSymbol(char symbol);
-    void doWord(std::string_view word, std::optional<int> parameter);
-    bool setFormat(std::string_view word, std::optional<int> parameter);
-    void setTableEntry(std::string_view word, int parameter);
-    void takeCharacter(char16_t character);
-    void takeByte(unsigned char byte);
-    FontEncoding const& encoding() const;
+    void doWord(rtf::Word const& word, std::optional<int> parameter);
+    void doTextWord(rtf::Word const& word, std::optional<int> parameter);
+    void beginGroup();
     void endGroup();
-    void endPicture();
+
+    void flush();
+    void takeCharacter(char16_t character);
+    void takeDigits();
     void append(Run run);
-    ExprRef expressionOf(Run const& run, CharacterFormat const& usual) const;
+    void endPicture();
+    void endStyle();
+
+    char const* encoding(int font) const;
+    ExprRef textOf(std::span<Run const> part) const;
+    ExprRef expressionOf(Run const& run) const;
+    ExprRef marksOf(CharacterFormat const& format) const;
 
     std::string_view rest;
     std::vector<Group> outer;
     Group group;
-    int skipped = 0; // substitutes still to come
-    std::map<int, std::string> fonts;
-    int fontInTable = 0;
-    std::vector<Color> colors = {{}};
-    std::string pictureDigits, pictureBytes;
-    std::map<int, int> charsets; // of fonts
-    int charsetOfText = 0;
-    std::optional<char> leadByte;
+    std::string pending; // bytes of the text that are no characters yet
+    int skipped = 0;     // substitutes still to come
+
+    std::map<int, FontEntry> fonts;
+    int fontInTable = 0, usualFont = 0;
+    char const* usualEncoding = "WindowsANSI";
+    std::vector<ColorEntry> colors = {{}};
+    std::map<int, std::vector<StyledWord>> styles;
+    int styleInTable = 0;
+    std::vector<StyledWord> wordsOfStyle;
+    PictureFacts picture;
     std::vector<Run> runs;
 };
 
@@ -147,70 +160,80 @@ void RTFReader::append(Run run)
         runs.push_back(std::move(run));
 }
 
+char const* RTFReader::encoding(int font) const
+{
+    const auto known = fonts.find(font < 0 ? usualFont : font);
+    return known == fonts.end() || !known->second.encoding ? usualEncoding : known->second.encoding;
+}
+
+// In some encodings two bytes make a character, so they are read together.
+void RTFReader::flush()
+{
+    if (pending.empty())
+        return;
+    if (group.destination == Destination::Text) {
+        append({group.format, FontEncoding::named(encoding(group.format.font)).decodeText(pending), nullptr});
+    } else if (group.destination == Destination::Fonts) {
+        std::erase(pending, ';');
+        fonts[fontInTable].name += ToUTF8(FontEncoding::named(encoding(fontInTable)).decodeText(pending));
+    } else if (group.destination == Destination::Colors) {
+        colors.resize(colors.size() + std::size_t(std::ranges::count(pending, ';')));
+    } else if (group.destination == Destination::Picture) {
+        takeDigits();
+    }
+    pending.clear();
+}
+
+void RTFReader::takeDigits()
+{
+    for (const char c : pending) {
+        const int digit = hexDigit(c);
+        if (digit < 0)
+            continue;
+        if (picture.digit)
+            picture.bytes += char(16 * *std::exchange(picture.digit, std::nullopt) + digit);
+        else
+            picture.digit = digit;
+    }
+}
+
 void RTFReader::takeCharacter(char16_t character)
 {
     if (skipped > 0) {
         --skipped;
         return;
     }
-    switch (group.destination) {
-    case Destination::Text:
-        return append({group.format, std::u16string(1, character), nullptr});
-    case Destination::Fonts:
-        if (character != u';')
-            fonts[fontInTable] += ToUTF8(std::u16string_view(&character, 1));
-        return;
-    case Destination::Colors:
-        if (character == u';')
-            colors.emplace_back();
-        return;
-    case Destination::Picture:
-        if (character < 0x80 && hexDigit(char(character)) >= 0)
-            pictureDigits += char(character);
-        return;
-    case Destination::Skipped:
-        return;
-    }
+    flush();
+    if (group.destination == Destination::Text)
+        append({group.format, std::u16string(1, character), nullptr});
 }
 
-FontEncoding const& RTFReader::encoding() const
+void RTFReader::takeBytes()
 {
-    constexpr int ofDocument = 1, ofSymbols = 2;
-    const auto known = charsets.find(group.format.font);
-    const int charset =
-        known == charsets.end() || known->second == ofDocument ? charsetOfText : known->second;
-    return FontEncoding::named(charset == ofSymbols ? "WindowsANSI" : CharsetToEncoding(charset));
-}
-
-// In some encodings two make a character.
-void RTFReader::takeByte(unsigned char byte)
-{
-    if (skipped > 0) {
-        --skipped;
-        return;
-    }
-    FontEncoding const& bytesOfFont = encoding();
-    const bool isFirst = !leadByte;
-    const std::string bytes = isFirst ? std::string(1, char(byte)) : std::string{*leadByte, char(byte)};
-    leadByte.reset();
-    char32_t character = 0;
-    const int used = bytesOfFont.decode(bytes, character);
-    if (isFirst && character == 0 && byte != 0 && bytesOfFont.kind() != CharacterSetKind::SingleByte) {
-        leadByte = char(byte);
-        return;
-    }
-    takeCharacter(character ? char16_t(character) : u'\uFFFD');
-    if (used < int(bytes.size()))
-        takeByte(byte);
+    const auto end = std::ranges::find_if(rest, [](char c) { return Marks[std::uint8_t(c)]; });
+    auto length = std::size_t(end - rest.begin());
+    std::string_view bytes = rest.substr(0, length);
+    rest.remove_prefix(length);
+    const std::size_t substitutes = std::min(std::size_t(skipped), bytes.size());
+    skipped -= int(substitutes);
+    bytes.remove_prefix(substitutes);
+    if (group.destination != Destination::Skipped && group.destination != Destination::Styles)
+        pending += bytes;
 }
 
 void RTFReader::readSymbol(char symbol)
 {
+    const auto takeByte = [this](char byte) {
+        if (skipped > 0)
+            --skipped;
+        else if (group.destination == Destination::Text || group.destination == Destination::Fonts)
+            pending += byte;
+    };
     if (symbol == '\'' && rest.size() >= 2) {
         const int high = hexDigit(rest[0]), low = hexDigit(rest[1]);
         rest.remove_prefix(2);
         if (high >= 0 && low >= 0)
-            takeByte(static_cast<unsigned char>(16 * high + low));
+            takeByte(char(16 * high + low));
     } else if (symbol == '*') {
         group.isOptional = true;
     } else if (symbol == '~') {
@@ -220,7 +243,7 @@ void RTFReader::readSymbol(char symbol)
     } else if (symbol == '\n' || symbol == '\r') {
         takeCharacter(u'\n');
     } else if (symbol == '\\' || symbol == '{' || symbol == '}') {
-        takeByte(static_cast<unsigned char>(symbol));
+        takeByte(symbol);
     }
 }
 
@@ -235,201 +258,334 @@ void RTFReader::readControl()
         return readSymbol(symbol);
     }
     const auto end = std::size_t(std::ranges::find_if_not(rest, isLetter) - rest.begin());
-    const std::string_view word = rest.substr(0, end);
+    rtf::Word const* const word = rtf::FindWord(rest.substr(0, end));
     rest.remove_prefix(end);
-    int value = 0;
-    const auto [behind, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
-    const bool hasParameter = error == std::errc();
-    rest.remove_prefix(std::size_t(behind - rest.data()));
+    std::optional<int> parameter;
+    if (!rest.empty() && (rest.front() == '-' || (rest.front() >= '0' && rest.front() <= '9'))) {
+        int value = 0;
+        const auto [behind, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
+        if (error == std::errc())
+            parameter = value;
+        rest.remove_prefix(std::size_t(behind - rest.data()));
+    }
     if (rest.starts_with(' '))
         rest.remove_prefix(1);
-    doWord(word, hasParameter ? std::optional(value) : std::nullopt);
-}
-
-void RTFReader::doWord(std::string_view word, std::optional<int> parameter)
-{
-    if (word == "bin") {
+    if (word && word->act == Act::Bytes) {
         const std::string_view bytes = rest.substr(0, std::size_t(std::max(parameter.value_or(0), 0)));
         if (group.destination == Destination::Picture)
-            pictureBytes += bytes;
+            picture.bytes += bytes;
         rest.remove_prefix(bytes.size());
         return;
     }
+    const bool isOptional = std::exchange(group.isOptional, false);
     if (group.destination == Destination::Skipped)
         return;
-    for (auto const& [name, destination] : Destinations)
-        if (word == name) {
-            group.destination = destination;
-            group.isOptional = false;
-            return;
-        }
-    if (std::exchange(group.isOptional, false)) {
+    flush();
+    if (word)
+        doWord(*word, parameter);
+    else if (isOptional)
         group.destination = Destination::Skipped;
-        return;
-    }
-    if (word == "uc") {
+}
+
+void RTFReader::doWord(rtf::Word const& word, std::optional<int> parameter)
+{
+    const int value = parameter.value_or(0);
+    switch (word.act) {
+    case Act::Destination:
+        group.destination = Destination(word.value);
+        if (group.destination == Destination::Picture)
+            picture = {};
+        break;
+    case Act::SubstituteCount:
         group.substitutes = std::clamp(parameter.value_or(1), 0, 100);
-    } else if (word == "u") {
-        takeCharacter(char16_t(parameter.value_or(0)));
+        break;
+    case Act::Unicode:
+        takeCharacter(char16_t(value));
         skipped = group.substitutes;
-    } else if (word == "ansicpg") {
-        auto const page =
-            std::ranges::find(CodePages, parameter.value_or(0), [](auto row) { return row.codePage; });
-        charsetOfText = page == std::end(CodePages) ? 0 : page->charset;
-    } else if (group.destination != Destination::Text) {
-        setTableEntry(word, parameter.value_or(0));
-    } else if (!setFormat(word, parameter)) {
-        for (auto const& [name, character] : Characters)
-            if (word == name)
-                takeCharacter(character);
+        break;
+    case Act::DefaultFont:
+        usualFont = value;
+        break;
+    case Act::CodePage:
+        if (char const* const known = rtf::EncodingOfCodePage(word.value ? word.value : value))
+            usualEncoding = known;
+        break;
+    case Act::Charset: {
+        constexpr int ofDocument = 1, ofSymbols = 2;
+        fonts[fontInTable].encoding = value == ofDocument  ? nullptr
+                                      : value == ofSymbols ? "WindowsANSI"
+                                                           : CharsetToEncoding(value);
+        break;
+    }
+    case Act::Red:
+        colors.back().red = value;
+        break;
+    case Act::Green:
+        colors.back().green = value;
+        break;
+    case Act::Blue:
+        colors.back().blue = value;
+        break;
+    case Act::PictureFormat:
+        picture.format = FileFormat(word.value);
+        break;
+    case Act::PictureWidth:
+        picture.width = value / 20.0;
+        break;
+    case Act::PictureHeight:
+        picture.height = value / 20.0;
+        break;
+    case Act::PictureScaleX:
+        picture.scaleX = value / 100.0;
+        break;
+    case Act::PictureScaleY:
+        picture.scaleY = value / 100.0;
+        break;
+    default:
+        if (group.destination == Destination::Fonts && word.act == Act::Font)
+            fontInTable = value;
+        else if (group.destination == Destination::Styles && word.act == Act::Style)
+            styleInTable = value;
+        else if (group.destination == Destination::Styles)
+            wordsOfStyle.push_back({&word, parameter});
+        else if (group.destination == Destination::Text)
+            doTextWord(word, parameter);
     }
 }
 
-void RTFReader::setTableEntry(std::string_view word, int parameter)
+void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
 {
-    if (word == "f")
-        fontInTable = parameter;
-    else if (word == "fcharset")
-        charsets[fontInTable] = parameter;
-    else if (word == "red")
-        colors.back().red = parameter;
-    else if (word == "green")
-        colors.back().green = parameter;
-    else if (word == "blue")
-        colors.back().blue = parameter;
-}
-
-bool RTFReader::setFormat(std::string_view word, std::optional<int> parameter)
-{
-    constexpr struct
-    {
-        std::string_view word;
-        bool CharacterFormat::*flag;
-    } flags[] = {{"b", &CharacterFormat::isBold},
-                 {"i", &CharacterFormat::isItalic},
-                 {"ul", &CharacterFormat::isUnderlined},
-                 {"strike", &CharacterFormat::isStruckThrough}};
-    constexpr struct
-    {
-        std::string_view word;
-        int CharacterFormat::*field;
-    } numbers[] = {
-        {"f", &CharacterFormat::font}, {"fs", &CharacterFormat::halfPoints}, {"cf", &CharacterFormat::color}};
     CharacterFormat& format = group.format;
-    for (auto const& [name, flag] : flags)
-        if (word == name)
-            return format.*flag = parameter != 0, true;
-    for (auto const& [name, field] : numbers)
-        if (word == name)
-            return format.*field = parameter.value_or(0), true;
-    if (word == "plain")
+    const int value = parameter.value_or(0);
+    switch (word.act) {
+    case Act::Character:
+        takeCharacter(char16_t(word.value));
+        break;
+    case Act::Mark:
+        format.marks = std::uint8_t(parameter == 0 ? format.marks & ~word.value : format.marks | word.value);
+        break;
+    case Act::NoMark:
+        format.marks = std::uint8_t(format.marks & ~word.value);
+        break;
+    case Act::Font:
+        format.font = value;
+        break;
+    case Act::Size:
+        if (const int size = parameter.value_or(HalfPointsOfText); size >= 1 && size <= MostHalfPoints)
+            format.halfPoints = size;
+        break;
+    case Act::Color:
+        format.color = value;
+        break;
+    case Act::Background:
+        format.background = value;
+        break;
+    case Act::Shift:
+        format.shift = std::int8_t(parameter == 0 ? 0 : word.value);
+        break;
+    case Act::Plain:
         format = {};
-    else if (word == "ulnone")
-        format.isUnderlined = false;
-    else if (word == "super" || word == "up")
-        format.shift = parameter != 0;
-    else if (word == "sub" || word == "dn")
-        format.shift = -(parameter != 0);
-    else if (word == "nosupersub")
-        format.shift = 0;
-    else
-        return false;
-    return true;
+        break;
+    case Act::Style:
+        if (const auto style = styles.find(value); style != styles.end())
+            for (StyledWord const& each : style->second)
+                doTextWord(*each.word, each.parameter);
+        break;
+    default:
+        break;
+    }
 }
 
-void RTFReader::endPicture()
+void RTFReader::beginGroup()
 {
-    std::string bytes = std::exchange(pictureBytes, {});
-    for (std::size_t i = 0; i + 1 < pictureDigits.size(); i += 2)
-        bytes += char(16 * hexDigit(pictureDigits[i]) + hexDigit(pictureDigits[i + 1]));
-    pictureDigits.clear();
-    const NData data(bytes);
-    for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG})
-        if (ExprRef picture = PictureCellExpression(ImportBitmapFromData(&data, format)))
-            return append({group.format, {}, std::move(picture)});
+    flush();
+    skipped = 0;
+    outer.push_back(group);
+    group.isOptional = false;
+    if (group.destination == Destination::Picture)
+        group.destination = Destination::Skipped; // what is said about it
+    if (group.destination == Destination::Styles) {
+        wordsOfStyle.clear();
+        styleInTable = 0;
+    }
 }
 
 void RTFReader::endGroup()
 {
-    const bool endsPicture = group.destination == Destination::Picture &&
-                             (outer.empty() || outer.back().destination != Destination::Picture);
-    if (endsPicture)
+    flush();
+    skipped = 0;
+    const Destination inside = group.destination,
+                      around = outer.empty() ? Destination::Text : outer.back().destination;
+    if (inside == Destination::Picture)
         endPicture();
+    if (inside == Destination::Styles && around == Destination::Styles)
+        endStyle();
     if (outer.empty())
         return;
     group = outer.back();
     outer.pop_back();
 }
 
-// The first run tells what the text usually looks like.
-ExprRef RTFReader::expressionOf(Run const& run, CharacterFormat const& usual) const
+// What a style is based on stands before it.
+void RTFReader::endStyle()
+{
+    constexpr std::size_t mostWords = 64;
+    std::vector<StyledWord> words;
+    for (StyledWord const& each : wordsOfStyle)
+        if (each.word->act == Act::BasedOn)
+            if (const auto base = styles.find(each.parameter.value_or(0)); base != styles.end())
+                words = base->second;
+    for (StyledWord const& each : wordsOfStyle)
+        if (each.word->act != Act::BasedOn && each.word->act != Act::Character && words.size() < mostWords)
+            words.push_back(each);
+    styles[styleInTable] = std::move(words);
+}
+
+void RTFReader::endPicture()
+{
+    ExprRef cell;
+    if (picture.format == FileFormat::PNG || picture.format == FileFormat::JPEG) {
+        const NData data(picture.bytes);
+        cell = PictureCellExpression(ImportBitmapFromData(&data, picture.format));
+    } else if (PictureFormat const* const format = FindPictureFormat(picture.format);
+               format && format->open && format->open(picture.bytes)) {
+        cell = MakeFunctionExpr("Cell", PictureDataExpression(format->dataName, picture.bytes),
+                                MakeStringExpr("Graphics"));
+    }
+    const double width = picture.width * picture.scaleX, height = picture.height * picture.scaleY;
+    constexpr double largest = 16374;
+    const auto isSize = [](double length) { return length >= 1 && length <= largest; };
+    if (cell && isSize(width) && isSize(height))
+        cell = MakeFunctionExpr(
+            "Cell", cell->part(1), MakeStringExpr("Graphics"),
+            MakeRuleExpr(MakeSymbolExpr("ImageSize"), MakeListExpr({int(width + 0.5), int(height + 0.5)})));
+    picture = {};
+    if (cell)
+        append({group.format, {}, std::move(cell)});
+}
+
+ExprRef RTFReader::marksOf(CharacterFormat const& format) const
+{
+    constexpr std::pair<int, char const*> names[] = {{rtf::Underline, "Underline"},
+                                                     {rtf::StrikeThrough, "StrikeThrough"},
+                                                     {rtf::Outline, "Outline"},
+                                                     {rtf::Shadow, "Shadow"}};
+    std::vector<ExprRef> variations;
+    for (auto const& [mark, name] : names)
+        if (format.marks & mark)
+            variations.push_back(MakeRuleExpr(MakeStringExpr(name), MakeSymbolExpr("True")));
+    if (format.shift)
+        variations.push_back(MakeRuleExpr(MakeStringExpr("CompatibilityType"),
+                                          MakeStringExpr(format.shift > 0 ? "Superscript" : "Subscript")));
+    return variations.empty() ? nullptr : MakeListExpr(std::span(variations));
+}
+
+// The first run tells which family and size the text usually has.
+ExprRef RTFReader::expressionOf(Run const& run) const
 {
     if (run.picture)
         return run.picture;
     std::vector<ExprRef> parts = {MakeStringExprFromUnicode(run.text)};
     const auto add = [&](char const* option, ExprRef value) {
-        parts.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
+        if (value)
+            parts.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
     };
-    CharacterFormat const& format = run.format;
-    const auto font = fonts.find(format.font);
-    if (format.font != usual.font && font != fonts.end() && !font->second.empty())
-        add("FontFamily", MakeStringExpr(font->second));
-    if (format.halfPoints != usual.halfPoints && format.halfPoints > 0)
+    const auto colorOf = [this](int number) {
+        return number > 0 && number < int(colors.size()) ? colors[std::size_t(number)] : ColorEntry();
+    };
+    CharacterFormat const &format = run.format, &usual = runs.front().format;
+    const auto font = fonts.find(format.font < 0 ? usualFont : format.font);
+    const int usualNumber = usual.font < 0 ? usualFont : usual.font;
+    if (font != fonts.end() && font->first != usualNumber && !font->second.name.empty())
+        add("FontFamily", MakeStringExpr(font->second.name));
+    if (format.halfPoints != usual.halfPoints)
         add("FontSize", MakeCoordinateExpr(format.halfPoints / 2.0, true));
-    if (format.color != usual.color && format.color >= 0 && format.color < int(colors.size())) {
-        Color const& color = colors[std::size_t(format.color)];
-        add("FontColor", MakeRGBColorExpr(color.red / 255.0, color.green / 255.0, color.blue / 255.0));
-    }
-    if (format.isBold)
+    // Black and white are what texts have without a colour.
+    if (const ColorEntry color = colorOf(format.color); !color.isBlack())
+        add("FontColor", color.expression());
+    if (const ColorEntry color = colorOf(format.background); format.background > 0 && !color.isWhite())
+        add("Background", color.expression());
+    if (format.marks & rtf::Bold)
         add("FontWeight", MakeStringExpr("Bold"));
-    if (format.isItalic)
+    if (format.marks & rtf::Italic)
         add("FontSlant", MakeStringExpr("Italic"));
-    std::vector<ExprRef> variations;
-    const auto vary = [&](char const* name, ExprRef value) {
-        variations.push_back(MakeRuleExpr(MakeStringExpr(name), std::move(value)));
-    };
-    if (format.isUnderlined)
-        vary("Underline", MakeSymbolExpr("True"));
-    if (format.isStruckThrough)
-        vary("StrikeThrough", MakeSymbolExpr("True"));
-    if (format.shift)
-        vary("CompatibilityType", MakeStringExpr(format.shift > 0 ? "Superscript" : "Subscript"));
-    if (!variations.empty())
-        add("FontVariations", MakeListExpr(std::span(variations)));
+    add("FontVariations", marksOf(format));
     return parts.size() == 1 ? parts.front() : MakeFunctionExpr(MakeSymbolExpr("StyleBox"), std::span(parts));
 }
 
-ExprRef RTFReader::read()
+bool RTFReader::read()
 {
     if (!rest.starts_with("{\\rtf"))
-        return nullptr;
+        return false;
     while (!rest.empty()) {
         const char next = rest.front();
+        if (!Marks[std::uint8_t(next)]) {
+            takeBytes();
+            continue;
+        }
         rest.remove_prefix(1);
         if (next == '{')
-            outer.push_back(group);
+            beginGroup();
         else if (next == '}')
             endGroup();
         else if (next == '\\')
             readControl();
-        else if (next != '\n' && next != '\r' && next != '\0')
-            takeByte(static_cast<unsigned char>(next));
     }
+    flush();
     // Programs end a text with a paragraph's end, also where only a word was copied.
     if (!runs.empty() && runs.back().text.ends_with(u'\n'))
         runs.back().text.pop_back();
     std::erase_if(runs, [](Run const& run) { return run.text.empty() && !run.picture; });
-    if (runs.empty())
-        return nullptr;
+    return !runs.empty();
+}
+
+ExprRef RTFReader::textOf(std::span<Run const> part) const
+{
     std::vector<ExprRef> parts;
-    for (Run const& run : runs)
-        parts.push_back(expressionOf(run, runs.front().format));
+    for (Run const& run : part)
+        parts.push_back(expressionOf(run));
     return MakeFunctionExpr("TextData", MakeListExpr(std::span(parts)));
+}
+
+std::vector<ExprRef> RTFReader::cells() const
+{
+    std::vector<ExprRef> cells;
+    std::vector<Run> text;
+    const auto endText = [&] {
+        if (!text.empty())
+            cells.push_back(MakeFunctionExpr("Cell", textOf(text), MakeStringExpr("Text")));
+        text.clear();
+    };
+    for (std::size_t i = 0; i < runs.size(); ++i) {
+        const bool isFirst = i == 0 || runs[i - 1].text.ends_with(u'\n') || runs[i - 1].picture,
+                   isLast =
+                       i + 1 == runs.size() || runs[i + 1].text.starts_with(u'\n') || runs[i + 1].picture;
+        if (!runs[i].picture || !isFirst || !isLast) {
+            text.push_back(runs[i]);
+            if (i > 0 && runs[i - 1].picture && text.size() == 1 && text.back().text.starts_with(u'\n'))
+                text.back().text.erase(0, 1);
+            continue;
+        }
+        // The line ends around it go with the paragraph.
+        if (!text.empty() && text.back().text.ends_with(u'\n'))
+            text.back().text.pop_back();
+        endText();
+        cells.push_back(runs[i].picture);
+    }
+    endText();
+    return cells;
 }
 
 }
 
 ExprRef ReadRTF(std::string_view text)
 {
-    return RTFReader(text).read();
+    RTFReader reader(text);
+    return reader.read() ? reader.text() : nullptr;
+}
+
+std::vector<ExprRef> ReadRTFCells(std::string_view text)
+{
+    RTFReader reader(text);
+    return reader.read() ? reader.cells() : std::vector<ExprRef>();
 }

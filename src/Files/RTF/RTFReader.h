@@ -1,11 +1,14 @@
 // Styled text of word processors as that of cells: TextData[{"plain ", StyleBox["bold", …], …}], with
-// pictures as cells inside. What most of a text looks like is not taken along: it shall look like its new
-// surroundings.
+// pictures as cells inside. The family and size that the text begins with are not taken along: it shall look
+// like its new surroundings.
 #pragma once
 
 #include "Expressions/ExprObject.h"
 
 #include <string_view>
+#include <vector>
 
 // Null for what is no RTF, or holds no text.
 ExprRef ReadRTF(std::string_view text);
+// A whole document as cells: pictures that stand alone in their paragraphs become cells of their own.
+std::vector<ExprRef> ReadRTFCells(std::string_view text);

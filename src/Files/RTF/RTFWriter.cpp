@@ -1,14 +1,22 @@
 #include "Files/RTF/RTFWriter.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/EmbeddedCell.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
+#include "Files/TextEncodings.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellList.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 
@@ -71,9 +79,29 @@ struct Color
 struct NamedStyle
 {
     std::string name, words;
+    bool isOfCell = true; // else of characters in one
 
-    friend bool operator==(NamedStyle const& a, NamedStyle const& b) { return a.name == b.name; }
+    friend bool operator==(NamedStyle const& a, NamedStyle const& b)
+    {
+        return a.name == b.name && a.isOfCell == b.isOfCell;
+    }
 };
+
+std::u16string textOf(Box const& box)
+{
+    PutFileOptions options;
+    options.lineWidth = -1;
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(&box, BoxTextMode::PlainText, stream);
+    })));
+}
+
+// Some users want formulas to look as they do here.
+bool isPicture(cellRecord const& cell, CellContent const& content)
+{
+    return GetCellStyleBool(cell.style(), CellStyleCommand::LegacyRTFGeneration) &&
+           !content.isPlainText();
+}
 
 class RTFWriter
 {
@@ -93,6 +121,8 @@ private:
     void writeCell(cellRecord& cell);
     void writeContent(cellRecord& cell);
     void writeRuns(VXRec const& text);
+    void writeBoxes(cellRecord& cell, Box const& box);
+    void writeChildren(cellRecord& cell, Box const& box);
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell);
     std::string fontWords(sNoteFont const* font);
@@ -129,8 +159,10 @@ std::string RTFWriter::header() const
         text += "\\red0\\green0\\blue0;";
     text += "}{\\stylesheet{\\fs20\\snext0 Normal;}";
     for (std::size_t i = 0; i < styles.size(); ++i)
-        text += "{" + word("s", int(i) + 1) + styles[i].words + " QuorvellineCell" + escaped(styles[i].name) +
-                ";}";
+        text += styles[i].isOfCell
+                    ? "{" + word("s", int(i) + 1) + styles[i].words + " QuorvellineCell"
+                    : "{\\*" + word("cs", int(i) + 1) + styles[i].words + "\\additive QuorvellineSelection",
+            text += escaped(styles[i].name) + ";}";
     return text + "}\n";
 }
 
@@ -152,6 +184,10 @@ std::string RTFWriter::fontWords(sNoteFont const* font)
         words += "\\ul";
     if (GetFontStrikeThrough(font))
         words += "\\strike";
+    if (GetFontOutline(font))
+        words += "\\outl";
+    if (GetFontShadow(font))
+        words += "\\shad";
     if (const FixCoord tracking = GetNoteFontTracking(font))
         words += word("expndtw", toTwips(tracking));
     if (const FixCoord shift = GetNoteFontVerticalShift(font))
@@ -185,10 +221,57 @@ void RTFWriter::writeContent(cellRecord& cell)
     CellContent& content = scope.shown();
     if (VXRec const* const text = content.styledText())
         writeRuns(*text);
+    else if (BoxDataBox const* const boxes = content.boxTree(); boxes && !isPicture(cell, content))
+        writeBoxes(cell, *boxes);
     else if (content.isPlainText())
         writeText(content.asText(TextUse::Reading));
     else
         writePicture(cell);
+}
+
+// People go on working with what stands in lines; all else is a picture among it.
+void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
+{
+    if (IsPlainTextBox(box, true))
+        return writeText(ExportedText(textOf(box), cell.style()));
+    switch (box.typeNumber()) {
+    case BoxTypeNumber::StyleBox:
+        body += "{" + (box.cstyle ? fontWords(box.cstyle->font) + " " : std::string());
+        writeChildren(cell, box);
+        body += "}";
+        break;
+    case BoxTypeNumber::BoxDataBox:
+    case BoxTypeNumber::RowBox:
+    case BoxTypeNumber::LineWrapBox:
+    case BoxTypeNumber::FormBox:
+    case BoxTypeNumber::TagBox:
+    case BoxTypeNumber::InterpretationBox:
+        writeChildren(cell, box);
+        break;
+    case BoxTypeNumber::SuperscriptBox:
+    case BoxTypeNumber::SubscriptBox:
+        if (IsPlainTextBox(*box.children()[1], false)) {
+            writeBoxes(cell, *box.children()[0]);
+            body += box.is(BoxTypeNumber::SuperscriptBox) ? "{\\super " : "{\\sub ";
+            writeBoxes(cell, *box.children()[1]);
+            body += "}";
+            break;
+        }
+        [[fallthrough]];
+    default: {
+        const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
+        alone->setOwnStyle(cell.ownStyle());
+        alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
+        writePicture(*alone);
+    }
+    }
+}
+
+void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
+{
+    for (BoxSlot const& child : box.children())
+        if (child)
+            writeBoxes(cell, *child);
 }
 
 void RTFWriter::writeRuns(VXRec const& text)
@@ -196,8 +279,12 @@ void RTFWriter::writeRuns(VXRec const& text)
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
         body += "{";
-        if (run.style)
-            body += fontWords(run.style->font) + " ";
+        if (run.style) {
+            const std::string words = fontWords(run.style->font);
+            if (run.styleName)
+                body += word("cs", numberIn(styles, {run.styleName, words, false}) + 1);
+            body += words + " ";
+        }
         EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
         if (inside)
             writeContent(inside->cell());

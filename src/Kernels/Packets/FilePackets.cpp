@@ -4,8 +4,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/FileText.h"
+#include "Files/Version2/ConvertVersion2.h"
+#include "Files/WebFiles.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/System/Threads.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -135,7 +137,7 @@ void get(PacketCall& call)
     const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
     require(bool(request));
     const std::optional<std::string> page =
-        IsURL(request->url) ? FetchWebPage(*request) : contentsOf(ExpandDirectoryToken(request->url));
+        IsURL(request->url) ? FetchPage(*request) : contentsOf(ExpandDirectoryToken(request->url));
     require(bool(page));
     call.reply(BytesExpr(*page));
 }
@@ -147,10 +149,8 @@ void download(PacketCall& call)
     require(bool(request));
     if (!IsURL(request->url))
         return call.reply(FileNameToExpression(ExpandDirectoryToken(request->url)));
-    const std::string path = LocalPathOfURL(request->url);
-    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchWebPage(*request);
-    require(page && MakeDirectories(SplitPath(path).directory) &&
-            ReplaceFileText(path, *page, false).error == 0);
+    const std::string path = FetchToWebFile(*request);
+    require(!path.empty());
     call.reply(FileNameToExpression(path));
 }
 
@@ -290,6 +290,18 @@ void makeFolders(PacketCall& call)
     require(MakeDirectories(call.path()));
 }
 
+// Of version 2. Its formulas are worked out by a kernel, which is busy with whoever asks.
+void convertNotebook(PacketCall& call)
+{
+    const std::string path = call.path(), target = call.hasArgument() ? call.path() : std::string();
+    using Existing = OldNotebookSettings::Existing;
+    const OldNotebookSettings settings{.inputToStandardForm = call.option("InputToStandardForm", false),
+                                       .outputToStandardForm = call.option("OutputToStandardForm", false),
+                                       .existing = call.option("Interactive", false) ? Existing::Ask
+                                                                                     : Existing::Replace};
+    CallOnMainThread([=] { ConvertOldNotebook(path, target, settings); });
+}
+
 void refuse(PacketCall&)
 {
     throw NothingThere();
@@ -321,6 +333,7 @@ void act(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::NotebookConvert, convertNotebook, 1},
     {PacketCommand::ParseFileToLinkPacket, parse, 1, true},
     {PacketCommand::SYFSPut, act<put<std::ios::out | std::ios::trunc>>, 2},
     {PacketCommand::SYFSPutAppend, act<put<std::ios::out | std::ios::app>>, 2},

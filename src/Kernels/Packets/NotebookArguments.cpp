@@ -8,6 +8,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WebFiles.h"
 #include "Foundation/NData.h"
 #include "Foundation/NString.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
@@ -55,7 +56,7 @@ FoundNotebook ofNumber(ExprObject const& reference, PacketOrigin const& origin)
 
 FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, NotebookLookup const& lookup)
 {
-    if (IsWebAddress(name)) {
+    if (IsWebAddress(name) && !IsNotebookURL(name)) {
         OpenInBrowser(name);
         return {};
     }

@@ -53,11 +53,15 @@ struct OptionReading
     bool isFull = false;     // also what the object does not set itself
     bool isLocal = false;    // by the names that a box uses in itself
     StyleLevel level = StyleLevel::FrontEnd;
+    char const* environment = nullptr; // of the notebook; what Automatic means there
 };
 
 ExprRef ruleOf(NoteCommandData const& option, OptionReading const& reading, sCellStyle const* inForce)
 {
     char const* const name = reading.isLocal ? CommandOwnName(option.command) : CommandName(option.command);
+    if (reading.environment && option.command == NMenuCommand::StyleEnvironment &&
+        option.value == BuiltinSymbol(Symbol::Automatic))
+        return MakeRuleExpr(MakeSymbolExpr(name), MakeStringExpr(reading.environment));
     FullFormPlusCache const* const value =
         reading.isAbsolute ? CellStyleOptionValue(inForce, option.command) : nullptr;
     if (value && value->display())
@@ -138,7 +142,10 @@ void collect(OptionObject const& object, NMenuCommand option, OptionReading cons
     if (box && box->box)
         return collectFromBox(*box->box, option, reading, rules);
     collectProperties(object, option, rules);
-    collectFromStyle(object.ownStyle(), object.fullStyle(), option, reading, rules);
+    OptionReading inNotebook = reading;
+    inNotebook.environment =
+        reading.isAbsolute && object.found.notebook ? object.found.notebook->styleEnvironment() : nullptr;
+    collectFromStyle(object.ownStyle(), object.fullStyle(), option, inNotebook, rules);
 }
 
 NMenuCommand numberOf(std::string_view name)

@@ -2,24 +2,8 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
-#include "Options/StyleOptionNumbers.h"
-#include "Resources/CacheFiles.h"
-#include "Resources/OptionDirectories.h"
-#include "Resources/Paths.h"
-
-#include <algorithm>
-#include <filesystem>
 
 namespace {
-
-std::string_view schemeOf(std::string_view url)
-{
-    constexpr std::string_view schemes[] = {"http://",   "https://", "ftp://",
-                                            "gopher://", "wais://",  "nfs://"};
-    auto const* const scheme =
-        std::ranges::find_if(schemes, [&](std::string_view each) { return url.starts_with(each); });
-    return scheme == std::end(schemes) ? std::string_view() : *scheme;
-}
 
 std::string textOf(ExprObject const& value)
 {
@@ -51,11 +35,6 @@ bool readFields(ExprObject const& fields, std::string& body)
 
 }
 
-bool IsURL(std::string_view name)
-{
-    return !schemeOf(name).empty();
-}
-
 std::optional<WebRequest> ReadWebRequest(ExprObject const& expression)
 {
     if (!expression.isCallOf("URLRequest") || expression.length() == 0 || !expression.part(1)->isString() ||
@@ -70,17 +49,4 @@ std::optional<WebRequest> ReadWebRequest(ExprObject const& expression)
             request.method = part.text(2);
     }
     return request;
-}
-
-std::string LocalPathOfURL(std::string_view url)
-{
-    const std::string_view page = url.substr(schemeOf(url).size());
-    const std::filesystem::path parts(page);
-    if (page.empty() || page.find('\0') != page.npos || std::ranges::find(parts, "..") != parts.end())
-        return {};
-    const std::vector<std::string> chosen = DirectoriesOfOption(CellStyleCommand::WebNotebooksDirectory);
-    const bool isChosen = !chosen.empty() && IsAbsoluteFileName(chosen.front()) && chosen.front()[0] == '/';
-    const std::string folder = isChosen ? chosen.front() : AppendPathComponent(CacheDirectory(), "Web");
-    return CollapseDoubleSlashes(
-        AppendPathComponent(folder, page.ends_with('/') ? std::string(page) + "index" : std::string(page)));
 }

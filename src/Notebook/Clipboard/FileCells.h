@@ -5,8 +5,7 @@
 
 #include <string>
 
-// By its name: a picture or a rich text, which no notebook can have as its own file.
-bool IsImportedFile(std::string_view path);
+// By its name.
 bool HoldsCells(std::string_view path);
 // In the order of the files. False, after a message, when there is nothing in any of them.
 bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboard);

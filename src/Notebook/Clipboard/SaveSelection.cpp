@@ -2,14 +2,20 @@
 
 #include "Export/ExportForms.h"
 #include "Export/PrintNotebook.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Files/Opening/FileDialogs.h"
+#include "Files/Packages/WritePackage.h"
 #include "Files/PictureConverters.h"
 #include "Files/SaveNotebook.h"
+#include "Files/TextEncodings.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
@@ -52,6 +58,31 @@ SaveRequest requestOf(ExprObject const* argument)
     return request;
 }
 
+// Expressions say in ASCII what they mean.
+bool isPlainTextForm(ClipboardFormat format)
+{
+    return format == ClipboardFormat::Text || format == ClipboardFormat::PlainText ||
+           format == ClipboardFormat::InputText;
+}
+
+// In which other programs want their texts.
+char const* externalEncoding()
+{
+    char const* const name =
+        GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::ExternalDataCharacterEncoding);
+    return name && *name ? name : "UTF8";
+}
+
+// Programs are read by people and kernels, so they have titles and text, unless the user wants only code.
+std::string programOf(Clipboard const& copied)
+{
+    PackageWriter writer(copied.notebook(), nullptr);
+    ExprObject const* const onlyCode = ExportSetting("Package", "WriteOnlyCodeCells");
+    if (onlyCode && onlyCode == BuiltinSymbol(Symbol::True))
+        writer.leaveOutText();
+    return writer.write();
+}
+
 // What is saved, of which notebook.
 struct SavedCells
 {
@@ -80,7 +111,11 @@ struct SavedCells
         // All of a notebook has pages.
         if (isWhole && format == ClipboardFormat::PDF)
             return DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF);
+        if (format == ClipboardFormat::Package)
+            return programOf(copied);
         std::optional<RenderedForm> form = RenderForm(copied, format, ExportUse::File);
+        if (form && isPlainTextForm(format))
+            return SpelledInEncoding(FromUTF8(form->data), externalEncoding());
         return form ? std::move(form->data) : std::string();
     }
 };

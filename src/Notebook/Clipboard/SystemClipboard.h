@@ -9,6 +9,7 @@ struct MenuCommandRecord;
 enum class ClipboardFormat
 {
     Best = -1,
+    V20Notebook = 1,
     Text = 3,
     PlainText = 4,
     FormattedText = 5,

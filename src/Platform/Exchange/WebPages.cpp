@@ -44,3 +44,17 @@ std::optional<std::string> FetchWebPage(WebRequest const& request)
         return std::nullopt;
     return reply->readAll().toStdString();
 }
+
+std::string ResolveURL(std::string const& page, std::string const& link)
+{
+    return QUrl(QString::fromStdString(page))
+        .resolved(QUrl(QString::fromStdString(link)))
+        .toString()
+        .toStdString();
+}
+
+std::string PathOfFileURL(std::string const& url)
+{
+    return url.starts_with("file:///") ? QUrl(QString::fromStdString(url)).toLocalFile().toStdString()
+                                       : std::string();
+}

@@ -10,5 +10,10 @@ struct WebRequest
     std::string method = {}; // GET, or POST with a body
     std::string body = {};   // a form's fields
 };
-// Waits for it; what the user does comes later. Nothing when it fails, stalls or grows too large.
+// On any thread; waits for it. Nothing when it fails, stalls or grows too large.
 std::optional<std::string> FetchWebPage(WebRequest const& request);
+
+// What a link in a page means: "../a.nb" in "https://host/b/c.nb" is "https://host/a.nb".
+std::string ResolveURL(std::string const& page, std::string const& link);
+// The path that "file:///…" names; empty for anything else.
+std::string PathOfFileURL(std::string const& url);

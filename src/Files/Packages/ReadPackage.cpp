@@ -1,0 +1,188 @@
+#include "Files/Packages/ReadPackage.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/LargeText.h"
+#include "Files/NotebookText.h"
+#include "Files/ReadNotebook.h"
+#include "Files/TextEncodings.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isPlain(char c)
+{
+    return c >= ' ' && c <= '~' && c != '"' && c != '\\';
+}
+
+bool isHigh(char c)
+{
+    return std::uint8_t(c) >= 0x80;
+}
+
+// "RGBColor[1, 0, 0]", and nothing that would have to be worked out.
+bool isColor(std::string_view option)
+{
+    const std::size_t bracket = std::min(option.find('['), option.size());
+    const std::string_view head = option.substr(0, bracket);
+    return (head == "RGBColor" || head == "GrayLevel") &&
+           option.find_first_not_of("0123456789., ", bracket + 1) == option.size() - 1 &&
+           option.ends_with(']');
+}
+
+// The program as the text of a notebook, whose cells are read when they are first needed.
+class PackageReader
+{
+public:
+    PackageReader(std::string_view text, FileFacts& facts) : text(text), facts(facts)
+    {
+        hasLetters = std::ranges::any_of(text, isHigh);
+        facts.encoding = "ASCII";
+        if (hasLetters)
+            DecodeFileText(text, facts.encoding);
+    }
+
+    std::string notebook(std::vector<PackagePart> const& parts)
+    {
+        ReserveLargeText(written, text.size() + text.size() / 4 + 64 * parts.size());
+        written = "Notebook[{\n";
+        for (PackagePart const& part : parts) {
+            appendCell(part);
+            written += &part == &parts.back() ? "\n" : ",\n\n";
+        }
+        ExprObject const* const sheet =
+            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultPackageStyleDefinitions);
+        written += "},\nStyleDefinitions->";
+        written += WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(sheet, stream); });
+        appendWindow();
+        return std::move(written) + "]\n";
+    }
+
+private:
+    void appendCell(PackagePart const& part)
+    {
+        const std::string_view whole = text.substr(part.start, part.length);
+        const PackageSection section = ReadPackageSection(whole.substr(0, part.sectionLength));
+        const std::string_view lines = whole.substr(part.sectionLength);
+        const std::string_view style = part.isCode ? "Code" : section.style;
+        const bool hasBoxes = part.isCode || style == "Input";
+        written += hasBoxes ? "Cell[BoxData[\"" : "Cell[\"";
+        if (part.isCode)
+            appendText(lines);
+        else
+            appendComments(lines, !hasBoxes);
+        written += hasBoxes ? "\"], \"" : "\", \"";
+        appendText(style);
+        written += '"';
+        for (const std::string_view option : section.options)
+            appendOption(option);
+        written += ']';
+    }
+
+    void appendComments(std::string_view lines, bool hasNames)
+    {
+        while (!lines.empty()) {
+            const std::string_view line = lines.substr(0, lines.find('\n'));
+            const std::string_view content = TextOfPackageComment(line);
+            if (hasNames && content.find('\\') != content.npos)
+                for (const char16_t c : WithResolvedCharacterEscapes(decoded(content)))
+                    AppendToLiteral(written, c);
+            else
+                appendText(content);
+            lines.remove_prefix(std::min(line.size() + 1, lines.size()));
+            if (!lines.empty())
+                written += "\\n";
+        }
+    }
+
+    void appendText(std::string_view part)
+    {
+        if (hasLetters && std::ranges::any_of(part, isHigh)) {
+            for (const char16_t c : decoded(part))
+                AppendToLiteral(written, c);
+            return;
+        }
+        while (!part.empty()) {
+            const auto plain = std::size_t(std::ranges::find_if_not(part, isPlain) - part.begin());
+            written += part.substr(0, plain);
+            if (plain < part.size())
+                AppendToLiteral(written, char16_t(part[plain]));
+            part.remove_prefix(std::min(plain + 1, part.size()));
+        }
+    }
+
+    std::u16string decoded(std::string_view part) const { return CharactersInEncoding(part, facts.encoding); }
+
+    void appendOption(std::string_view option)
+    {
+        if (option == "Italic") {
+            written += ", FontSlant->\"Italic\"";
+        } else if (option == "Plain" || option == "Bold") {
+            written += ", FontWeight->\"" + std::string(option) + '"';
+        } else if (isColor(option)) {
+            written += ", FontColor->" + std::string(option);
+        }
+    }
+
+    // {{760, 820}} is how high the window is, {{…, …}, {…, …}} where it stands.
+    void appendWindow()
+    {
+        std::string_view header = PackageHeader(text);
+        while (!header.empty()) {
+            const std::string_view piece = header.substr(0, header.find("::"));
+            header.remove_prefix(std::min(piece.size() + 2, header.size()));
+            const auto closing = std::ranges::count(piece, '}');
+            const bool isPlace =
+                piece.starts_with('{') && piece.find_first_not_of("{}-0123456789., Automatic") == piece.npos;
+            if (isPlace && (closing == 1 || closing == 3) &&
+                ParseStringToExpr(piece, TextEncoding::Bytes, UnparsedAsNull))
+                written += (closing == 1 ? ",\nWindowSize->" : ",\nWindowMargins->") + std::string(piece);
+        }
+    }
+
+    std::string_view const text;
+    FileFacts& facts;
+    bool hasLetters = false;
+    std::string written;
+};
+
+}
+
+int BlankLinesBetweenCells(ExprObject const* setting)
+{
+    constexpr int usual = 2;
+    return setting && setting->isMachineInteger() && setting->integerValue() > 0
+               ? int(setting->integerValue())
+               : usual;
+}
+
+void ReadPackage(Notebook& notebook, std::string_view text, FileFacts& facts)
+{
+    const std::vector<PackagePart> parts =
+        DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));
+    ReadNotebookText(notebook, FERef<StoredText>::make(PackageReader(text, facts).notebook(parts)));
+    facts.package.clear();
+    bool hasClosed = false;
+    auto part = parts.begin();
+    for (cellRecord& cell : notebook.cells) {
+        if (part == parts.end())
+            break;
+        const std::string_view section = text.substr(part->start, part->sectionLength);
+        if (std::ranges::count(ReadPackageSection(section).options, "Closed") > 0) {
+            cell.group = std::make_unique<GroupState>();
+            cell.group->kind = GroupState::Closed;
+            hasClosed = true;
+        }
+        facts.package.push_back({cell.number, *part++});
+    }
+    if (hasClosed)
+        ComputeAutomaticCellGroups(notebook); // hides what is in them
+    notebook.setModified(false);
+}

@@ -1,0 +1,255 @@
+#include "Files/Packages/WritePackage.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/Packages/ReadPackage.h"
+#include "Files/TextEncodings.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace {
+
+bool isTrue(ExprObject const* setting)
+{
+    return setting && setting->text() && setting->text() == std::string_view("True");
+}
+
+bool isCodeCell(cellRecord const& cell)
+{
+    return GetCellStyleBool(cell.style(), CellStyleCommand::InitializationCell) &&
+           GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+}
+
+// Results of kernels are no part of a program.
+bool isResult(cellRecord const& cell)
+{
+    return GetCellStyleBool(cell.style(), CellStyleCommand::GeneratedCell) &&
+           !GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+}
+
+// Also while there is nothing below it that it could hide.
+bool isClosed(cellRecord const& cell)
+{
+    return cell.group && cell.group->kind == GroupState::Closed;
+}
+
+// What its comment can say of the cell beside the name of its style.
+std::vector<std::string> optionsOf(cellRecord const& cell)
+{
+    std::vector<std::string> options;
+    for (const NMenuCommand option :
+         {NMenuCommand::FontColor, NMenuCommand::FontSlant, NMenuCommand::FontWeight}) {
+        NoteCommandDataArray rules;
+        if (!CellStyleSetsOption(cell.ownStyle(), option) ||
+            GetCellStyleOptionFullForm(cell.ownStyle(), option, rules) != 1)
+            continue;
+        std::string value = ExprToString(rules[0].value.get());
+        std::erase(value, '"');
+        if (value.find_first_of(":*\\") == value.npos)
+            options.push_back(std::move(value));
+    }
+    if (isClosed(cell))
+        options.emplace_back("Closed");
+    return options;
+}
+
+// Blanks and the order say nothing.
+template <class Options>
+std::vector<std::string> comparable(Options const& options)
+{
+    std::vector<std::string> sorted(options.begin(), options.end());
+    for (std::string& option : sorted)
+        std::erase(option, ' ');
+    std::ranges::sort(sorted);
+    return sorted;
+}
+
+bool isKnownOption(std::string_view option)
+{
+    constexpr std::array words = {"Italic", "Plain", "Bold", "Closed"};
+    return option.starts_with("RGBColor[") || option.starts_with("GrayLevel[") ||
+           std::ranges::find(words, option) != words.end();
+}
+
+// {760, 820} as the comment at the top has it; empty where nothing is set.
+std::string windowPiece(ExprObject const* value)
+{
+    bool isAnySet = false;
+    const auto write = [&](auto const& self, ExprObject const* part) -> std::string {
+        if (!part->isList()) {
+            bool isSet = false;
+            const double value = part->realValue(&isSet);
+            isAnySet |= isSet;
+            return isSet ? std::to_string(int(std::clamp(value, -32768.0, 32767.0))) : "Automatic";
+        }
+        std::string list = "{";
+        for (int i = 1; i <= part->length(); ++i)
+            list += (i > 1 ? "," : "") + self(self, part->part(i));
+        return list + "}";
+    };
+    const std::string piece = value && value->isList() ? write(write, value) : std::string();
+    return isAnySet ? piece + "::" : std::string();
+}
+
+std::string newHeader(Notebook& notebook)
+{
+    std::string header = "(* ::Package::";
+    if (isTrue(ExportSetting("Package", "AllowWindowAttributes")))
+        for (const CellStyleCommand option : {CellStyleCommand::WindowSize, CellStyleCommand::WindowMargins})
+            header += windowPiece(GetCellStyleExpr(notebook.style(), option));
+    return header + " *)";
+}
+
+template <class Text>
+Text takeLine(Text& text)
+{
+    const Text line = text.substr(0, text.find(typename Text::value_type('\n')));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    return line;
+}
+
+}
+
+PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
+    : notebook(notebook),
+      blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells"))))
+{
+    if (!file)
+        return;
+    newFacts = file->facts;
+    known = std::exchange(newFacts.package, {});
+    old = file->text();
+    for (std::size_t i = 0; i < known.size(); ++i)
+        knownPlaces.emplace(known[i].cell, i);
+}
+
+std::string PackageWriter::write()
+{
+    const std::string_view before = old.substr(0, known.empty() ? old.size() : known.front().part.start);
+    const bool isNew = known.empty() && before.find_first_not_of(" \t\n") == before.npos;
+    text.reserve(old.size() + old.size() / 8);
+    text = isNew ? newHeader(notebook) + "\n\n" : std::string(before);
+    for (cellRecord& cell : notebook.cells) {
+        if (!isResult(cell) && (!hasOnlyCode || isCodeCell(cell)))
+            writeCell(cell);
+    }
+    if (known.empty())
+        text += newFacts.package.empty() ? "" : "\n";
+    else
+        text += old.substr(known.back().part.start + known.back().part.length);
+    return std::move(text);
+}
+
+void PackageWriter::writeCell(cellRecord& cell)
+{
+    const auto found = knownPlaces.find(cell.number);
+    const std::size_t place = found == knownPlaces.end() ? Nowhere : found->second;
+    const PackagePart before = place == Nowhere ? PackagePart() : known[place].part;
+    PackagePart part{.isCode = isCodeCell(cell)};
+    const std::string_view oldWhole = old.substr(before.start, before.length),
+                           oldSection = oldWhole.substr(0, before.sectionLength);
+    const bool isSame =
+        place != Nowhere && cell.stored && part.isCode == before.isCode &&
+        isClosed(cell) == (std::ranges::count(ReadPackageSection(oldSection).options, "Closed") > 0);
+    std::string whole(oldWhole);
+    part.sectionLength = before.sectionLength;
+    if (!isSame) {
+        whole = sectionOf(cell, part.isCode, before);
+        part.sectionLength = std::uint32_t(whole.size());
+        whole += textOf(cell, part.isCode, oldWhole.substr(before.sectionLength));
+        changedCells.push_back(&cell);
+    }
+    if (whole.empty())
+        return;
+    // Behind a comment code needs no blank lines, unless it begins with one itself.
+    const bool isSameKind = part.isCode == before.isCode;
+    const bool isApart =
+        part.sectionLength > 0 || (isSameKind && lastKeptItsKind && (isSame || !whole.starts_with("(*")));
+    writeSpace(place, isApart);
+    lastKeptItsKind = isSameKind;
+    lastPlace = place;
+    part.start = std::uint32_t(text.size());
+    part.length = std::uint32_t(whole.size());
+    text += whole;
+    newFacts.package.push_back({cell.number, part});
+}
+
+// Blank lines stay as they are while they do what they are for.
+void PackageWriter::writeSpace(std::size_t place, bool isApart)
+{
+    std::string_view space;
+    if (newFacts.package.empty()) {
+        while (place != 0 && !text.empty() && !text.ends_with("\n\n"))
+            text += '\n';
+        return;
+    }
+    if (place != Nowhere && place > 0) {
+        PackagePart const& previous = known[place - 1].part;
+        const std::size_t start = previous.start + previous.length;
+        space = old.substr(start, known[place].part.start - start);
+    }
+    const auto lineEnds = std::size_t(std::ranges::count(space, '\n'));
+    const bool isNextInFile = place != Nowhere && lastPlace != Nowhere && place == lastPlace + 1;
+    if (lineEnds > blankLines || (isApart && isNextInFile))
+        text += space.empty() && !text.ends_with('\n') ? "\n" : space;
+    else
+        text.append(blankLines + 1, '\n');
+}
+
+// The comment that names the style stays as it was typed where it says the same.
+std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const
+{
+    const std::string_view old = this->old.substr(before.start, before.sectionLength);
+    const std::string_view style = isCode ? "Code" : cell.styleName ? cell.styleName : "Text";
+    const std::vector<std::string> options = optionsOf(cell);
+    PackageSection section = ReadPackageSection(old);
+    std::erase_if(section.options, [](std::string_view option) { return !isKnownOption(option); });
+    if (before.length > 0 && before.isCode == isCode && (isCode || section.style == style) &&
+        comparable(section.options) == comparable(options))
+        return std::string(old) + (old.empty() || old.ends_with('\n') ? "" : "\n");
+    if (isCode && options.empty())
+        return {};
+    std::string comment = "(* ::" + std::string(style);
+    for (std::string const& option : options)
+        comment += "::" + option;
+    return comment + ":: *)\n";
+}
+
+std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_view before) const
+{
+    const auto code = codes.find(cell.number);
+    const std::u16string content = code == codes.end() ? TextOfCell(cell, TextUse::Package) : code->second;
+    if (isCode) {
+        const std::string written = SpelledInEncoding(content, newFacts.encoding);
+        const std::size_t start = std::min(written.find_first_not_of('\n'), written.size());
+        return written.substr(start, written.find_last_not_of(" \t\n") + 1 - start);
+    }
+    // Lines that stand in the file already stay as they were typed.
+    std::unordered_map<std::u16string, std::string_view> oldLines;
+    while (!before.empty()) {
+        const std::string_view line = takeLine(before);
+        oldLines.emplace(
+            WithResolvedCharacterEscapes(CharactersInEncoding(TextOfPackageComment(line), newFacts.encoding)),
+            line);
+    }
+    std::string comments;
+    const std::u16string lines = content + u'\n';
+    for (std::u16string_view rest = lines; !rest.empty();) {
+        const std::u16string_view line = takeLine(rest);
+        const auto same = oldLines.find(WithResolvedCharacterEscapes(line));
+        comments += comments.empty() ? "" : "\n";
+        comments += same == oldLines.end() ? PackageComment(SpelledInEncoding(line, newFacts.encoding))
+                                           : std::string(same->second);
+    }
+    return comments;
+}

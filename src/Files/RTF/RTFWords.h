@@ -1,0 +1,72 @@
+// The words of RTF that mean something to cells. All others are passed over.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace rtf {
+
+enum class Destination : std::uint8_t
+{
+    Text,
+    Fonts,
+    Colors,
+    Styles,
+    Picture,
+    Skipped
+};
+
+enum class Act : std::uint8_t
+{
+    Destination, // the group holds something else than text; the value says what
+    Character,   // the value stands there
+    Mark,        // a bit of the format, on or off
+    NoMark,
+    Font,
+    Size,
+    Color,
+    Background,
+    Shift, // 1 raises, -1 lowers, 0 ends it
+    Plain,
+    Style, // all words of that style
+    BasedOn,
+    Unicode,
+    SubstituteCount,
+    DefaultFont,
+    CodePage,
+    Charset,
+    Red,
+    Green,
+    Blue,
+    PictureFormat,
+    PictureWidth, // in twentieths of a point
+    PictureHeight,
+    PictureScaleX, // in hundredths
+    PictureScaleY,
+    Bytes
+};
+
+enum Mark : std::uint8_t
+{
+    Bold = 1,
+    Italic = 2,
+    Underline = 4,
+    StrikeThrough = 8,
+    Outline = 16,
+    Shadow = 32
+};
+
+struct Word
+{
+    std::string_view name;
+    Act act;
+    int value = 0;
+};
+
+// Null for one that nothing here knows.
+Word const* FindWord(std::string_view name);
+
+// The encoding of a text that says \ansicpg; null for an unknown one.
+char const* EncodingOfCodePage(int page);
+
+}

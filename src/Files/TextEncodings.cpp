@@ -1,0 +1,195 @@
+#include "Files/TextEncodings.h"
+
+#include "Drawing/Fonts/CharacterEncodings.h"
+#include "Expressions/ExprObject.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/UTF8.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+
+namespace {
+
+ExprObject const* valueOfRule(ExprObject const* rules, std::string_view name)
+{
+    for (int i = 1; rules && rules->isList() && i <= rules->length(); ++i)
+        if (ExprObject const* const rule = rules->part(i);
+            rule->isRule() && rule->text(1) && rule->text(1) == name)
+            return rule->part(2);
+    return nullptr;
+}
+
+ExprObject const* setting(CellStyleCommand settings, std::string_view kind, std::string_view name)
+{
+    return valueOfRule(valueOfRule(GetCellStyleExpr(GetGlobalCellStyle(), settings), kind), name);
+}
+
+// Western languages have few letters beyond ASCII, and these stand alone.
+bool looksWestern(std::string_view text)
+{
+    std::size_t high = 0, inRow = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool isHigh = std::uint8_t(text[i]) >= 0x80;
+        high += isHigh;
+        inRow += isHigh && i > 0 && std::uint8_t(text[i - 1]) >= 0x80;
+    }
+    return inRow <= high / 4;
+}
+
+enum class Letter
+{
+    None,
+    Small,
+    Capital,
+    Japanese, // has no case
+    Foreign
+};
+
+Letter letterOf(char16_t c)
+{
+    const auto isWithin = [c](char16_t first, char16_t last) { return c >= first && c <= last; };
+    if (c < 0x80)
+        return Letter::None;
+    if (isWithin(0x0430, 0x045F) || isWithin(0x03AC, 0x03CE))
+        return Letter::Small;
+    if (isWithin(0x0400, 0x042F) || isWithin(0x0386, 0x03AB))
+        return Letter::Capital;
+    return isWithin(0x3000, 0x30FF) || isWithin(0x4E00, 0x9FFF) ? Letter::Japanese : Letter::Foreign;
+}
+
+// How much it looks like writing: in words, capitals stand first or alone.
+int likeness(std::u16string_view characters)
+{
+    int score = 0;
+    Letter before = Letter::None;
+    for (const char16_t c : characters) {
+        const Letter letter = letterOf(c);
+        if (letter == Letter::Foreign || (letter == Letter::Capital && before == Letter::Small))
+            score -= 2;
+        else if (letter != Letter::None)
+            score += letter == before || before == Letter::Capital;
+        before = letter;
+    }
+    return score;
+}
+
+// Of the encodings in which whole words lie beyond ASCII.
+char const* likeliestEncoding(std::string_view text)
+{
+    constexpr std::size_t mostRead = 1 << 16;
+    text = text.substr(0, mostRead);
+    char const* likeliest = "";
+    int best = 0;
+    for (char const* const name :
+         {"WindowsCyrillic", "KOI8-R", "ISO8859-5", "MacintoshCyrillic", "WindowsGreek", "ShiftJIS", "EUC"})
+        if (const int score = likeness(FontEncoding::named(name).decodeText(text)); score > best) {
+            best = score;
+            likeliest = name;
+        }
+    return likeliest;
+}
+
+// The name of a character that a file cannot hold.
+void appendName(std::string& text, char16_t c)
+{
+    constexpr char digits[] = "0123456789abcdef";
+    if (const std::string_view name = CharacterNames()[c].name; !name.empty())
+        text.append("\\[").append(name).append("]");
+    else
+        text += {'\\', ':', digits[c >> 12], digits[c >> 8 & 15], digits[c >> 4 & 15], digits[c & 15]};
+}
+
+}
+
+std::u16string DecodeFileText(std::string_view text, char const*& encoding)
+{
+    ExprObject const* const chosen = ImportSetting("Text", "CharacterEncoding");
+    const auto isExplainedBy = [&](char const* name, std::u16string& characters) {
+        FontEncoding const& candidate = FontEncoding::named(name);
+        characters = candidate.decodeText(text);
+        return candidate.encode(characters) == text;
+    };
+    std::u16string characters;
+    for (char const* const name : {"UTF8", chosen && chosen->text() ? chosen->text() : ""})
+        if (*name && isExplainedBy(name, characters)) {
+            encoding = InternCString(name);
+            return characters;
+        }
+    encoding = looksWestern(text) ? "WindowsANSI" : likeliestEncoding(text);
+    if (*encoding && isExplainedBy(encoding, characters))
+        return characters;
+    encoding = "";
+    return CharactersInEncoding(text, encoding);
+}
+
+std::u16string CharactersInEncoding(std::string_view text, char const* encoding)
+{
+    if (*encoding)
+        return FontEncoding::named(encoding).decodeText(text);
+    std::u16string characters;
+    for (const char c : text)
+        characters += char16_t(std::uint8_t(c));
+    return characters;
+}
+
+std::string EncodeFileText(std::u16string_view text, char const*& encoding)
+{
+    if (!*encoding) {
+        std::string bytes;
+        for (std::size_t i = 0; i < text.size();) {
+            std::size_t end = i;
+            while (end < text.size() && text[end] > 0xFF)
+                ++end;
+            bytes += ToUTF8(text.substr(i, end - i));
+            for (i = end; i < text.size() && text[i] <= 0xFF; ++i)
+                bytes += char(text[i]);
+        }
+        return bytes;
+    }
+    FontEncoding const& known = FontEncoding::named(encoding);
+    if (std::ranges::any_of(text, [&](char16_t c) { return known.codeOf(c) < 0; }))
+        encoding = "UTF8";
+    return FontEncoding::named(encoding).encode(text);
+}
+
+std::string SpelledInEncoding(std::u16string_view characters, char const* name)
+{
+    FontEncoding const& encoding = FontEncoding::named(*name ? name : "ISOLatin1");
+    const auto isPrivate = [](char16_t c) { return c >= 0xE000 && c <= 0xF8FF; };
+    const auto isWritten = [&](char16_t c) { return c < 0x80 || (encoding.codeOf(c) >= 0 && !isPrivate(c)); };
+    std::string bytes;
+    while (!characters.empty()) {
+        const auto length = std::size_t(std::ranges::find_if_not(characters, isWritten) - characters.begin());
+        bytes += encoding.encode(characters.substr(0, length));
+        if (length < characters.size())
+            appendName(bytes, characters[length]);
+        characters.remove_prefix(std::min(length + 1, characters.size()));
+    }
+    return bytes;
+}
+
+std::u16string ExportedText(std::u16string text, sCellStyle const* style)
+{
+    ExprObject const* const rules = GetCellStyleExpr(style, CellStyleCommand::ExportAutoReplacements);
+    if (!rules || !rules->isList() || rules->length() == 0)
+        return text;
+    NString replaced(text);
+    for (int i = 1; i <= rules->length(); ++i)
+        if (ExprObject const* const rule = rules->part(i);
+            rule->isRule() && rule->text(1) && *rule->text(1) && rule->text(2))
+            replaced.replaceAll(NString(rule->text(1)), NString(rule->text(2)));
+    return std::u16string(replaced.view());
+}
+
+ExprObject const* ImportSetting(std::string_view kind, std::string_view name)
+{
+    return setting(CellStyleCommand::ConversionOptionsImportOptions, kind, name);
+}
+
+ExprObject const* ExportSetting(std::string_view kind, std::string_view name)
+{
+    return setting(CellStyleCommand::ConversionOptionsExportOptions, kind, name);
+}

@@ -1,0 +1,115 @@
+#include "Files/WebFiles.h"
+
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/CacheFiles.h"
+#include "Resources/FileFormats.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+
+namespace {
+
+constexpr std::string_view UsualScheme = "http://";
+
+std::string_view schemeOf(std::string_view url)
+{
+    constexpr std::string_view schemes[] = {UsualScheme, "https://", "ftp://",
+                                            "gopher://", "wais://",  "nfs://"};
+    auto const* const scheme =
+        std::ranges::find_if(schemes, [&](std::string_view each) { return url.starts_with(each); });
+    return scheme == std::end(schemes) ? std::string_view() : *scheme;
+}
+
+// Without its scheme, the name and password of the user, and the place in the page.
+std::string_view pageOf(std::string_view url)
+{
+    std::string_view page = url.substr(schemeOf(url).size());
+    const std::size_t user = page.substr(0, page.find('/')).rfind('@');
+    page.remove_prefix(user == page.npos ? 0 : user + 1);
+    return page.substr(0, page.find('#'));
+}
+
+// Ends in a slash.
+std::string webFolder()
+{
+    const std::vector<std::string> chosen = DirectoriesOfOption(CellStyleCommand::WebNotebooksDirectory);
+    const bool isChosen = !chosen.empty() && IsAbsoluteFileName(chosen.front()) && chosen.front()[0] == '/';
+    return CollapseDoubleSlashes((isChosen ? chosen.front() : AppendPathComponent(CacheDirectory(), "Web")) +
+                                 "/");
+}
+
+std::map<std::string, std::string>& sources()
+{
+    static Everlasting<std::map<std::string, std::string>> only;
+    return *only;
+}
+
+}
+
+bool IsURL(std::string_view name)
+{
+    return !schemeOf(name).empty();
+}
+
+bool IsNotebookURL(std::string_view name)
+{
+    const std::string_view page = pageOf(name);
+    const FileFamily family = RowOfFormat(FileTypeFromName(page.substr(0, page.find('?')))).family;
+    return IsURL(name) && page.find('/') != page.npos &&
+           (family == FileFamily::Notebooks || family == FileFamily::Packages);
+}
+
+std::string LocalPathOfURL(std::string_view url)
+{
+    const std::string_view page = pageOf(url);
+    const std::filesystem::path parts(page);
+    if (page.empty() || page.find('\0') != page.npos || std::ranges::find(parts, "..") != parts.end())
+        return {};
+    return CollapseDoubleSlashes(webFolder() + std::string(page) + (page.ends_with('/') ? "index" : ""));
+}
+
+bool IsWebFile(std::string_view path)
+{
+    return !path.empty() && path.starts_with(webFolder());
+}
+
+std::string WebSourceOf(std::string const& path)
+{
+    const auto known = sources().find(path);
+    return known == sources().end() ? std::string(UsualScheme) : known->second;
+}
+
+std::optional<std::string> FetchPage(WebRequest const& request)
+{
+    return CallOnFileThread(TextResource::readingFileProgress, [request] { return FetchWebPage(request); })
+        .value_or(std::nullopt);
+}
+
+std::string FetchToWebFile(WebRequest const& request)
+{
+    const std::string path = LocalPathOfURL(request.url);
+    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchPage(request);
+    if (!page || !MakeDirectories(SplitPath(path).directory) || ReplaceFileText(path, *page, false).error)
+        return {};
+    sources()[path] = schemeOf(request.url);
+    return path;
+}
+
+std::string URLOfLink(Notebook const* notebook, std::string const& name)
+{
+    if (IsURL(name))
+        return name;
+    if (!notebook || !IsWebFile(notebook->filePath) || IsAbsoluteFileName(name))
+        return {};
+    char const* const source = GetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource);
+    const std::string scheme(source && IsURL(source) ? schemeOf(source) : UsualScheme);
+    return ResolveURL(scheme + notebook->filePath.substr(webFolder().size()), name);
+}

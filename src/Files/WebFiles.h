@@ -1,0 +1,29 @@
+// Files of the web. Each has a copy in a folder of the user's own, at the place that its address names, so
+// that what stands beside a page there stands beside it here.
+#pragma once
+
+#include "Platform/Exchange/WebPages.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class Notebook;
+
+bool IsURL(std::string_view name);
+// Of a document that opens here. All other pages are for the browser.
+bool IsNotebookURL(std::string_view name);
+// Where the copy stands; empty for an address that would lead out of the folder.
+std::string LocalPathOfURL(std::string_view url);
+bool IsWebFile(std::string_view path);
+// "https://" and so on, for a copy that was fetched while the program runs.
+std::string WebSourceOf(std::string const& path);
+
+// Nothing when it fails, stalls, grows too large, or the user gives up.
+std::optional<std::string> FetchPage(WebRequest const& request);
+// A new copy. Its path; empty when there is none.
+std::string FetchToWebFile(WebRequest const& request);
+
+// What a link in the notebook means by a name: an address, also where the notebook itself came from the web;
+// empty for a file of this machine.
+std::string URLOfLink(Notebook const* notebook, std::string const& name);

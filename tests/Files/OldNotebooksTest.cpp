@@ -1,0 +1,95 @@
+// Notebooks of version 2.
+#include "Files/ReadNotebook.h"
+#include "Files/Version2/ConvertVersion2.h"
+#include "Files/Version2/ReadVersion2.h"
+#include "Files/Version2/WriteVersion2.h"
+#include "Foundation/ShellState.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
+#include "Support/NotebookScript.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr char Sample[] = "(*^\n::[\tfrontEndVersion = \"Some 2.2\";]\n"
+                          ":[font = section; startGroup]\nA title\n"
+                          ":[font = smalltext]\nna\x95ve\nlines\n"
+                          ":[font = input; startGroup]\n1 + 1\n"
+                          ":[font = output; endGroup; endGroup]\n;[o]\n2\n^*)";
+
+std::string cellsOf(std::string const& file)
+{
+    const std::string text = NotebookTextOfVersion2(file);
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    return !text.empty() && ReadNotebookText(*notebook, FERef<StoredText>::make(text))
+               ? test::cellsText(*notebook)
+               : "none";
+}
+
+}
+
+TEST(OldNotebooks, AreReadAsCells)
+{
+    test::loadDocuments();
+    EXPECT_EQ(cellsOf(Sample), "");
+    // Of whatever machine.
+    std::string pairs = Sample, returns = Sample;
+    for (std::size_t at = 0; (at = pairs.find('\n', at)) != pairs.npos; at += 2)
+        pairs.insert(at, "\r");
+    std::ranges::replace(returns, '\n', '\r');
+    EXPECT_EQ(cellsOf(pairs), cellsOf(Sample));
+    EXPECT_EQ(cellsOf(returns), cellsOf(Sample));
+
+    constexpr struct
+    {
+        char const *records, *cells;
+    } cases[] = {
+        {":[font = text]\nab\n;[s]\n2:0,0;1,1;2,0;\n2:0,1,0,Times,0,12,0,0,0;0,1,0,Times,1,12,65535,0,0;\n",
+         ""},
+        {":[font = text]\nab\n;[s]\n2:0,0;9,7;2,0;\n1:0,1,0,Times,0,12,0,0,0;\n", ""},
+        {":[font = text]\nab\n;[s]\n2000000000:0,", ""},
+        {":[font = text; endGroup; endGroup]\na\n:[font = text; startGroup; startGroup]\nb\n", ""},
+        {":[font = postscript; PostScript]\n0 0 moveto\n", ""},
+        {":[unknown = 1]\n", ""},
+    };
+    for (auto const& [records, cells] : cases)
+        EXPECT_EQ(cellsOf("(*^\n" + std::string(records) + "^*)"), cells);
+    EXPECT_EQ(NotebookTextOfVersion2("(*^ nothing"), "");
+    EXPECT_EQ(NotebookTextOfVersion2("Notebook[{}]"), "");
+    test::fuzz({Sample, "(*^\n" + std::string(cases[0].records)}, 1000,
+               [](std::string const& text) { NotebookTextOfVersion2(text); });
+}
+
+TEST(OldNotebooks, OpenInAFileBesideThem)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    const test::TemporaryDirectory folder;
+    const std::string old = folder.write("a.qa", Sample);
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, old));
+    EXPECT_EQ(notebook->filePath, folder / "a.nb");
+    EXPECT_EQ(notebook->cells.size(), 4);
+    EXPECT_EQ(test::readFile(old), Sample);
+
+    // What has been done there since stays.
+    folder.write("a.nb", "Notebook[{}]");
+    ASSERT_TRUE(ReadNoteFile(*notebook, old));
+    EXPECT_TRUE(notebook->cells.isEmpty());
+    EXPECT_EQ(ConvertOldNotebook(old, old, {}), folder / "a.nb");
+    EXPECT_EQ(test::readFile(old), Sample);
+    EXPECT_EQ(ConvertOldNotebook(folder.write("b.qa", "no notebook"), {}, {}), "");
+    EXPECT_FALSE(std::filesystem::exists(folder / "b.nb"));
+}
+
+TEST(OldNotebooks, AreWrittenSoThatTheyReadBack)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[CellGroupData[{Cell["A", "Section"], Cell["b \[Alpha]", "SmallText"], Cell[BoxData["1+1"], "Input"]}, Open]], Cell["\n:[c\n", "Text"])");
+    const std::string written = WriteVersion2(notebook->cells);
+    EXPECT_EQ(written, "");
+    EXPECT_EQ(cellsOf(written), "");
+}

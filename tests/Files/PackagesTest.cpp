@@ -1,0 +1,230 @@
+// Programs as cells, and back.
+#include "Cells/CellOperations.h"
+#include "Cells/CellStyles.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/Packages/PackageParts.h"
+#include "Files/ReadCell.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/Fuzz.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Packages : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        test::loadDocuments();
+        NoDialogMode = true;
+    }
+    LiveOwner<Notebook> open(std::string const& text)
+    {
+        LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write("a.q", text)));
+        NoteSelectStart(*notebook);
+        return notebook;
+    }
+    std::string saved(Notebook& notebook)
+    {
+        EXPECT_TRUE(SaveNotebook(notebook));
+        return test::readFile(folder / "a.q");
+    }
+
+    test::TemporaryDirectory folder;
+};
+
+// "Section[Title] Code[f = 1]"
+std::string cellsOf(Notebook& notebook)
+{
+    std::string cells;
+    for (cellRecord& cell : notebook.cells)
+        cells += (cells.empty() ? "" : " ") + std::string(cell.styleName) + "[" +
+                 ToUTF8(TextOfCell(cell, TextUse::Package)) + "]";
+    return cells;
+}
+
+std::string partsOf(std::string const& text)
+{
+    std::string parts;
+    for (PackagePart const& part : DividePackage(text, 2))
+        parts += (parts.empty() ? "" : "|") + text.substr(part.start, part.length);
+    return parts;
+}
+
+}
+
+TEST_F(Packages, AreDividedWhereCodeIsComplete)
+{
+    constexpr struct
+    {
+        char const *text, *parts;
+    } cases[] = {
+        {"a\n\nb\n\n\nc\n", "a\n\nb|c"},
+        {"f[\n\n\n1]\n\n\n\"x\n\n\ny\"\n\n\n(* a\n\n\nb *)", "f[\n\n\n1]|\"x\n\n\ny\"|(* a\n\n\nb *)"},
+        {"a = \n\n\n1\n\n\nb;\n\n\nc!\n\n\nd++\n\n\n#&\n\n\n2.\n\n\ne", "a = \n\n\n1|b;|c!|d++|#&|2.|e"},
+        {"a /;\n\n\nb\n\n\n~c", "a /;\n\n\nb|~c"},
+        {"(* ::Text:: *)\n(*a*)\n(*b*)\nx\n\n\n", "(* ::Text:: *)\n(*a*)\n(*b*)|x"},
+        {"(* ::Text:: *)\n(*a*) x (*b*)\n", "(* ::Text:: *)\n(*a*) x (*b*)"},
+        {"(* ::Package:: *) a\n\n\nb", " a|b"},
+        // What never closes ends at the next title.
+        {"f[\n\n\n(* ::Text:: *)\n(*a*)\n\n\nb (* \n\n\nc", "f[|(* ::Text:: *)\n(*a*)|b (*|c"},
+        {"", ""},
+        {" \n\n", ""},
+    };
+    for (auto const& [text, parts] : cases)
+        EXPECT_EQ(partsOf(text), parts);
+}
+
+TEST_F(Packages, OpenAsCells)
+{
+    const LiveOwner<Notebook> notebook =
+        open("(* ::Package::{400,300}::{{10,Automatic},{Automatic,20}}:: *)\n\n"
+             "(* ::Section::Closed:: *)\n(*Tools*)\n\n(* ::Text::Bold:: *)\n(*For \\[Alpha]*)\n"
+             "(*and more*)\n\n\nf[x_] := 2`20 x\n\n\n(* ::Input:: *)\n(*f[1]*)\n");
+    EXPECT_EQ(cellsOf(*notebook),
+              "Section[Tools] Text[For \xCE\xB1\nand more] Code[f[x_] := 2`20 x] Input[f[1]]");
+    EXPECT_FALSE(notebook->isModified());
+    EXPECT_EQ(CellGroupState(*notebook->cells.first()), GroupState::Closed);
+    EXPECT_TRUE(notebook->cells.last()->isHidden);
+    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::WindowSize));
+    EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::WindowMargins));
+}
+
+TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
+{
+    constexpr struct
+    {
+        char const *text, *steps, *saved;
+    } cases[] = {
+        {"(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nb\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n",
+         "Down*2 Home \"x\"",
+         "(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nxb\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n"},
+        {"a\n\n\nb\n\n\nc", "Down*3 \"x\"", "a\n\n\nb\n\n\nx\n\n\nc"},
+        {"(* ::Text:: *)\n  (* a *)\n(*b*)\n\nc\n", "Right*5 \"x\"",
+         "(* ::Text:: *)\n  (* a *)\n(*xb*)\n\nc\n"},
+        {"a\n\n\n(* ::Section::Mine:: *)\n(*t*)\n\n\nb", "Down Right*3 \"x\"",
+         "a\n\n\n(* ::Section::Mine:: *)\n(*tx*)\n\n\nb"},
+        {"a\r\n\r\n\r\nb\r\n", "Down Right \"x\"", "ax\r\n\r\n\r\nb\r\n"},
+        {"", "\"x=\xCE\xB1\"", "(* ::Package:: *)\n\nx=\\[Alpha]\n"},
+    };
+    for (auto const& [text, steps, expected] : cases) {
+        const LiveOwner<Notebook> notebook = open(text);
+        EXPECT_EQ(saved(*notebook), text);
+        test::runNotebookSteps(*notebook, steps);
+        EXPECT_EQ(saved(*notebook), expected) << steps;
+        EXPECT_EQ(saved(*notebook), expected) << "again";
+    }
+}
+
+TEST_F(Packages, KeepCodeOutOfComments)
+{
+    for (const std::string text :
+         {"a *) b", "a (* b", "a (", "(* a *)", ") (", " ::Text:: ", "*", "(*", "*)"}) {
+        const std::string comment = PackageComment(text);
+        EXPECT_EQ(partsOf("(* ::Text:: *)\n" + comment + "\ncode"), "(* ::Text:: *)\n" + comment + "|code")
+            << text;
+    }
+}
+
+TEST_F(Packages, WriteCodeAsItWasTyped)
+{
+    constexpr char const* tokens[] = {"f",         "[",
+                                      "]",         "{",
+                                      "}",         "(",
+                                      ")",         "x_Integer",
+                                      "1.50",      "2`20",
+                                      "16^^ff",    "\"a\\n\\[Beta] b\"",
+                                      "\\[Alpha]", "=",
+                                      ":=",        "+",
+                                      "-",         "*",
+                                      "/",         "^",
+                                      "<>",        "//",
+                                      "/@",        "&",
+                                      "#",         "#2",
+                                      "'",         "!",
+                                      "!=",        "&&",
+                                      "->",        ",",
+                                      ";",         "(* some (* nested *) text *)",
+                                      "..",        "_",
+                                      "__",        "`ctx`a",
+                                      "%",         "::usage",
+                                      "<<a.q",     "@@",
+                                      "?a",        " ",
+                                      " ",         " ",
+                                      "  ",        "\t",
+                                      "\n",        "\n",
+                                      "\n    ",    "\n\t"};
+    std::mt19937 random(7);
+    for (int round = 0; round < 400; ++round) {
+        std::string code = "a";
+        for (unsigned length = random() % 30; length > 0; --length)
+            code += tokens[random() % std::size(tokens)];
+        code += "b";
+        const LiveOwner<Notebook> notebook = open(code);
+        for (cellRecord& cell : notebook->cells)
+            cell.stored = {};
+        EXPECT_EQ(saved(*notebook), code);
+    }
+}
+
+// Whatever is done to the cells, what was saved reads back as the same.
+TEST_F(Packages, ReadBackAsTheyWereWritten)
+{
+    constexpr char const* codes[] = {"f[x_] := 2 x", "a = {1,\n  2}", "(* why *)\nb", "\"(*\"; \"\\n\"", "c"};
+    constexpr char const* texts[] = {"A title", "two\\nlines",         "with (* marks", "ends (",
+                                     "",        "caf\\:00e9 \\[Alpha]"};
+    constexpr char const* steps[] = {"Down",
+                                     "Down*3",
+                                     "Up*2",
+                                     "Right*4",
+                                     "\"new\"",
+                                     "Return \"more\"",
+                                     "!Cut",
+                                     "!Paste",
+                                     "!Style:\"Text\"",
+                                     "!Style:\"Section\"",
+                                     "!Style:\"Code\"",
+                                     "Delete",
+                                     "!Undo",
+                                     "!SelectAll !OpenCloseGroup",
+                                     "!Bold"};
+    std::mt19937 random(3);
+    const auto any = [&](auto const& of) { return std::string(of[random() % std::size(of)]); };
+    for (int round = 0; round < 60; ++round) {
+        std::string text = random() % 2 ? "(* ::Package:: *)\n\n" : "";
+        for (unsigned cells = random() % 30; cells > 0; --cells)
+            text += random() % 2 ? any(codes) + "\n\n\n"
+                                 : "(* ::" + std::string(random() % 2 ? "Text" : "Section") +
+                                       ":: *)\n(*A (* b *) c*)\n\n";
+        const LiveOwner<Notebook> notebook = open(text);
+        ASSERT_EQ(saved(*notebook), text);
+        for (int step = 0; step < 8; ++step) {
+            test::runNotebookSteps(*notebook, any(steps));
+            const std::string written = saved(*notebook);
+            const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+            ASSERT_TRUE(ReadNoteFile(*read, folder.write("b.q", written)));
+            ASSERT_EQ(cellsOf(*read), cellsOf(*notebook)) << written;
+        }
+    }
+    (void)texts;
+}
+
+TEST_F(Packages, SurviveDamage)
+{
+    const std::string sample = "(* ::Package::{400,300}:: *)\n\n(* ::Text::RGBColor[1,0,0]:: "
+                               "*)\n(*a\\[Alpha]*)\n\n\nf[\"x\", {1}]\n\n\n";
+    test::fuzz({sample, sample + sample + sample}, 400, [&](std::string const& text) {
+        const LiveOwner<Notebook> notebook = open(text);
+        EXPECT_EQ(saved(*notebook), text);
+    });
+}
