@@ -1,8 +1,8 @@
 // bench on document
 // A program of 1 MB beside a notebook with the same cells, and rich text beside XML that says the same.
 #include "Bench.h"
-#include "Boxes/Inspection/DefaultSheet.h"
 #include "Cells/EditCell.h"
+#include "Contents/InitContents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/SaveNotebook.h"

@@ -4,9 +4,9 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileTypes.h"
+#include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
-#include "Files/PictureConverters.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
@@ -79,8 +79,7 @@ FileOpener const* FindFileOpener(std::string_view path, std::string_view bytes)
     if (found != rows.rend())
         return &*found;
     const bool isPicture = RowOfFormat(format).family == FileFamily::Pictures && CanOpenFormat(format);
-    return isPicture || GetPictureConverters().canImport(path) ? &AnyPicture
-                                                                                       : nullptr;
+    return isPicture || GetPictureConverters().canImport(path) ? &AnyPicture : nullptr;
 }
 
 bool IsImportedFile(std::string_view path)

@@ -1,8 +1,6 @@
 // What is written of a notebook or a cell, and how. Handed down, never global.
 #pragma once
 
-struct sNoteFont;
-
 struct PutFileOptions
 {
     bool cellWrappers = true;    // Cell[…] with style and options around each content
@@ -10,5 +8,4 @@ struct PutFileOptions
     bool writesFileCache = true; // the comments that open a file faster
     int lineWidth = 78;
     bool maintainDynamicCaches = true;
-    sNoteFont* font = nullptr; // whose encoding is written; else ASCII, with names for all other characters
 };

@@ -189,8 +189,7 @@ NotebookFile const* FileOfNotebook(Notebook const& notebook)
 bool IgnoresFileCache(Notebook& notebook)
 {
     constexpr int ignored = 3; // None, Prescan, IgnoreCache
-    return GetCellStyleInt(notebook.style(), CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) ==
-           ignored;
+    return GetCellStyleInt(notebook.style(), CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) == ignored;
 }
 
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
@@ -294,7 +293,7 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     notebook->filePath = file.path;
     if (IsWebFile(file.path)) {
         notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
-                                              InternCString(WebSourceOf(file.path))));
+                                                 InternCString(WebSourceOf(file.path))));
         notebook->needsNewName = true;
         notebook->setModified(false);
     }

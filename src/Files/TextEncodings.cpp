@@ -82,7 +82,7 @@ char const* likeliestEncoding(std::string_view text)
     constexpr std::size_t mostRead = 1 << 16;
     text = text.substr(0, mostRead);
     char const* likeliest = "";
-    int best = 0;
+    int best = 2; // fewer letters tell nothing
     for (char const* const name :
          {"WindowsCyrillic", "KOI8-R", "ISO8859-5", "MacintoshCyrillic", "WindowsGreek", "ShiftJIS", "EUC"})
         if (const int score = likeness(FontEncoding::named(name).decodeText(text)); score > best) {

@@ -12,7 +12,7 @@
 
 std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)
 {
-    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w", options.font));
+    NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     SetNoteStreamLineWidth(stream.get(), options.lineWidth);
     write(stream.get());
     return std::string(GetNoteStreamText(stream.get()));

@@ -34,7 +34,11 @@ std::string cellsOf(std::string const& file)
 TEST(OldNotebooks, AreReadAsCells)
 {
     test::loadDocuments();
-    EXPECT_EQ(cellsOf(Sample), "");
+    EXPECT_EQ(cellsOf(Sample), R"(    Cell["A title", "Section"]
+      Cell["na\:00efve\nlines", "SmallText"]
+      Cell["1 + 1", "Input"]
+        Cell[OutputFormData["", "2"], "Output"]
+)");
     // Of whatever machine.
     std::string pairs = Sample, returns = Sample;
     for (std::size_t at = 0; (at = pairs.find('\n', at)) != pairs.npos; at += 2)
@@ -48,12 +52,17 @@ TEST(OldNotebooks, AreReadAsCells)
         char const *records, *cells;
     } cases[] = {
         {":[font = text]\nab\n;[s]\n2:0,0;1,1;2,0;\n2:0,1,0,Times,0,12,0,0,0;0,1,0,Times,1,12,65535,0,0;\n",
-         ""},
-        {":[font = text]\nab\n;[s]\n2:0,0;9,7;2,0;\n1:0,1,0,Times,0,12,0,0,0;\n", ""},
-        {":[font = text]\nab\n;[s]\n2000000000:0,", ""},
-        {":[font = text; endGroup; endGroup]\na\n:[font = text; startGroup; startGroup]\nb\n", ""},
-        {":[font = postscript; PostScript]\n0 0 moveto\n", ""},
-        {":[unknown = 1]\n", ""},
+         R"(    Cell[TextData[{StyleBox["a", FontFamily->"Times", FontSize->12], StyleBox["b", FontFamily->"Times", FontSize->12, FontWeight->"Bold", FontColor->RGBColor[1.000000, 0.000000, 0.000000]]}], "Text"]
+)"},
+        // Styles and places that are not there.
+        {":[font = text]\nab\n;[s]\n2:0,0;9,7;2,0;\n1:0,1,0,Times,0,12,0,0,0;\n",
+         "    Cell[\"ab\", \"Text\"]\n"},
+        {":[font = text]\nab\n;[s]\n2000000000:0,", "    Cell[\"ab\", \"Text\"]\n"},
+        {":[font = text; endGroup; endGroup]\na\n:[font = text; startGroup; startGroup]\nb\n",
+         "    Cell[\"a\", \"Text\"]\n    Cell[\"b\", \"Text\"]\n"},
+        {":[font = postscript; PostScript]\n0 0 moveto\n",
+         "    Cell[GraphicsData[\"PostScript\", \"0 0 moveto\"], \"Graphics\"]\n"},
+        {":[unknown = 1]\n", "    Cell[\"\", \"Input\"]\n"},
     };
     for (auto const& [records, cells] : cases)
         EXPECT_EQ(cellsOf("(*^\n" + std::string(records) + "^*)"), cells);
@@ -90,6 +99,13 @@ TEST(OldNotebooks, AreWrittenSoThatTheyReadBack)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[CellGroupData[{Cell["A", "Section"], Cell["b \[Alpha]", "SmallText"], Cell[BoxData["1+1"], "Input"]}, Open]], Cell["\n:[c\n", "Text"])");
     const std::string written = WriteVersion2(notebook->cells);
-    EXPECT_EQ(written, "");
-    EXPECT_EQ(cellsOf(written), "");
+    EXPECT_TRUE(written.ends_with(
+        ":[font = section; startGroup]\nA\n:[font = smalltext]\nb \\[Alpha]\n:[font = input]\n1 + 1\n"
+        ":[font = text; endGroup]\n\n :[c\n\n^*)\n"))
+        << written;
+    EXPECT_EQ(cellsOf(written), R"(    Cell["A", "Section"]
+      Cell["b \:03b1", "SmallText"]
+      Cell["1 + 1", "Input"]
+      Cell["\n :[c\n", "Text"]
+)");
 }

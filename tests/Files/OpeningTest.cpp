@@ -226,7 +226,7 @@ TEST_F(Opening, MakesDocumentsOfEachKind)
         NMenuCommand command;
         Notebook::FileKind kind;
         char const *name, *written;
-    } cases[] = {{NMenuCommand::NewPackage, Notebook::FileKind::Package, "a.q", "f"},
+    } cases[] = {{NMenuCommand::NewPackage, Notebook::FileKind::Package, "a.q", "(* ::Package:: *)\n\nf\n"},
                  {NMenuCommand::NewText, Notebook::FileKind::Text, "a.txt", "f"},
                  {NMenuCommand::New, Notebook::FileKind::Notebook, "a.nb", "(*******"}};
     for (auto const& [command, kind, name, written] : cases) {

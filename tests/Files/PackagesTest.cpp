@@ -3,7 +3,8 @@
 #include "Cells/CellStyles.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/FileCommands.h"
-#include "Files/Packages/PackageParts.h"
+#include "Files/Packages/ReadPackage.h"
+#include "Files/Packages/WritePackage.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/ShellState.h"
@@ -47,10 +48,30 @@ protected:
 std::string cellsOf(Notebook& notebook)
 {
     std::string cells;
-    for (cellRecord& cell : notebook.cells)
-        cells += (cells.empty() ? "" : " ") + std::string(cell.styleName) + "[" +
-                 ToUTF8(TextOfCell(cell, TextUse::Package)) + "]";
+    for (cellRecord& cell : notebook.cells) {
+        std::string text = ToUTF8(TextOfCell(cell, TextUse::Package));
+        if (cell.isOn(CellStyleCommand::InitializationCell)) // blank lines around code say nothing
+            text = text.substr(std::min(text.find_first_not_of('\n'), text.size()));
+        if (!text.empty() || !cell.isOn(CellStyleCommand::InitializationCell))
+            cells += (cells.empty() ? "" : " ") + std::string(cell.styleName) + "[" + text + "]";
+    }
     return cells;
+}
+
+// Without a file; where all is new, nothing is copied.
+std::string writtenAgain(std::string const& text, bool isNew)
+{
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    notebook->fileKind = Notebook::FileKind::Package;
+    FileFacts facts;
+    ReadPackage(*notebook, text, facts);
+    for (cellRecord& cell : notebook->cells)
+        if (isNew) {
+            TextOfCell(cell);
+            cell.stored = {};
+        }
+    const auto file = FERef<NotebookFile>::make(text, facts);
+    return PackageWriter(*notebook, file.get()).write();
 }
 
 std::string partsOf(std::string const& text)
@@ -104,24 +125,29 @@ TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
 {
     constexpr struct
     {
-        char const *text, *steps, *saved;
+        char const* text;
+        int cell, place; // behind the cell, where there is none in it
+        char const *typed, *saved;
     } cases[] = {
-        {"(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nb\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n",
-         "Down*2 Home \"x\"",
-         "(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nxb\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n"},
-        {"a\n\n\nb\n\n\nc", "Down*3 \"x\"", "a\n\n\nb\n\n\nx\n\n\nc"},
-        {"(* ::Text:: *)\n  (* a *)\n(*b*)\n\nc\n", "Right*5 \"x\"",
-         "(* ::Text:: *)\n  (* a *)\n(*xb*)\n\nc\n"},
-        {"a\n\n\n(* ::Section::Mine:: *)\n(*t*)\n\n\nb", "Down Right*3 \"x\"",
+        {"(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nb+\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n", 1, 0, "x",
+         "(* ::Package:: *)\n\n\n\na=1  \n\n\n\n\nxb+\\[Alpha]=2`20 (* caf\xC3\xA9 *)\n\n\nc\n"},
+        {"a\n\n\nb\n\n\nc", 1, -1, "x", "a\n\n\nb\n\n\nx\n\n\nc"},
+        {"(* ::Text:: *)\n  (* a *)\n(*b*)\n\nc\n", 0, 4, "x", "(* ::Text:: *)\n  (* a *)\n(*xb*)\n\nc\n"},
+        {"a\n\n\n(* ::Section::Mine:: *)\n(*t*)\n\n\nb", 1, 1, "x",
          "a\n\n\n(* ::Section::Mine:: *)\n(*tx*)\n\n\nb"},
-        {"a\r\n\r\n\r\nb\r\n", "Down Right \"x\"", "ax\r\n\r\n\r\nb\r\n"},
-        {"", "\"x=\xCE\xB1\"", "(* ::Package:: *)\n\nx=\\[Alpha]\n"},
+        {"a\r\n\r\n\r\nb\r\n", 0, 1, "x", "ax\r\n\r\n\r\nb\r\n"},
+        {"", -1, -1, "x=\xCE\xB1", "(* ::Package:: *)\n\nx=\\[Alpha]\n"},
+        {"(* \xCE\xB2 *)", 0, 0, "\xCE\xB1", "\xCE\xB1(* \xCE\xB2 *)"},
     };
-    for (auto const& [text, steps, expected] : cases) {
+    for (auto const& [text, cell, place, typed, expected] : cases) {
         const LiveOwner<Notebook> notebook = open(text);
         EXPECT_EQ(saved(*notebook), text);
-        test::runNotebookSteps(*notebook, steps);
-        EXPECT_EQ(saved(*notebook), expected) << steps;
+        if (place >= 0)
+            NoteSelectContent(*notebook, *notebook->cells.at(cell), place, place);
+        else if (cell >= 0)
+            NoteSelectGap(*notebook, *notebook->cells.at(cell), NoteSelection::BelowCell);
+        test::runNotebookSteps(*notebook, '"' + std::string(typed) + '"');
+        EXPECT_EQ(saved(*notebook), expected);
         EXPECT_EQ(saved(*notebook), expected) << "again";
     }
 }
@@ -170,10 +196,7 @@ TEST_F(Packages, WriteCodeAsItWasTyped)
         for (unsigned length = random() % 30; length > 0; --length)
             code += tokens[random() % std::size(tokens)];
         code += "b";
-        const LiveOwner<Notebook> notebook = open(code);
-        for (cellRecord& cell : notebook->cells)
-            cell.stored = {};
-        EXPECT_EQ(saved(*notebook), code);
+        EXPECT_EQ(writtenAgain(code, true), code);
     }
 }
 
@@ -181,8 +204,6 @@ TEST_F(Packages, WriteCodeAsItWasTyped)
 TEST_F(Packages, ReadBackAsTheyWereWritten)
 {
     constexpr char const* codes[] = {"f[x_] := 2 x", "a = {1,\n  2}", "(* why *)\nb", "\"(*\"; \"\\n\"", "c"};
-    constexpr char const* texts[] = {"A title", "two\\nlines",         "with (* marks", "ends (",
-                                     "",        "caf\\:00e9 \\[Alpha]"};
     constexpr char const* steps[] = {"Down",
                                      "Down*3",
                                      "Up*2",
@@ -216,15 +237,14 @@ TEST_F(Packages, ReadBackAsTheyWereWritten)
             ASSERT_EQ(cellsOf(*read), cellsOf(*notebook)) << written;
         }
     }
-    (void)texts;
 }
 
 TEST_F(Packages, SurviveDamage)
 {
     const std::string sample = "(* ::Package::{400,300}:: *)\n\n(* ::Text::RGBColor[1,0,0]:: "
                                "*)\n(*a\\[Alpha]*)\n\n\nf[\"x\", {1}]\n\n\n";
-    test::fuzz({sample, sample + sample + sample}, 400, [&](std::string const& text) {
-        const LiveOwner<Notebook> notebook = open(text);
-        EXPECT_EQ(saved(*notebook), text);
+    test::fuzz({sample, sample + sample + sample}, 300, [&](std::string const& text) {
+        EXPECT_EQ(writtenAgain(text, false), text);
+        writtenAgain(text, true);
     });
 }

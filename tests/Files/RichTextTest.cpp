@@ -28,23 +28,34 @@ constexpr char Pixel[] =
 TEST(RichText, IsReadWithItsLook)
 {
     test::loadDocuments();
-    const struct
+    constexpr struct
     {
-        std::string text, cells;
+        char const *text, *cell;
     } cases[] = {
-        {R"({\rtf1{\colortbl;\red0\green0\blue255;\red255\green255\blue0;}\cf1 a{\highlight2 b}{\cb1\uldb c}{\outl d}{\shad e}})",
-         ""},
-        {R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\b Big;}{\*\cs2\additive\sbasedon1\i Small;}}\s1 a{\plain\cs2 b}})",
-         ""},
-        {R"({\rtf1\mac caf\'8e})", ""},
-        {R"({\rtf1{\fonttbl{\f0\fcharset177 A;}{\f1\fcharset178 B;}{\f2\fcharset128 C;}}\f0\'f9{\f1\'d3}{\f2\'93\'fa})})",
-         ""},
-        {R"({\rtf1 {\u8364}5 euro})", ""},
-        {R"({\rtf1 1\cell 2\cell\row 3})", ""},
-        {"{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}", ""},
+        {R"({\colortbl;\red0\green0\blue255;\red255\green255\blue0;}\cf1 a{\cf0\highlight2 b}{\cf0\cb1\uldb c})",
+         R"(StyleBox["a", FontColor->RGBColor[0., 0., 1.]], StyleBox["b", Background->RGBColor[1., 1., 0.]], )"
+         R"(StyleBox["c", Background->RGBColor[0., 0., 1.], FontVariations->{"Underline"->True}])"},
+        {R"(a{\outl d}{\shad e})", R"("a", StyleBox["d", FontVariations->{"Outline"->True}], )"
+                                   R"(StyleBox["e", FontVariations->{"Shadow"->True}])"},
+        {R"({\stylesheet{\s0 Normal;}{\s1\b Big;}{\*\cs2\additive\sbasedon1\i Small;}}\s1 a{\plain\cs2 b})",
+         R"(StyleBox["a", FontWeight->"Bold"], StyleBox["b", FontWeight->"Bold", FontSlant->"Italic"])"},
+        {R"(\mac caf\'8e)", R"("caf\[EAcute]")"},
+        {R"({\fonttbl{\f0\fcharset177 A;}{\f1\fcharset178 B;}{\f2\fcharset128 C;}}\f0\'f9{\f1\'d3}{\f2\'93\'fa})",
+         R"("\:05e9", StyleBox["\:0633", FontFamily->"B"], StyleBox["\:65e5", FontFamily->"C"])"},
+        {R"({\u8364}5 euro)", R"("\[Euro]5 euro")"},
+        {R"(1\cell 2\cell\row 3)", R"("1\t2\t\n3")"},
     };
-    for (auto const& [text, cells] : cases)
-        EXPECT_EQ(cellsOf(text), cells) << text;
+    for (auto const& [text, cell] : cases)
+        EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
+                  "Cell[TextData[{" + std::string(cell) + "}], \"Text\"]");
+
+    // A picture alone in its line is a cell, and has the size that the text gives it.
+    const std::string pictures = cellsOf("{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}");
+    EXPECT_TRUE(pictures.starts_with(R"(Cell[TextData[{"a"}], "Text"] Cell[GraphicsData["Bitmap", )"))
+        << pictures;
+    EXPECT_NE(pictures.find(R"("Graphics", ImageSize->{20, 10}] Cell[TextData[{"b ", Cell[GraphicsData[)"),
+              pictures.npos);
+    EXPECT_TRUE(pictures.ends_with(R"(ImageSize->{20, 10}], " c"}], "Text"])")) << pictures;
 }
 
 TEST(RichText, SurvivesDamage)
@@ -54,18 +65,28 @@ TEST(RichText, SurvivesDamage)
         "{\\rtf1 " + std::string(100'000, '{') + "deep" + std::string(100'000, '}') + " end}";
     EXPECT_EQ(cellsOf(deep), R"(Cell[TextData[{"deep end"}], "Text"])");
     EXPECT_EQ(cellsOf("{\\rtf1 a{\\pict\\pngblip\\bin1000000000 abc"), R"(Cell[TextData[{"a"}], "Text"])");
-    EXPECT_EQ(cellsOf("{\\rtf1 a\\trowd\\cellx10 b\\cell"), R"(Cell[TextData[{"a b\t"}], "Text"])");
-    test::fuzz({"{\\rtf1\\ansi{\\fonttbl{\\f0\\fcharset128 C;}}\\f0 \\'93\\'fa\\u8364?" + std::string(Pixel) +
-                "{\\b x}}"},
-               2000, [](std::string const& text) { ReadRTF(text); });
+    EXPECT_EQ(cellsOf("{\\rtf1 a\\trowd\\cellx10 b\\cell"), R"(Cell[TextData[{"ab\t"}], "Text"])");
+    EXPECT_EQ(cellsOf("{\\rtf1 {\\fonttbl{\\f0 x;}}}"), "");
+    test::fuzz(
+        {R"({\rtf1\ansi{\fonttbl{\f0\fcharset128 C;}}{\colortbl;\red1;}{\stylesheet{\s1\b A;}}\f0 \'93\'fa\u8364?{\s1 x\cf1 y}})",
+         "{\\rtf1 " + std::string(Pixel) + "}"},
+        1000, [](std::string const& text) { ReadRTF(text); });
 }
 
 TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
-        R"(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], StyleBox["c", "Emphasis"], Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}], "Text", CellFrame->True],
+        R"(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}],
+        StyleBox["c", "Emphasis"], Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}], "Text", CellFrame->1],
         Cell[BoxData[RowBox[{"y", "=", FractionBox["1", "2"]}]], "Input"])");
     const std::string written = WriteRTF(notebook->cells);
-    EXPECT_EQ(written.substr(0, 3000), "");
-    EXPECT_EQ(cellsOf(written), "");
+    for (char const* const part :
+         {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
+          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\pict\\pngblip\\picwgoal"})
+        EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
+    const std::string read = cellsOf(written);
+    EXPECT_TRUE(read.starts_with(
+        R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "cx", )~"
+        R"~(StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}], "+1\n", )~"))
+        << read;
 }

@@ -6,13 +6,13 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
+#include "Expressions/LexicalInfo.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Options/CellStyle.h"
-#include "Options/GlobalStyles.h"
-#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -25,6 +25,17 @@ std::u16string charactersOf(Box const& root, ContentSelection::Range const& rang
     std::u16string characters = FlattenTree(&root);
     characters.resize(std::min(characters.size(), std::size_t(range.end)));
     return characters.substr(std::min(characters.size(), std::size_t(range.start)));
+}
+
+// What the editor puts in by itself is none of it.
+std::u16string typedCharacters(std::u16string characters)
+{
+    std::ranges::replace(characters, IndentingNewlineCharacter, u'\n');
+    std::erase_if(characters, [](char16_t c) {
+        LexicalInfo const* const known = BuiltinLexicalInfo(c);
+        return known && known->implicit;
+    });
+    return characters;
 }
 
 BoxTextMode modeFor(TextUse use, sCellStyle const* style)
@@ -54,16 +65,15 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
 {
     if (use == TextUse::Spelling)
         return charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
+    // In files code stays as it was typed.
+    if (use == TextUse::Package && isPlainText())
+        return typedCharacters(
+            charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()}));
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     const auto write = [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()),
-                               stream);
+        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()), stream);
     };
     PutFileOptions options;
     options.lineWidth = -1;
-    // In files a name that was typed stays a name, and a letter a letter.
-    if (use == TextUse::Package)
-        options.font = SetNoteFontCharacterEncoding(GetBaseCellStyle()->font, "UTF8");
-    const std::u16string text = FromUTF8(WriteToText(options, write));
-    return use == TextUse::Package ? text : WithResolvedCharacterEscapes(text);
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, write)));
 }

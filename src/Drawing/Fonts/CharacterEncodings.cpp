@@ -76,7 +76,8 @@ public:
         char* in = bytes.data();
         char* out = reinterpret_cast<char*>(characters);
         std::size_t inLeft = bytes.size(), outLeft = sizeof characters;
-        const bool isGood = iconv(converter_, &in, &inLeft, &out, &outLeft) != std::size_t(-1);
+        const bool isGood = iconv(converter_, &in, &inLeft, &out, &outLeft) != std::size_t(-1) &&
+                            iconv(converter_, nullptr, nullptr, &out, &outLeft) != std::size_t(-1);
         return isGood && inLeft == 0 && outLeft == sizeof characters - sizeof(Unicode) ? characters[0] : 0;
     }
 

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr std::string_view HeaderStart = "(* ::Package::", SectionStart = "(* ::", SectionEnd = ":: *)";
-constexpr std::string_view Blanks = " \t\f\r";
+constexpr std::string_view Blanks = " \t\f\r\n";
 
 std::string_view trimmed(std::string_view line)
 {
@@ -48,7 +48,8 @@ bool wantsOperand(std::string_view code)
     const bool isDecimalPoint = rest == "." && start > 0 && code[start - 1] >= '0' && code[start - 1] <= '9';
     if (isDecimalPoint)
         return false;
-    bool isBehindOperand = start > 0 && code[start - 1] != '\n';
+    bool isBehindOperand =
+        start > 0 && std::string_view("\n([{").find(code[start - 1]) == std::string_view::npos;
     while (!rest.empty()) {
         OperatorToken const* const token = FindOperatorToken(rest);
         if (!token)
@@ -150,8 +151,8 @@ private:
                 ++at;
                 break;
             case Mark::Open:
-                if (const std::size_t comment = commentAt(at); comment > at) {
-                    at = comment;
+                if (text.substr(at, 2) == "(*") {
+                    at = endOfCommentAt(at);
                     break;
                 }
                 ++depth;
@@ -162,7 +163,7 @@ private:
                 ++at;
                 break;
             case Mark::Quote:
-                at = stringAt(at);
+                at = endOfStringAt(at);
                 break;
             case Mark::Backslash:
                 at = std::min(at + 2, text.size());
@@ -188,17 +189,15 @@ private:
     }
 
     // What never closes counts for nothing; it is looked for only once.
-    std::size_t commentAt(std::size_t at)
+    std::size_t endOfCommentAt(std::size_t at)
     {
-        if (text.substr(at, 2) != "(*" || at >= endlessComment)
-            return at;
-        const std::size_t end = endOfComment(text, at);
+        const std::size_t end = at < endlessComment ? endOfComment(text, at) : text.npos;
         if (end != text.npos)
             return end;
-        endlessComment = at;
-        return at;
+        endlessComment = std::min(endlessComment, at);
+        return at + 2;
     }
-    std::size_t stringAt(std::size_t at)
+    std::size_t endOfStringAt(std::size_t at)
     {
         if (at >= endlessString)
             return at + 1;
@@ -251,16 +250,16 @@ std::string_view PackageHeader(std::string_view text)
 
 std::string PackageComment(std::string_view line)
 {
-    const auto wrapped = [](std::string text) {
-        // A bracket before the closing mark would open another comment.
-        return "(*" + std::move(text) + (text.ends_with('(') ? " *)" : "*)");
+    // A bracket before the closing mark would open another comment.
+    const auto wrapped = [](std::string const& text) {
+        return "(*" + text + (text.ends_with('(') ? " *)" : "*)");
     };
     std::string text(line);
     if (const std::string comment = wrapped(text); endOfComment(comment, 0) == comment.size())
         return ReadPackageSection(comment).style.empty() ? comment : wrapped(' ' + text);
     for (std::size_t star = 0; (star = text.find('*', star)) != text.npos; star += 2)
         text.replace(star, 1, " * ");
-    return wrapped(std::move(text));
+    return wrapped(text);
 }
 
 std::string_view TextOfPackageComment(std::string_view comment)

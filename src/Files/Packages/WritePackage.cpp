@@ -136,9 +136,8 @@ PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
 std::string PackageWriter::write()
 {
     const std::string_view before = old.substr(0, known.empty() ? old.size() : known.front().part.start);
-    const bool isNew = known.empty() && before.find_first_not_of(" \t\n") == before.npos;
     text.reserve(old.size() + old.size() / 8);
-    text = isNew ? newHeader(notebook) + "\n\n" : std::string(before);
+    text = before;
     for (cellRecord& cell : notebook.cells) {
         if (!isResult(cell) && (!hasOnlyCode || isCodeCell(cell)))
             writeCell(cell);
@@ -166,7 +165,8 @@ void PackageWriter::writeCell(cellRecord& cell)
     if (!isSame) {
         whole = sectionOf(cell, part.isCode, before);
         part.sectionLength = std::uint32_t(whole.size());
-        whole += textOf(cell, part.isCode, oldWhole.substr(before.sectionLength));
+        whole += textOf(cell, part.isCode,
+                        part.isCode == before.isCode ? oldWhole.substr(before.sectionLength) : "");
         changedCells.push_back(&cell);
     }
     if (whole.empty())
@@ -189,6 +189,8 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
 {
     std::string_view space;
     if (newFacts.package.empty()) {
+        if (known.empty() && text.find_first_not_of(" \t\n") == text.npos)
+            text = newHeader(notebook) + "\n\n";
         while (place != 0 && !text.empty() && !text.ends_with("\n\n"))
             text += '\n';
         return;

@@ -7,6 +7,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/MeasuredFont.h"
@@ -99,8 +100,7 @@ std::u16string textOf(Box const& box)
 // Some users want formulas to look as they do here.
 bool isPicture(cellRecord const& cell, CellContent const& content)
 {
-    return GetCellStyleBool(cell.style(), CellStyleCommand::LegacyRTFGeneration) &&
-           !content.isPlainText();
+    return GetCellStyleBool(cell.style(), CellStyleCommand::LegacyRTFGeneration) && !content.isPlainText();
 }
 
 class RTFWriter
@@ -127,6 +127,7 @@ private:
     void writePicture(cellRecord& cell);
     std::string fontWords(sNoteFont const* font);
     std::string paragraphWords(sCellStyle* style);
+    std::string frameWords(sCellStyle const* style);
     int fontNumber(sNoteFont const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
     int colorNumber(RGBColor const& color)
     {
@@ -195,6 +196,21 @@ std::string RTFWriter::fontWords(sNoteFont const* font)
     return words;
 }
 
+std::string RTFWriter::frameWords(sCellStyle const* style)
+{
+    const NRect sides = ScaledSides(style, CellStyleCommand::CellFrame);
+    std::string words;
+    for (auto const& [side, width] : {std::pair("brdrt", sides.top),
+                                      {"brdrb", sides.bottom},
+                                      {"brdrl", sides.left},
+                                      {"brdrr", sides.right}})
+        if (width > 0)
+            words += "\\" + std::string(side) + "\\brdrs" + word("brdrw", toTwips(width)) +
+                     word("brdrcf", colorNumber(TypedColorToRGBColor(
+                                        GetCellStyleColor(style, CellStyleCommand::CellFrameColor))));
+    return words;
+}
+
 std::string RTFWriter::paragraphWords(sCellStyle* style)
 {
     const TextSettings settings = GetTextSettings(style);
@@ -208,7 +224,9 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 void RTFWriter::writeCell(cellRecord& cell)
 {
     LayoutCell(cell); // the styles of its texts are known then
-    const std::string words = paragraphWords(cell.style()) + fontWords(cell.style()->font);
+    const std::string words = paragraphWords(cell.style()) +
+                              (cell.isInline() ? "" : frameWords(cell.style())) +
+                              fontWords(cell.style()->font);
     if (cell.styleName && !cell.isInline())
         body += word("s", numberIn(styles, {cell.styleName, words}) + 1);
     body += words + " ";

@@ -125,6 +125,8 @@ struct Sections
 std::string_view withoutComment(std::string_view content)
 {
     const std::string_view end = content.ends_with('\n') ? content.substr(0, content.size() - 1) : content;
+    if (end == "^*)")
+        return {};
     for (const std::string_view closing : {"\n^*)", "\n+*)"})
         if (end.ends_with(closing))
             content = end.substr(0, end.size() - closing.size());
@@ -138,10 +140,12 @@ Sections readSections(std::string_view content)
 {
     constexpr std::size_t markLength = 4;
     const auto findMark = [&](std::size_t from) {
-        for (std::size_t at = from; (at = content.find(";[", at)) != content.npos; ++at)
-            if ((at == 0 || content[at - 1] == '\n') && content.substr(at + 3, 1) == "]" &&
-                std::string_view("iobs").find(content[at + 2]) != std::string_view::npos)
+        for (std::size_t at = from; (at = content.find(";[", at)) != content.npos; ++at) {
+            const std::string_view mark = content.substr(at, markLength);
+            if ((at == 0 || content[at - 1] == '\n') && mark.size() == markLength && mark.back() == ']' &&
+                std::string_view("iobs").find(mark[2]) != std::string_view::npos)
                 return at;
+        }
         return content.npos;
     };
     std::size_t mark = findMark(0);
