@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <utility>
 
 namespace {
@@ -108,6 +109,23 @@ std::string newHeader(Notebook& notebook)
         for (const CellStyleCommand option : {CellStyleCommand::WindowSize, CellStyleCommand::WindowMargins})
             header += windowPiece(GetCellStyleExpr(notebook.style(), option));
     return header + " *)";
+}
+
+// Characters that the old code has only by name keep it.
+std::string withOldNames(std::string code, std::u16string_view characters, std::string_view old,
+                         char const* encoding)
+{
+    if (old.find("\\[") == old.npos)
+        return code;
+    for (const char16_t c : std::set<char16_t>(characters.begin(), characters.end())) {
+        const std::string letter = SpelledInEncoding({&c, 1}, encoding),
+                          name = SpelledInEncoding({&c, 1}, "ASCII");
+        if (letter == name || old.find(name) == old.npos || old.find(letter) != old.npos)
+            continue;
+        for (std::size_t at = 0; (at = code.find(letter, at)) != code.npos; at += name.size())
+            code.replace(at, letter.size(), name);
+    }
+    return code;
 }
 
 template <class Text>
@@ -232,7 +250,8 @@ std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_vie
     const auto code = codes.find(cell.number);
     const std::u16string content = code == codes.end() ? TextOfCell(cell, TextUse::Package) : code->second;
     if (isCode) {
-        const std::string written = SpelledInEncoding(content, newFacts.encoding);
+        const std::string written =
+            withOldNames(SpelledInEncoding(content, newFacts.encoding), content, before, newFacts.encoding);
         const std::size_t start = std::min(written.find_first_not_of('\n'), written.size());
         return written.substr(start, written.find_last_not_of(" \t\n") + 1 - start);
     }
