@@ -328,7 +328,7 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     // Each character of a text takes many bytes once it shows.
     constexpr std::size_t longestText = std::size_t(1) << 28;
     const std::string name = std::filesystem::path(path).filename().string();
-    if (!CanOpenFormat(FileTypeFromName(path))) {
+    if (!CanOpenFormat(FileTypeFromName(path)) && !IsImportedFile(path)) {
         ReportError(TextResource::cannotOpenFile, name, ENOTSUP);
         return false;
     }

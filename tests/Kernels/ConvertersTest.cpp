@@ -1,5 +1,6 @@
 // Programs that convert pictures: those that do it, and those that don't.
 #include "Expressions/ParseExpr.h"
+#include "Files/FileOpeners.h"
 #include "Files/PictureConverters.h"
 #include "Images/PixelAccess.h"
 #include "Kernels/Packets/PacketCall.h"
