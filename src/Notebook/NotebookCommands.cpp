@@ -50,12 +50,16 @@ bool isGraphicsSelected(Notebook& notebook)
                                [](cellRecord const* cell) { return IsGraphicsType(cell->type); });
 }
 
-// Text makes a formula of what is selected when a command needs one.
+// Text makes a formula of what is selected when a command needs one, and between cells a new one begins.
 bool canHoldFormula(Notebook& notebook)
 {
-    if (!notebook.selection.content)
-        return false;
-    cellRecord const& cell = *notebook.selection.theCell;
+    NoteSelection& selection = notebook.selection;
+    if (!selection.content) {
+        if (SelectionIsCellRange(notebook) || !isEditable(notebook))
+            return false;
+        NoteMakeProspectiveCell(notebook);
+    }
+    cellRecord const& cell = selection.content ? *selection.theCell : *selection.prospectiveCell;
     return cell.type == CellType::Typeset ||
            (cell.type == CellType::Text && !cell.textForm && cell.isOn(CellStyleCommand::AllowInlineCells));
 }

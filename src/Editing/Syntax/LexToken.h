@@ -36,8 +36,8 @@ inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, Lexic
 {
     if (info->type() == eWhitespace)
         return previous;
-    const bool closesAlias =
-        info == AliasDelimiterLexInfo && (previous == AliasTextLexInfo || previous == AliasDelimiterLexInfo);
+    // A mark behind another one begins anew: the first may have been left standing.
+    const bool closesAlias = info == AliasDelimiterLexInfo && previous == AliasTextLexInfo;
     return closesAlias ? DefaultLexInfo : info;
 }
 

@@ -8,12 +8,14 @@
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Output/BoxForms.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
@@ -23,18 +25,27 @@
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
 
 #include <limits>
+#include <set>
+#include <string_view>
 
 namespace {
 
 constexpr double SpokenVersion = 6.0;
 
+// Values that a kernel before it was asked for are known to nobody else.
 void startupCompleted(PacketCall& call)
 {
+    static Everlasting<std::set<std::string_view>> started;
     call.kernel->isReadyForDynamics = true;
+    if (started->insert(call.kernel->name).second)
+        return;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        RefreshDynamicValues(*window->notebook());
 }
 
 void version(PacketCall& call)

@@ -84,6 +84,7 @@ void ErrorsDialogRun(bool modal)
     const DialogID id = dialogForReport(modal);
     NoteDialog::Request request;
     request.isShown = !modal;
+    request.takesKeyboard = false;
     if (id == DialogID::Errors)
         request.geometry.margins = CellStyleCommand::ErrorsDialogSettingsWindowMargins;
     NoteDialog* const dialog = NoteDialog::create(FERef<ErrorsDialog>::make(id), request);

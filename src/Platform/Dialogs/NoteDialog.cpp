@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <QApplication>
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -113,8 +114,13 @@ NoteDialog* NoteDialog::create(FERef<NoteDialog> dialog, Request const& request)
     if (!open)
         used->place();
     if (request.isShown && !NoDialogMode) {
+        QWidget* const typedInto = request.takesKeyboard ? nullptr : QApplication::activeWindow();
+        used->toolkitWidget()->setAttribute(Qt::WA_ShowWithoutActivating, typedInto);
         used->setVisible(true);
-        used->select();
+        if (typedInto)
+            typedInto->activateWindow();
+        else
+            used->select();
     }
     return isOpen(used.get()) ? used.get() : nullptr;
 }

@@ -45,6 +45,7 @@ public:
         int instanceKey = 0;              // tells several of one owner apart
         WindowGeometryOptions geometry{}; // global options that keep its place
         bool isShown = true;
+        bool takesKeyboard = true; // of who is typing elsewhere
         bool alwaysNew = false;
     };
     // Opens the dialog. One that is open for the same owner and key comes forward instead, and takes over
