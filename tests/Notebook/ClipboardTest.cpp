@@ -272,6 +272,25 @@ TEST(Clipboard, TellsWhatAPastedTextIs)
         EXPECT_EQ(ClassifyPastedText(each.text), each.kind) << each.text;
 }
 
+TEST(PastedText, ThatIsProseStaysText)
+{
+    constexpr struct
+    {
+        std::u16string_view text;
+        bool isProse;
+    } cases[] = {
+        {u"One line ends.\nThe next begins.", true},
+        {u"the quick brown fox jumps", true},
+        {u"Größe über alles ist schön", true},
+        {u"a = 1\nb = 2", false},
+        {u"f[x_, y_] := x.y + 2.\ng[1]", false},
+        {u"a b c + d e f", false},
+        {u"", false},
+    };
+    for (auto const& each : cases)
+        EXPECT_EQ(IsProse(each.text), each.isProse) << ToUTF8(each.text);
+}
+
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");

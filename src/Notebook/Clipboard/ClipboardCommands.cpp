@@ -18,6 +18,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/BoxForms.h"
@@ -63,9 +64,12 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
 std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard)
 {
     std::vector<CellHandle> copies;
-    if (clipboard.holdsPiece())
-        copies.push_back(MakeCellOfPiece(*clipboard.cells().first(), NoteMakeProspectiveCell(notebook)));
-    else
+    if (clipboard.holdsPiece()) {
+        cellRecord& piece = *clipboard.cells().first();
+        const bool isProse = piece.type == CellType::Text && IsProse(TextOfCell(piece, TextUse::Reading));
+        const CellHandle text = isProse ? NewCellInNotebook(notebook, "Text") : CellHandle();
+        copies.push_back(MakeCellOfPiece(piece, text ? *text : NoteMakeProspectiveCell(notebook)));
+    } else
         for (cellRecord const& cell : clipboard.cells())
             copies.push_back(DuplicateCell(cell, notebook));
     return copies;

@@ -89,3 +89,30 @@ PastedTextKind ClassifyPastedText(std::string_view text)
     const bool isTeX = text.starts_with("\\begin{") ? text.ends_with('}') : isTeXFormula(text);
     return isTeX ? PastedTextKind::TeX : PastedTextKind::Plain;
 }
+
+bool IsProse(std::u16string_view text)
+{
+    constexpr int fewestWords = 5;
+    constexpr std::size_t shortestBeforeStop = 2;
+    int words = 0;
+    std::size_t length = 0;
+    for (std::size_t i = 0; i <= text.size(); ++i) {
+        const char16_t c = i < text.size() ? text[i] : u' ';
+        const bool isSpace = c == u' ' || c == u'\n';
+        const bool endsSentence =
+            c == u'.' && (i + 1 == text.size() || text[i + 1] == u' ' || text[i + 1] == u'\n');
+        if ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') {
+            ++length;
+        } else if (c >= 0xC0 && c < 0x2000) {
+            ++length;
+        } else if (endsSentence && length >= shortestBeforeStop) {
+            return true;
+        } else {
+            words = isSpace ? words + int(length > 0) : 0;
+            length = 0;
+            if (words >= fewestWords)
+                return true;
+        }
+    }
+    return false;
+}

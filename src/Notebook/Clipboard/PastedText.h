@@ -13,3 +13,6 @@ enum class PastedTextKind
     TeX
 };
 PastedTextKind ClassifyPastedText(std::string_view text);
+
+// Sentences, which would lose their lines and signs as code.
+bool IsProse(std::u16string_view text);

@@ -14,9 +14,11 @@
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/NoteDrag.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Notebook/View/ContextMenus.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
@@ -225,8 +227,23 @@ void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
     EventTrackerList::shared().trackDraw(MacView::window(), graphics, TrackerPhase::Before);
 }
 
+// Who has clicked in a palette types on in the document. Null where keys are for the view itself.
+NotebookView* NotebookView::viewTypedInto(MacEvent const& event) const
+{
+    const EventKind kind = event.kind;
+    const bool isTyped = kind == EventKind::KeyDown || kind == EventKind::KeyRepeat ||
+                         kind == EventKind::TextTyped || kind == EventKind::InputMethodUpdate ||
+                         kind == EventKind::InputMethodPosition;
+    if (!isTyped || notebook.selection.content || !IsPaletteWindow(*MacView::window()))
+        return nullptr;
+    auto* const document = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
+    return document ? &document->view() : nullptr;
+}
+
 bool NotebookView::handleEvent(MacEvent& event)
 {
+    if (NotebookView* const other = viewTypedInto(event))
+        return other->handleEvent(event);
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
         update();

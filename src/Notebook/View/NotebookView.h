@@ -82,6 +82,7 @@ private:
     MacWindow* window() override { return MacView::window(); }
 
     void draw(NGraphics& graphics, NRect const& dirty) override;
+    NotebookView* viewTypedInto(MacEvent const& event) const;
     bool handleKey(MacEvent const& event);
     bool handleViewKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
