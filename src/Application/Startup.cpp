@@ -131,7 +131,7 @@ bool connectParent()
 void showDocuments(std::span<std::string const> commandLine)
 {
     SetUpMenus();
-    LoadAddOnInitFiles();
+    LoadFrontEndInitFile();
     ParseCommandLine(commandLine, CommandLinePhase::Running);
     OpenStartDocuments(GetCommandLineChoices().notebooks);
     if (GetCommandLineChoices().bringToFront)

@@ -33,7 +33,7 @@ void InitDialogCommands()
         {NMenuCommand::InsertRawExpression, OnNotebook<OpenExpressionDialog>},
         {NMenuCommand::KernelConfigurationDialog, [](CommandCall&) { return ConfigureKernels(); }},
         {NMenuCommand::NotebookStatisticsDialog, OnNotebook<OpenNotebookStatistics>},
-        {NMenuCommand::OpenURL, [](CommandCall&) { return OpenURL(); }},
+        {NMenuCommand::OpenURL, [](CommandCall&) { return RunOpenURLDialog(); }},
         {NMenuCommand::StyleDialog, OnNotebook<AskForStyle>},
     };
     AddCommandHandlers(Handlers);

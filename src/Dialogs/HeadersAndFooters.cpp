@@ -34,10 +34,12 @@ constexpr CellStyleCommand Options[] = {PrintingStartingPageNumber,
                                         PageHeaders,
                                         PageFooters};
 
-class HeadersAndFooters final : public NotebookDialog
+class HeadersAndFootersDialog final : public NotebookDialog
 {
 public:
-    explicit HeadersAndFooters(Notebook& notebook) : NotebookDialog(DialogID::HeadersAndFooters, notebook) {}
+    explicit HeadersAndFootersDialog(Notebook& notebook)
+        : NotebookDialog(DialogID::HeadersAndFooters, notebook)
+    {}
 
 private:
     struct Set
@@ -176,5 +178,5 @@ private:
 
 bool OpenHeadersAndFooters(Notebook& notebook)
 {
-    return OpenNotebookDialog<HeadersAndFooters>(notebook);
+    return OpenNotebookDialog<HeadersAndFootersDialog>(notebook);
 }

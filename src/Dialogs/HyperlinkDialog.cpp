@@ -54,10 +54,10 @@ ExprRef selectedContent(Notebook& notebook)
     return content->hasHead("BoxData") && content->length() > 0 ? ExprRef(content->part(1)) : content;
 }
 
-class HyperlinkDialog final : public NotebookDialog
+class CreateLinkDialog final : public NotebookDialog
 {
 public:
-    explicit HyperlinkDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateHyperlink, notebook) {}
+    explicit CreateLinkDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateHyperlink, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -156,5 +156,5 @@ private:
 
 bool OpenHyperlinkDialog(Notebook& notebook)
 {
-    return OpenNotebookDialog<HyperlinkDialog>(notebook);
+    return OpenNotebookDialog<CreateLinkDialog>(notebook);
 }

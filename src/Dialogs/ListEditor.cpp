@@ -45,10 +45,10 @@ constexpr EntryField MenuFile[] = {
     {FavoriteFileItem::CountAsRecent, Switch, 2, 4},
 };
 
-class FontSubstitutionDialog final : public EntryDialog
+class FontSubstitutionsDialog final : public EntryDialog
 {
 public:
-    FontSubstitutionDialog(ExprRef const& entry, std::string title)
+    FontSubstitutionsDialog(ExprRef const& entry, std::string title)
         : EntryDialog(DialogID::FontSubstitution, FontRule, entry, std::move(title)), original(entry)
     {}
 
@@ -75,10 +75,10 @@ private:
     ExprRef const original;
 };
 
-class MenuFileDialog final : public EntryDialog
+class FavoriteFilesDialog final : public EntryDialog
 {
 public:
-    MenuFileDialog(ExprRef const& entry, std::string title)
+    FavoriteFilesDialog(ExprRef const& entry, std::string title)
         : EntryDialog(DialogID::FavoriteFile, MenuFile, entry, std::move(title))
     {}
 
@@ -158,12 +158,12 @@ constexpr ListKind Kinds[] = {
      edit<DialogID::NewElement, TwoTexts>},
     {Type::StringRuleList, "\"x\" -> \"y\"", isRuleOfTexts, edit<DialogID::NewRule, TextRule>},
     {Type::RuleList, "\"x\" -> y", isNamedRule, edit<DialogID::NewRule, ExpressionRule>},
-    {Type::FontSubstitutionList, "\"x\" -> \"\"", isRuleOfTexts, edit<FontSubstitutionDialog>},
+    {Type::FontSubstitutionList, "\"x\" -> \"\"", isRuleOfTexts, edit<FontSubstitutionsDialog>},
     {Type::FontPropertyList, "\"x\" -> {}", isNamedRule, edit<DialogID::FontProperties, FontFacts>},
-    {Type::FileMenuList, "\"\" -> {\"\", True, False, False}", isMenuFile, edit<MenuFileDialog>},
+    {Type::FileMenuList, "\"\" -> {\"\", True, False, False}", isMenuFile, edit<FavoriteFilesDialog>},
     {Type::EvaluatorList, "\"Kernel\" -> {}", isNamedRule,
      [](ExprRef const& entry, Entries others, std::string const&) {
-         return EditKernelSettings(entry, others);
+         return RunEditKernelDialog(entry, others);
      }},
 };
 

@@ -41,10 +41,10 @@ int groupOf(cellRecord const& cell)
     return found == std::end(Groups) ? int(Item::OtherCells) : found->item;
 }
 
-class NotebookStatistics final : public NoteDialog
+class NotebookStatisticsDialog final : public NoteDialog
 {
 public:
-    explicit NotebookStatistics(Notebook& notebook)
+    explicit NotebookStatisticsDialog(Notebook& notebook)
         : NoteDialog(DialogID::NotebookStatistics), notebook(notebook)
     {}
 
@@ -134,5 +134,5 @@ bool OpenNotebookStatistics(Notebook& notebook)
     NoteDialog::Request request;
     request.owner = notebook.window();
     request.geometry.margins = CellStyleCommand::NotebookStatisticsSettingsWindowMargins;
-    return NoteDialog::create(FERef<NotebookStatistics>::make(notebook), request);
+    return NoteDialog::create(FERef<NotebookStatisticsDialog>::make(notebook), request);
 }

@@ -42,7 +42,7 @@ private:
 
 }
 
-bool OpenURL()
+bool RunOpenURLDialog()
 {
     const auto dialog = FERef<OpenURLDialog>::make();
     if (NoteDialog::create(dialog, {.isShown = false}))

@@ -1,4 +1,4 @@
 // Asks for the address of a document on the network, and opens it.
 #pragma once
 
-bool OpenURL();
+bool RunOpenURLDialog();

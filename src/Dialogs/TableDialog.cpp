@@ -36,10 +36,10 @@ std::string textOf(CellStyleCommand option)
     return text ? text : "";
 }
 
-class TableDialog final : public NotebookDialog
+class CreateGridBoxDialog final : public NotebookDialog
 {
 public:
-    explicit TableDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateGrid, notebook) {}
+    explicit CreateGridBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateGrid, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -158,5 +158,5 @@ private:
 
 bool OpenTableDialog(Notebook& notebook)
 {
-    return OpenNotebookDialog<TableDialog>(notebook);
+    return OpenNotebookDialog<CreateGridBoxDialog>(notebook);
 }

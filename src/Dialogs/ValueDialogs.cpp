@@ -32,10 +32,10 @@ ExprRef boxOf(char const* head, ExprRef name, std::string const& tag)
                        : MakeFunctionExpr(head, std::move(name), MakeStringExpr(tag));
 }
 
-class CounterDialog final : public NotebookDialog
+class CreateCounterBoxDialog final : public NotebookDialog
 {
 public:
-    explicit CounterDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateCounter, notebook) {}
+    explicit CreateCounterBoxDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateCounter, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -97,10 +97,12 @@ constexpr struct
                    {CreateOptionValueItem::CellOptions, StyleLevel::Cell, StyleLevel(5)},
                    {CreateOptionValueItem::CharacterOptions, StyleLevel::Box, StyleLevel::Internal}};
 
-class ValueDialog final : public NotebookDialog
+class CreateOptionValueBoxDialog final : public NotebookDialog
 {
 public:
-    explicit ValueDialog(Notebook& notebook) : NotebookDialog(DialogID::CreateOptionValue, notebook) {}
+    explicit CreateOptionValueBoxDialog(Notebook& notebook)
+        : NotebookDialog(DialogID::CreateOptionValue, notebook)
+    {}
 
 private:
     bool initFunction(bool, bool isNew) override
@@ -181,10 +183,10 @@ private:
 
 bool OpenCounterDialog(Notebook& notebook)
 {
-    return OpenNotebookDialog<CounterDialog>(notebook);
+    return OpenNotebookDialog<CreateCounterBoxDialog>(notebook);
 }
 
 bool OpenValueDialog(Notebook& notebook)
 {
-    return OpenNotebookDialog<ValueDialog>(notebook);
+    return OpenNotebookDialog<CreateOptionValueBoxDialog>(notebook);
 }

@@ -154,7 +154,7 @@ InitFileResult EvaluateInitFile(std::string const& path, InitPass pass)
     return InitFileResult::Read;
 }
 
-void LoadAddOnInitFiles()
+void LoadFrontEndInitFile()
 {
     for (std::string const& directory :
          ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::AutoloadPath))) {

@@ -23,7 +23,7 @@ enum class InitFileResult
 InitFileResult EvaluateInitFile(std::string const& path, InitPass pass);
 // Those of add-ons: FrontEnd/init.q in the directories of AutoloadPath. Names in them may begin at their own
 // directory.
-void LoadAddOnInitFiles();
+void LoadFrontEndInitFile();
 
 // Says, once the program runs, which init files were damaged. Start-up must not end because of them.
 void ReportDamagedInitFiles();

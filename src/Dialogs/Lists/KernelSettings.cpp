@@ -62,10 +62,10 @@ std::u16string trimmed(std::u16string text)
     return text;
 }
 
-class KernelSettings final : public NoteDialog
+class EditKernelDialog final : public NoteDialog
 {
 public:
-    KernelSettings(ExprRef const& entry, std::span<ExprRef const> others)
+    EditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)
         : NoteDialog(DialogID::KernelSettings), name(entry->text(1)), settings(entry->part(2)), others(others)
     {}
 
@@ -197,9 +197,9 @@ private:
 
 }
 
-ExprRef EditKernelSettings(ExprRef const& entry, std::span<ExprRef const> others)
+ExprRef RunEditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)
 {
-    const auto dialog = FERef<KernelSettings>::make(entry, others);
+    const auto dialog = FERef<EditKernelDialog>::make(entry, others);
     if (NoteDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
     return dialog->isKept ? dialog->entry() : nullptr;

@@ -7,4 +7,4 @@
 
 // The entry of EvaluatorNames with what the user has changed in it; null when he has given up. No two may
 // have one name.
-ExprRef EditKernelSettings(ExprRef const& entry, std::span<ExprRef const> others);
+ExprRef RunEditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others);

@@ -62,18 +62,18 @@ MacWindow* show(LiveOwner<Notebook> made)
 
 bool makePalette(Notebook& notebook)
 {
-    return MakePaletteOf(notebook);
+    return GeneratePaletteFromNotebook(notebook);
 }
 
 bool makeNotebook(CommandCall&)
 {
     const std::vector<MacWindow*> windows = MatchingWindows(NotebookWindows | PaletteWindows);
-    return !windows.empty() && MakeNotebookOf(*windows.front()->notebook());
+    return !windows.empty() && GenerateNotebookFromPalette(*windows.front()->notebook());
 }
 
 }
 
-MacWindow* MakePaletteOf(Notebook& notebook)
+MacWindow* GeneratePaletteFromNotebook(Notebook& notebook)
 {
     LiveOwner<Notebook> palette = CopyNotebook(notebook);
     if (!palette)
@@ -103,7 +103,7 @@ MacWindow* MakePaletteOf(Notebook& notebook)
     return show(std::move(palette));
 }
 
-MacWindow* MakeNotebookOf(Notebook& palette)
+MacWindow* GenerateNotebookFromPalette(Notebook& palette)
 {
     LiveOwner<Notebook> made = MakeUntitledNotebook();
     FollowDefaultNotebook(*made);

@@ -6,7 +6,7 @@ class Notebook;
 
 // It looks as the notebook does, whatever becomes of the style sheet. Null when the notebook has closed
 // meanwhile.
-MacWindow* MakePaletteOf(Notebook& notebook);
-MacWindow* MakeNotebookOf(Notebook& palette);
+MacWindow* GeneratePaletteFromNotebook(Notebook& notebook);
+MacWindow* GenerateNotebookFromPalette(Notebook& palette);
 
 void InitPaletteMaking();
