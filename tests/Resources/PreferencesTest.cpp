@@ -303,3 +303,14 @@ TEST_F(Preferences, SurviveAnyDamage)
                    SavePreferences(true);
                });
 }
+
+TEST_F(Preferences, OfAddOnsComeFromEachOfThem)
+{
+    for (std::string const name : {"First", "Second", "Third"})
+        std::filesystem::create_directories(root / ("Autoload/" + name + "/FrontEnd"));
+    std::ofstream(root / "Autoload/First/FrontEnd/init.q") << "SetOptions[$FrontEnd, HomePage -> \"first\"]";
+    std::ofstream(root / "Autoload/Second/FrontEnd/init.q") << "SetOptions[$FrontEnd, HomePage ->";
+    SetFileNameOption(CellStyleCommand::AutoloadPath, root / "Autoload/~~wildcard");
+    LoadFrontEndInitFile();
+    EXPECT_EQ(homePage(), "first");
+}
