@@ -27,6 +27,7 @@
 #include "Images/PixelBytes.h"
 #include "Images/PNGText.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
@@ -150,8 +151,7 @@ std::string tiff(DrawnCells const& cells)
 
 bool wantsPreview()
 {
-    return CellStyleSubValue(GetGlobalCellStyle(),
-                             NMenuCommand(CellStyleCommand::ConversionOptionsExportOptions), "EPS",
+    return CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::ConversionOptionsExportOptions, "EPS",
                              "GenerateEPSPreview") == Symbol::True;
 }
 

@@ -69,7 +69,9 @@ LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
 NRect PaperFor(sCellStyle const* notebookStyle)
 {
     NRect paper = GetNotebookPaperRect(notebookStyle);
-    if (GetCellStyleBool(notebookStyle, PrintingOptionsPrintRegistrationMarks))
+    const NPoint printed = PrintableSize(notebookStyle);
+    const bool hasNoRoom = paper.width() < printed.x || paper.height() < printed.y;
+    if (hasNoRoom || GetCellStyleBool(notebookStyle, PrintingOptionsPrintRegistrationMarks))
         paper.unionWith(GetPrinterPaperRect(notebookStyle));
     return paper;
 }

@@ -71,6 +71,7 @@ public:
     std::unique_ptr<LinkDevice> device;
     SYMessageHandler messageHandler = nullptr;
     SYYieldFunction yieldFunction = nullptr;
+    int program = 0; // the process that was launched for it
 
 private:
     struct LentArray

@@ -4,6 +4,10 @@
 #include "Synaptor/Peers/Launcher.h"
 #include "Synaptor/Peers/LinkDirectory.h"
 #include "Synaptor/Peers/PeerDevice.h"
+#include "Synaptor/Programs.h"
+
+#include <algorithm>
+#include <csignal>
 
 namespace {
 
@@ -112,7 +116,18 @@ SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const
                                                std::move(opening.meeting));
     device->serve(); // says hello, so that the peer need not wait for us
     link->setDevice(std::move(device));
+    if (arguments.mode == LinkMode::Launch)
+        link->program = environment->launched.back();
     return link;
+}
+
+void SYEndProgram(SYLink* link)
+{
+    // Numbers of programs that have ended, and were collected, may belong to others by now.
+    std::vector<pid_t> const& launched = link->environment.launched;
+    if (std::find(launched.begin(), launched.end(), link->program) != launched.end())
+        kill(link->program, SIGKILL);
+    SYClose(link);
 }
 
 SYLink* SYOpenArgcArgv(SYEnvironment* environment, int wordCount, const char* const* words, int* error)

@@ -66,9 +66,8 @@ TEST(ExportForms, CarryTheCellAlong)
         PutSystemScrap({{std::move(item)}});
         const LiveOwner<Notebook> other = test::makeNotebook("");
         test::runNotebookSteps(*other, "!Paste");
-        NoteDeselect(*other);
-        NoteDeselect(*notebook);
-        EXPECT_EQ(test::cellsText(*other), test::cellsText(*notebook)) << int(flavor);
+        ASSERT_EQ(other->cells.size(), 1) << int(flavor);
+        EXPECT_EQ(ParseStringToExpr(WriteCellText(*other->cells.first())), ParseStringToExpr(Formula));
     }
 }
 

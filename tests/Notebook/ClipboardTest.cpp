@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
+#include "Export/DrawnCells.h"
 #include "Export/ExportForms.h"
 #include "Export/OfferedFlavors.h"
 #include "Files/RTF/RTFReader.h"
@@ -159,7 +160,7 @@ TEST(Clipboard, TakesPicturesOfOtherPrograms)
     Clipboard drawn;
     drawn.setCells({formula->cells.first()});
     MacDragItem item;
-    item.addFlavor(Flavor::Picture, *RenderFlavor(drawn, Flavor::Picture));
+    item.addFlavor(Flavor::Picture, DrawnCells(drawn.notebook(), {}).document(FileFormat::PNG));
     copyElsewhere(std::move(item));
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["ab", "Text"])");
     test::runNotebookSteps(*notebook, "!Paste Right*2 !Paste");

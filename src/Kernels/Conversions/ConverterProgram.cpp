@@ -9,6 +9,7 @@
 #include "Kernels/KernelService.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
+#include "Synaptor/Programs.h"
 
 #include <chrono>
 #include <string_view>
@@ -25,6 +26,12 @@ void send(SYLink* link, ExprObject const& expression)
     SYFlush(link);
 }
 
+bool hasEnded(SYLink* link)
+{
+    const int error = SYError(link);
+    return error != SYErrorNone && error != SYErrorConnecting;
+}
+
 // DefineExternal["Convert[…]", "{…}", 3]
 int ordinalOf(ExprObject const& definition, std::string_view function)
 {
@@ -38,10 +45,19 @@ int ordinalOf(ExprObject const& definition, std::string_view function)
 
 }
 
+void ConverterProgram::end()
+{
+    if (link)
+        SYEndProgram(link.release());
+}
+
 ConverterProgram::ConverterProgram(std::string const& path, std::string const& function)
 {
+    latest = Clock::now() + Patience;
     int error = 0;
     link = OpenKernelLink({"-linklaunch", "-linkname", '"' + path + '"'}, error);
+    if (!wait() || !SYConnect(link.get()))
+        end();
     while (const ExprRef said = read()) {
         if (said->isSymbol() && std::string_view(said->text()) == "End")
             break;
@@ -49,32 +65,40 @@ ConverterProgram::ConverterProgram(std::string const& path, std::string const& f
             ordinal = ordinalOf(*said, function);
     }
     if (ordinal < 0)
-        link.reset();
+        end();
 }
 
-// The next expression. Kernels are served meanwhile, since the program may want something of them.
-ExprRef ConverterProgram::read()
+// For something to read. Kernels are served meanwhile, since the program may want something of them.
+bool ConverterProgram::wait()
 {
-    ProgressScope progress(u"", ProgressDelay::Short, true);
-    const Clock::time_point end = Clock::now() + Patience;
-    while (link && !SYReady(link.get())) {
-        if (SYError(link.get()) != 0 || Clock::now() > end || IsUserInterrupting()) {
-            link.reset();
+    const ProgressScope progress(u"", ProgressDelay::Short, true);
+    while (link) {
+        const bool isReady = SYReady(link.get());
+        if ((!isReady && hasEnded(link.get())) || Clock::now() > latest || IsUserInterrupting())
+            end();
+        else if (isReady)
+            return true;
+        if (!link)
             break;
-        }
         SYLink* const waited = link.get();
         constexpr int microseconds = 1000;
         SYReadyParallel(ExprLinkEnvironment(), &waited, 1, 0, microseconds);
         ServiceKernels();
     }
-    ExprRef expression = link ? ReadExprFromLink(link.get()) : ExprRef();
+    return false;
+}
+
+ExprRef ConverterProgram::read()
+{
+    ExprRef expression = wait() ? ReadExprFromLink(link.get()) : ExprRef();
     if (!expression)
-        link.reset();
+        end();
     return expression;
 }
 
 ExprRef ConverterProgram::call(ExprRef arguments, int kernel)
 {
+    latest = Clock::now() + Patience;
     send(link.get(), *MakeFunctionExpr("CallPacket", MakeIntegerExpr(ordinal), std::move(arguments)));
     while (ExprRef answer = read()) {
         if (!answer->hasHead("EvaluatePacket"))

@@ -5,6 +5,7 @@
 #include "Expressions/ExprObject.h"
 #include "Synaptor/Handles.h"
 
+#include <chrono>
 #include <string>
 
 class ConverterProgram
@@ -19,8 +20,11 @@ public:
     ExprRef call(ExprRef arguments, int kernel);
 
 private:
+    void end(); // also when it hangs
+    bool wait();
     ExprRef read();
 
     SYLinkHandle link;
     int ordinal = -1;
+    std::chrono::steady_clock::time_point latest; // when what it does now has to be done
 };

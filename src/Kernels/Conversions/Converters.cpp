@@ -12,6 +12,7 @@
 #include "Kernels/KernelLinks.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -120,10 +121,9 @@ std::string findProgram(std::string const& name)
 // The user's settings for the format.
 ExprRef optionsFor(Converter const& converter)
 {
-    const CellStyleCommand settings = converter.imports ? CellStyleCommand::ConversionOptionsImportOptions
-                                                        : CellStyleCommand::ConversionOptionsExportOptions;
-    const ExprRef options =
-        CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand(settings), converter.format.c_str());
+    const NMenuCommand settings = converter.imports ? NMenuCommand::ConversionOptionsImportOptions
+                                                    : NMenuCommand::ConversionOptionsExportOptions;
+    const ExprRef options = CellStyleSubValue(GetGlobalCellStyle(), settings, converter.format.c_str());
     return options->isList() ? options : MakeListExpr(std::span<ExprRef const>());
 }
 
