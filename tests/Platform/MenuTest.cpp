@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 #include <QAbstractSlider>
 #include <QApplication>
+#include <QColumnView>
 #include <QMenu>
 #include <QMenuBar>
 #include <QTest>
@@ -164,6 +165,29 @@ TEST(ListTest, TellsItsRowsWhatTheUserDoes)
     EXPECT_EQ(nullptr, b->parent());
     list->removeAll();
     a->setColumnText(ListColumnTag, u"still mine");
+}
+
+TEST(ListTest, GoesThroughColumnsByKeys)
+{
+    const auto window = openWindow();
+    const auto view = FERef<MacBrowserView>::make(window.get(), window->contentBounds());
+    const auto a = FERef<NListItem>::make(u"a"), line = FERef<NListItem>::make(u"-"),
+               b = FERef<NListItem>::make(u"b"), below = FERef<NListItem>::make(u"below");
+    line->setSelectable(false);
+    const FERef<NListItem> rows[] = {a, line, b};
+    view->addItems(rows);
+    view->addItem(below, b.get());
+    view->selectRow(a.get());
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(view->widget()->findChild<QColumnView*>(), key);
+        return view->selectionPath();
+    };
+    using Path = std::vector<NListItem*>;
+    EXPECT_EQ(Path{a.get()}, press(Qt::Key_Right)) << "with nothing below it";
+    EXPECT_EQ(Path{b.get()}, press(Qt::Key_Down)) << "over the line";
+    EXPECT_EQ((Path{b.get(), below.get()}), press(Qt::Key_Right));
+    EXPECT_EQ((Path{b.get(), below.get()}), press(Qt::Key_Down));
+    EXPECT_EQ(Path{b.get()}, press(Qt::Key_Left));
 }
 
 TEST(MenuTest, GivesAltALetterForEachTitle)

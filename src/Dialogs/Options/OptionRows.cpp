@@ -132,7 +132,7 @@ private:
 
     void drawColumn(ColumnTag, NGraphics& graphics, NRect const& area, DrawnState state) override
     {
-        constexpr FixCoord margin = FixCoordsPerPoint;
+        const FixCoord margin = (widget == OptionWidget::CheckBox ? 4 : 1) * FixCoordsPerPoint;
         const auto describe = [&](ControlInfo& info) {
             info.bounds = {area.left + margin, area.top + margin, area.right - margin, area.bottom - margin};
             info.enabled = isEnabled();

@@ -23,8 +23,10 @@ void DrawnColumn::paint(QPainter* painter, QStyleOptionViewItem const& option, Q
     const bool isPressed = pressed_ == index && QGuiApplication::mouseButtons() & Qt::LeftButton;
     const NListItem::DrawnState state{isSelected, isPressed};
     const NRect area = ToNRect(QRect(QPoint(), option.rect.size()));
+    // The ground of a row that can't be used is that of the others.
+    const auto group = option.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
     PaintByProgram(
-        *painter, option.rect, option.palette.brush(isSelected ? QPalette::Highlight : QPalette::Base),
+        *painter, option.rect, option.palette.brush(group, isSelected ? QPalette::Highlight : QPalette::Base),
         [&](NGraphics& graphics) { rowAt(index)->drawColumn(column_.tag, graphics, area, state); });
 }
 

@@ -10,7 +10,9 @@
 #include <QEvent>
 #include <QHBoxLayout>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScopedValueRollback>
+#include <QTimer>
 #include <QTreeView>
 
 namespace {
@@ -39,6 +41,49 @@ class Tree final : public QTreeView
     {
         QTreeView::mouseReleaseEvent(event);
         viewport()->update();
+    }
+};
+
+// By itself the view only goes from one column to the next.
+class Columns final : public QColumnView
+{
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override
+    {
+        const QModelIndex current = currentIndex();
+        if (!current.isValid())
+            return model()->index(0, 0, {});
+        if (action == MoveUp || action == MoveDown) {
+            const int step = action == MoveUp ? -1 : 1;
+            QModelIndex next = current.siblingAtRow(current.row() + step);
+            while (next.isValid() && !(next.flags() & Qt::ItemIsSelectable))
+                next = next.siblingAtRow(next.row() + step);
+            return next.isValid() ? next : current;
+        }
+        const bool isBeyond = action == MoveRight && model()->rowCount(current) == 0;
+        return isBeyond ? current : QColumnView::moveCursor(action, modifiers);
+    }
+    // A column that takes the keys would stop at what can't be selected, and lose them when it closes.
+    QAbstractItemView* createColumn(QModelIndex const& index) override
+    {
+        QAbstractItemView* const column = QColumnView::createColumn(index);
+        column->installEventFilter(this);
+        return column;
+    }
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            QTimer::singleShot(0, this, [this] {
+                setFocusProxy(nullptr);
+                setFocus();
+            });
+        return QColumnView::eventFilter(watched, event);
+    }
+    // Those that lead nowhere are not for the window.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        QColumnView::keyPressEvent(event);
+        if (event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down)
+            event->accept();
     }
 };
 
@@ -268,7 +313,7 @@ void MacListView::setDoubleClickAction(std::function<void(NListItem& row)> actio
 }
 
 MacBrowserView::MacBrowserView(MacWindow* window, NRect const& frame)
-    : MacTableView(window, frame, new QColumnView)
+    : MacTableView(window, frame, new Columns)
 {
     setColumns({{}});
 }
@@ -289,4 +334,10 @@ void MacBrowserView::setSelectionPath(std::span<NListItem* const> path)
         selectRow(row);
     if (path.empty())
         selectRow(nullptr);
+    // The columns before the last have selections of their own.
+    for (auto* const column : view().findChildren<QAbstractItemView*>())
+        for (NListItem* const row : path)
+            if (const QModelIndex index = model().indexOf(row);
+                row != path.back() && column->model() == &model() && column->rootIndex() == index.parent())
+                column->selectionModel()->select(index, QItemSelectionModel::ClearAndSelect);
 }
