@@ -274,7 +274,7 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
         return;
     const bool hasEdge = selection.lineRightEdge >= 0;
     if (!hasEdge)
-        selection.lineRightEdge = ContentFormatWidth(selection.environment, true);
+        selection.lineRightEdge = ContentFormatWidth(selection.environment);
     selection.cstyle = cstyle;
     selection.inlineContent = isInline && parent;
     AdminBox::computeSelectionParameters(selection, offset, x, y);

@@ -40,10 +40,14 @@ CellServices const& GetCellServices()
     return *services;
 }
 
-FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom)
+FixCoord FormulaWidth(FixCoord cellWidth)
 {
-    const FixCoord width = GetCellServices().formatWidth(environment);
-    return keepsRoom && width > RoomAtRightEnd ? width - RoomAtRightEnd : width;
+    return cellWidth > RoomAtRightEnd ? cellWidth - RoomAtRightEnd : cellWidth;
+}
+
+FixCoord ContentFormatWidth(NotebookEnvStruct const& environment)
+{
+    return FormulaWidth(GetCellServices().formatWidth(environment));
 }
 
 sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name)

@@ -87,8 +87,9 @@ public:
 void SetCellServices(CellServices const* services);
 CellServices const& GetCellServices();
 
-// The width that a cell's content is laid out for; with room kept at its right end when there is enough.
-FixCoord ContentFormatWidth(NotebookEnvStruct const& environment, bool keepsRoom);
+// What a formula has of its cell's width: at the right end some room is kept, when there is enough.
+FixCoord FormulaWidth(FixCoord cellWidth);
+FixCoord ContentFormatWidth(NotebookEnvStruct const& environment);
 // The style with the sheet's style of that name laid over it; unchanged for null, None and Automatic.
 sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name);
 // Fills with the background of the window's kind.

@@ -87,7 +87,7 @@ void FormulaEditor::setWidth(FixCoord newWidth)
 void FormulaEditor::layOut()
 {
     FormatInfo info;
-    info.setFormatWidth(ContentFormatWidth(selected.environment, true));
+    info.setFormatWidth(ContentFormatWidth(selected.environment));
     info.selection = selected.type > SelectNone ? &selected : nullptr;
     boxes->format(boxes, style, 0, &info);
 }

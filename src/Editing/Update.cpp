@@ -169,7 +169,7 @@ void Change::keepWithinRoot()
 void Change::layOut()
 {
     FormatInfo info(environment());
-    info.setFormatWidth(ContentFormatWidth(environment(), true));
+    info.setFormatWidth(ContentFormatWidth(environment()));
     info.selection = &selection;
     info.layoutHint = update->layoutHint;
     info.isUpdate = true;

@@ -256,7 +256,7 @@ void TypesetContent::format(ContentFormat const& format)
 {
     FormatInfo info;
     info.forceAll = isSheetChanged() || format.isForced;
-    info.setFormatWidth(ContentFormatWidth(*CurrentNotebookEnv, true)); // as edits lay out
+    info.setFormatWidth(FormulaWidth(format.width));
     BoxSelection* const selection = ownSelection();
     info.selection = selection && selection->boxes.type > SelectNone ? &selection->boxes : nullptr;
     markInvalidCells();
