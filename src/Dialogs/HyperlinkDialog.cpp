@@ -99,7 +99,9 @@ private:
             return;
         if (!leadsOut())
             return tags.showTags(CollectCellTags(*notebook));
-        const std::string path = IsURL(target()) ? std::string() : FindFileByName(notebook.get(), target());
+        // Nothing is fetched from the web while somebody types.
+        const bool isElsewhere = !URLOfLink(notebook.get(), target()).empty();
+        const std::string path = isElsewhere ? std::string() : FindFileByName(notebook.get(), target());
         if (std::exchange(lastPath, path) != path || path.empty())
             tagsOfLastPath = tagsInFile(path);
         tags.showTags(tagsOfLastPath);

@@ -350,3 +350,21 @@ TEST(NotebookWindow, LooksAsItsEnvironmentSays)
     setOption(*notebook, NMenuCommand::ShowPageBreaks, "True");
     EXPECT_EQ(textColor(), 0) << "pages are shown as they are printed";
 }
+
+TEST(NotebookWindow, FloatsWhereTheNotebookSaysSo)
+{
+    constexpr struct
+    {
+        char const *frame, *floating;
+        WindowClass expected;
+    } cases[] = {{"\"Normal\"", "Automatic", WindowClass::Document},
+                 {"\"Palette\"", "Automatic", WindowClass::Floating},
+                 {"\"Normal\"", "True", WindowClass::Floating},
+                 {"\"Palette\"", "False", WindowClass::Document}};
+    for (auto const& [frame, floating, expected] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(1));
+        setOption(*notebook, NMenuCommand::WindowFrame, frame);
+        setOption(*notebook, NMenuCommand::WindowFloating, floating);
+        EXPECT_EQ(FERef<NotebookWindow>::make(*notebook)->windowClass(), expected) << frame << floating;
+    }
+}

@@ -60,11 +60,12 @@ FoundNotebook ofFile(std::string const& name, PacketOrigin const& origin, Notebo
         OpenInBrowser(name);
         return {};
     }
-    // Without a kernel it is a link that the user has followed.
-    if (lookup.opensFiles)
-        return document(OpenFileByName(origin.place().notebook, name,
-                                       origin.kernel ? MissingFile::Reported : MissingFile::AskedFor));
-    return document(FindNotebookOfFile(name));
+    if (!lookup.opensFiles)
+        return document(FindNotebookOfFile(name));
+    // What the program asks itself comes from a link that the user has followed.
+    const bool isLink = origin.kernel == KernelRef(GlobalLoopbackKernel());
+    return document(OpenFileByName(origin.place().notebook, name,
+                                   isLink ? MissingFile::AskedFor : MissingFile::Reported));
 }
 
 FoundNotebook ofButton(PacketOrigin const& origin)
