@@ -12,6 +12,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
@@ -565,6 +566,11 @@ static bool canConvert(CommandCall const& call)
     return !IsPictureFormat(call.record.keyword()) || CanMakePicture(call.record.keyword());
 }
 
+static bool animate(Notebook& notebook)
+{
+    return AnimateSelection(notebook);
+}
+
 void InitCellCommands()
 {
     static constexpr CommandHandler Handlers[] = {
@@ -580,7 +586,7 @@ void InitCellCommands()
         {NMenuCommand::SelectionConvertB, OnNotebook<convert>, canConvert},
         {NMenuCommand::ToggleCellFormat, OnNotebook<ToggleCellFormat>},
         {NMenuCommand::GraphicsNormalSize, OnNotebook<ShowPicturesInNormalSize>},
-        {NMenuCommand::SelectionAnimate, OnNotebook<PlaySelectedMovies>},
+        {NMenuCommand::SelectionAnimate, OnNotebook<animate>},
         {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
         {NMenuCommand::CellMerge, OnNotebook<MergeSelectedCells>},
         {NMenuCommand::SelectCellsWithTag, OnNotebook<selectTagged>},

@@ -457,3 +457,15 @@ CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& 
                                                      std::move(picture));
     return cell;
 }
+
+CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
+{
+    const std::string stored = StoredSound(sound);
+    const NData data(stored);
+    CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat("PICT"), notebook);
+    cell->content = std::make_unique<PictureContent>(
+        *cell,
+        MakeFunctionExpr(DataHead, MakeStringExpr("PICT"), MakeStringExpr(""), MakeStringExpr(SoundForm),
+                         MakeStringExpr(EncodeNDataAsSixBitText(&data)->text())));
+    return cell;
+}

@@ -89,4 +89,6 @@ CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);
 // Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
 // none.
 enum class FileFormat : std::uint8_t;
+// A picture cell without a picture, which plays it.
+CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook);
 CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

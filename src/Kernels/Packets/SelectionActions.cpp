@@ -12,6 +12,7 @@
 #include "Kernels/Dynamic/Actions.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/Clipboard.h"
@@ -20,6 +21,8 @@
 #include "Options/PacketNumbers.h"
 
 #include <algorithm>
+#include <string_view>
+#include <utility>
 
 namespace {
 
@@ -151,7 +154,28 @@ void detachWindow(PacketCall& call)
     call.reply(Symbol::Null);
 }
 
+void animate(PacketCall& call)
+{
+    Notebook* notebook = call.place().notebook.get();
+    if (call.nextArgument() && !call.nextArgument()->isNumber())
+        notebook = &call.notebook();
+    AnimationRequest request;
+    if (call.hasArgument())
+        request.duration = call.real();
+    if (ExprObject const* const time = call.option("AnimationDisplayTime"); time && time->isNumber())
+        request.frameTime = time->realValue();
+    if (ExprObject const* const direction = call.option("AnimationDirection"); direction && direction->text())
+        for (auto const& [name, mode] : {std::pair("Forward", AnimationMode::ForwardOnly),
+                                         {"Backward", AnimationMode::Backward},
+                                         {"ForwardBackward", AnimationMode::BackAndForth}})
+            if (std::string_view(direction->text()) == name)
+                request.mode = mode;
+    if (notebook)
+        AnimateSelection(*notebook, request);
+}
+
 constexpr PacketHandler Handlers[] = {
+    {PacketCommand::SelectionAnimate, animate},
     {PacketCommand::SelectionApply, apply<Given::Selection>, 1},
     {PacketCommand::SelectionCellsMap, apply<Given::Cells>, 1},
     {PacketCommand::SelectionCellContentsMap, apply<Given::Contents>, 1},

@@ -176,9 +176,16 @@ CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
     return nullptr;
 }
 
-constexpr std::array TakenFlavors = {Flavor::Cells,      Flavor::MathML,   Flavor::Text,
-                                     Flavor::Files,      Flavor::RichText, Flavor::PDF,
-                                     Flavor::PostScript, Flavor::Picture,  Flavor::TIFF};
+CellHandle soundOf(OfferedData const& offered, Notebook& notebook)
+{
+    const std::optional<std::string> data = offered.data(Flavor::Sound);
+    const FERef<Sound> sound = data ? SoundFromWave(*data) : nullptr;
+    return sound ? MakeSoundCell(*sound, notebook) : nullptr;
+}
+
+constexpr std::array TakenFlavors = {Flavor::Cells,    Flavor::MathML, Flavor::Text,       Flavor::Files,
+                                     Flavor::RichText, Flavor::PDF,    Flavor::PostScript, Flavor::Picture,
+                                     Flavor::TIFF,     Flavor::Sound};
 
 }
 
@@ -208,4 +215,6 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
         reader.read(std::move(text).value_or(""));
     else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))
         clipboard.setCell(std::move(picture));
+    else if (CellHandle sound = soundOf(offered, clipboard.notebook()))
+        clipboard.setCell(std::move(sound));
 }

@@ -300,7 +300,13 @@ void NotebookWindow::placeParts()
     placeView(*cells, parts.cells);
     placeView(*verticalBar, parts.verticalBar);
     placeView(*horizontalBar, parts.horizontalBar);
-    placeView(*status, parts.status);
+    NRect room = parts.status;
+    for (FERef<MacControl> const& button : statusButtons) {
+        constexpr FixCoord width = 26 * FixCoordsPerPoint;
+        placeView(*button, {room.left, room.top, std::min(room.left + width, room.right), room.bottom});
+        room.left = std::min(room.left + width, room.right);
+    }
+    placeView(*status, room);
     placeView(*magnificationPopUp, parts.magnification);
     endViewLayout();
     isPlacing = false;
@@ -369,6 +375,20 @@ void NotebookWindow::setStatusText(std::u16string_view text)
 {
     statusText = text;
     showStatus();
+}
+
+void NotebookWindow::setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used)
+{
+    for (FERef<MacControl> const& old : statusButtons)
+        old->setVisible(false);
+    statusButtons.clear();
+    statusButtonUsed = std::move(used);
+    for (StatusButton const& button : buttons) {
+        statusButtons.push_back(FERef<MacControl>::make(this, NRect{}, ControlKind::Button));
+        statusButtons.back()->setText(button.sign);
+        statusButtons.back()->setTooltip(button.tooltip);
+    }
+    placeParts();
 }
 
 // The notebook may have a text of its own, or none.
@@ -503,6 +523,14 @@ bool NotebookWindow::handleEvent(MacEvent& event)
         event.getParameter(EventParameter::Control, control);
         if (control == magnificationPopUp.get()) {
             chooseMagnification();
+            return true;
+        }
+        const auto button = std::ranges::find(statusButtons, control,
+                                              [](FERef<MacControl> const& each) { return each.get(); });
+        if (button != statusButtons.end()) {
+            const std::function<void(int)> used = statusButtonUsed; // which may change the buttons
+            used(int(button - statusButtons.begin()));
+            setFocus(cells.get());
             return true;
         }
         bool isReturn = false;

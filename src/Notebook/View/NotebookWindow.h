@@ -7,7 +7,9 @@
 #include "Platform/MacWindow.h"
 #include "Platform/WindowGeometry.h"
 
+#include <functional>
 #include <span>
+#include <vector>
 
 class DockedCellsView;
 class MacControl;
@@ -38,6 +40,12 @@ public:
     void setTools(FERef<MacNoteToolbar> other);
     // What goes on at the moment, until the next one or an empty text.
     void setStatusText(std::u16string_view text);
+    // Before that text, until there are others or none. The function hears which one was used.
+    struct StatusButton
+    {
+        std::u16string_view sign, tooltip;
+    };
+    void setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used);
 
     Notebook* notebook() const override { return &shown; }
     bool isDocumentLike() const override { return true; }
@@ -67,6 +75,8 @@ private:
     FERef<MacView> above; // null without one
     FixCoord heightAbove = 0;
     std::u16string statusText;
+    std::vector<FERef<MacControl>> statusButtons;
+    std::function<void(int)> statusButtonUsed;
     ExprRef dockedCellsMadeOf;
     // What the notebook's options said about the window when it last followed them.
     struct WindowOptions

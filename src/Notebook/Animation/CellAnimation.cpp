@@ -1,0 +1,425 @@
+#include "Notebook/Animation/CellAnimation.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Drawing/GFX.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/Pictures/MoviePlayer.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
+#include "Foundation/Transform2D.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
+#include "Platform/Commands.h"
+#include "Platform/EventTracker.h"
+#include "Platform/MacEvent.h"
+#include "Platform/Sound/SoundOutput.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+namespace {
+
+using Frames = std::vector<LiveRef<cellRecord>>;
+
+constexpr int Whole = FixCoordsPerPoint; // options of the animation count so
+constexpr double ShortestFrame = 1.0 / 30;
+
+FrameCycle cycleOf(cellRecord const& cell)
+{
+    const int repetitions = GetCellStyleInt(cell.style(), CellStyleCommand::AnimationCycleRepetitions);
+    const int offset = GetCellStyleInt(cell.style(), CellStyleCommand::AnimationCycleOffset);
+    return {repetitions < 0 ? FrameCycle::Endless : repetitions / Whole, offset / Whole};
+}
+
+std::vector<FrameCycle> cyclesOf(Frames const& frames)
+{
+    std::vector<FrameCycle> cycles;
+    for (LiveRef<cellRecord> const& frame : frames)
+        cycles.push_back(cycleOf(*frame));
+    return cycles;
+}
+
+// Of a closed group all cells are frames, though only its first one shows.
+Frames framesOf(Notebook const& notebook)
+{
+    Frames all, shown;
+    for (cellRecord* const cell : SelectedCells(notebook)) {
+        if (!cell->isOn(CellStyleCommand::CellOpen))
+            continue;
+        all.emplace_back(*cell);
+        if (!cell->isHidden)
+            shown.emplace_back(*cell);
+    }
+    return shown.size() > 1 ? shown : all;
+}
+
+MoviePlayer* playerOf(Picture const* picture, std::unique_ptr<MoviePlayer>& player)
+{
+    player = picture ? picture->play() : nullptr;
+    return player.get();
+}
+
+PictureContent* pictureIn(cellRecord& cell)
+{
+    return dynamic_cast<PictureContent*>(CellScope(cell).native());
+}
+
+// What the buttons and their keys do.
+enum Act
+{
+    PlayBackward,
+    PlayBackAndForth,
+    PlayForward,
+    Pause,
+    Slower,
+    Faster
+};
+constexpr std::array<NotebookWindow::StatusButton, 6> Buttons = {{{u"\u2190", u"Play Backward"},
+                                                                  {u"\u21C4", u"Play Back and Forth"},
+                                                                  {u"\u2192", u"Play Forward"},
+                                                                  {u"\u2016", u"Pause or Go On"},
+                                                                  {u"\u2212", u"Slower"},
+                                                                  {u"+", u"Faster"}}};
+
+class CellAnimation final : public EventTracker
+{
+public:
+    CellAnimation(Notebook& notebook, Frames shown, AnimationRequest const& request)
+        : EventTracker(notebook.window(), notebook, *shown.front()), shown(notebook),
+          frames(std::move(shown)), order(cyclesOf(frames), request.mode), frameTime(request.frameTime),
+          cellCount(notebook.cells.size())
+    {}
+
+    void start(double duration)
+    {
+        place = findPlace();
+        shownIn().setStatusButtons(Buttons, [self = LiveRef<CellAnimation>(*this)](int button) {
+            if (self)
+                self->act(Act(button));
+        });
+        timer = GetMainLoop()->makeTimer([this] { step(); });
+        if (duration > 0) {
+            end = GetMainLoop()->makeTimer([this] { dispose(); });
+            end->start(duration, false);
+        }
+        showFrame();
+    }
+
+    bool trackKeyDown(MacWindow* keyWindow, MacEvent const& event, MenuCommandRecord const& record) override
+    {
+        if (keyWindow != window.get())
+            return false;
+        switch (record.command) {
+        case NMenuCommand::MovePrevious:
+            act(PlayBackward);
+            return true;
+        case NMenuCommand::MoveNext:
+            act(PlayForward);
+            return true;
+        case NMenuCommand::MovePreviousLine:
+        case NMenuCommand::MoveNextLine:
+            stepBy(record.command == NMenuCommand::MoveNextLine);
+            return true;
+        default:
+            if (!takeCharacter(event.text.isEmpty() ? u'\0' : event.text.view().front()))
+                dispose();
+            return true;
+        }
+    }
+    bool trackCommand(MacWindow*, MenuCommandRecord const&) override
+    {
+        dispose();
+        return false;
+    }
+    bool trackMouseDown(MacWindow* pressed, MacEvent const* event) override
+    {
+        if (!event || pressed != window.get())
+            return false;
+        dispose();
+        return true;
+    }
+    bool trackModifiersChanged() override { return false; }
+    bool trackOwnsCell(cellRecord const*) const override { return false; }
+    void trackDraw(MacWindow* drawn, NGraphics& graphics) override
+    {
+        if (drawn != window.get() || !areFramesThere())
+            return;
+        cellRecord& frame = *frames[std::size_t(order.current())];
+        const NRect area = placeInView();
+        const ClipScope clip(graphics, area);
+        GFXFillBackgroundRect(graphics, area, frame.style()->font->background, shown->windowFrame());
+        if (movieFrame) {
+            graphics.drawBitmap(movieFrame.get(), area);
+            return;
+        }
+        if (!IsCellValid(frame))
+            LayoutCell(frame);
+        graphics.gsave();
+        Transform2D toPlace;
+        toPlace.translate(FixCoordToPoints(area.left - frame.frame.content.left),
+                          FixCoordToPoints(area.top - frame.frame.content.top));
+        graphics.concatTransform(toPlace);
+        GFXPenNormal(graphics);
+        CellDraw(graphics, frame, frame.frame.content);
+        graphics.grestore();
+    }
+
+private:
+    NotebookWindow& shownIn() const { return static_cast<NotebookWindow&>(*shown->window()); }
+
+    void letGo() override
+    {
+        timer = nullptr;
+        end = nullptr;
+        player = nullptr;
+        if (!shown || !shown->window())
+            return;
+        shownIn().setStatusButtons({}, nullptr);
+        shownIn().setStatusText({});
+        invalidate();
+    }
+
+    bool areFramesThere() const
+    {
+        return shown &&
+               std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return bool(frame); });
+    }
+
+    // As large as the largest frame, where the first one stands that shows.
+    NRect findPlace()
+    {
+        NRect largest = EmptyRect;
+        for (LiveRef<cellRecord> const& frame : frames) {
+            if (!IsCellValid(*frame))
+                LayoutCell(*frame);
+            NRect const& content = frame->frame.content;
+            if (!frame->isHidden && !reference)
+                reference = frame;
+            largest.right = std::max(largest.right, content.width());
+            largest.bottom = std::max(largest.bottom, content.height());
+        }
+        return reference ? largest : EmptyRect;
+    }
+    NRect placeInView() const
+    {
+        const NPoint corner = shownIn().view().placeOf(*reference);
+        NRect area = place;
+        OffsetNRect(area, corner.x + reference->frame.content.left, corner.y + reference->frame.content.top);
+        return area;
+    }
+    void invalidate()
+    {
+        if (reference && shown->window())
+            shownIn().view().MacView::invalidate();
+    }
+
+    void step()
+    {
+        if (!areFramesThere() || shown->cells.size() != cellCount) {
+            dispose();
+            return;
+        }
+        order.next();
+        showFrame();
+    }
+
+    void showFrame()
+    {
+        cellRecord& frame = *frames[std::size_t(order.current())];
+        movieFrame = nullptr;
+        player = nullptr;
+        PictureContent* const picture = pictureIn(frame);
+        if (picture)
+            for (FERef<Sound> const& sound : picture->sounds())
+                SoundOutput::shared().play(sound, SoundMode::Interrupt);
+        const double time = frameTime >= 0
+                                ? frameTime
+                                : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);
+        tellFrame();
+        invalidate();
+        if (picture && frame.type == CellType::Movie && playerOf(picture->getPicture(), player)) {
+            playMovie(time);
+        } else if (!isPaused) {
+            timer->start(std::max(time, 0.001), false);
+        }
+    }
+
+    // It is shown to its end, as fast as frames of a quarter of a second would be.
+    void playMovie(double time)
+    {
+        constexpr double usualTime = 0.25;
+        const double rate = time > 0 ? usualTime / time : 1;
+        player->onFrame = [this](FERef<NBitmap> picture) {
+            if (!picture && !isPaused) {
+                timer->start(0, false);
+                return;
+            }
+            movieFrame = std::move(picture);
+            invalidate();
+        };
+        if (!order.isForward())
+            player->seek(player->duration());
+        player->setRate(order.isForward() ? rate : -rate);
+        if (!isPaused)
+            player->start();
+    }
+
+    void tellFrame() const
+    {
+        const std::string text = std::to_string(order.current() + 1) + " / " + std::to_string(order.count());
+        shownIn().setStatusText(NString(text).view());
+    }
+
+    void act(Act what)
+    {
+        if (!areFramesThere())
+            return dispose();
+        switch (what) {
+        case PlayBackward:
+        case PlayBackAndForth:
+        case PlayForward:
+            remember(AnimationMode(int(what) + 1));
+            order.setMode(AnimationMode::AsRemembered, what != PlayBackward);
+            isPaused = false;
+            return step();
+        case Pause:
+            isPaused = !isPaused;
+            if (isPaused)
+                timer->stop();
+            if (player)
+                isPaused ? player->stop() : player->start();
+            else if (!isPaused)
+                step();
+            return;
+        case Slower:
+        case Faster:
+            constexpr double slower = 1.3, faster = 0.77;
+            return setTimes([&](double time) {
+                return std::max(time * (what == Slower ? slower : faster), ShortestFrame);
+            });
+        }
+    }
+
+    void stepBy(bool isForward)
+    {
+        remember(isForward ? AnimationMode::ForwardOnly : AnimationMode::Backward);
+        order.setMode(AnimationMode::AsRemembered, isForward);
+        timer->stop();
+        isPaused = true;
+        step();
+    }
+
+    // False for a character that means nothing here.
+    bool takeCharacter(char16_t character)
+    {
+        constexpr double ticks[] = {120, 60, 30, 12, 8, 5, 2, 1, 0};
+        if (character >= u'1' && character <= u'9')
+            setTimes([&](double) { return ticks[character - u'1'] / 60; });
+        else if (character == u'p' || character == u'P' || character == u' ')
+            act(Pause);
+        else if (character == u'c')
+            act(PlayBackAndForth);
+        else if (character == u',' || character == u'<')
+            act(Slower);
+        else if (character == u'.' || character == u'>')
+            act(Faster);
+        else
+            return false;
+        return true;
+    }
+
+    bool mayChange()
+    {
+        if (!NoteSelectionIsProtected(*shown, SelectionChange::Edit))
+            return true;
+        ReportError(TextResource::selectionNotEditable);
+        return false;
+    }
+
+    template <class Change>
+    void setStyles(Change const& change)
+    {
+        CellListEdit edit(*shown);
+        for (std::size_t i = 0; i < frames.size(); ++i)
+            edit.setStyle(*frames[i], frames[i]->styleName, change(frames[i]->ownStyle(), i));
+    }
+
+    void setTimes(std::function<double(double)> const& change)
+    {
+        if (!mayChange())
+            return;
+        frameTime = AnimationRequest::Own;
+        setStyles([&](sCellStyle* style, std::size_t i) {
+            constexpr CellStyleCommand option = CellStyleCommand::AnimationDisplayTime;
+            return SetCellStyleDouble(style, option, change(GetCellStyleDouble(frames[i]->style(), option)));
+        });
+    }
+
+    void remember(AnimationMode mode)
+    {
+        if (!mayChange())
+            return;
+        const std::vector<FrameCycle> cycles = CyclesForMode(int(frames.size()), mode);
+        setStyles([&](sCellStyle* style, std::size_t i) {
+            constexpr int infinite = -32014;
+            const int repetitions =
+                cycles[i].repetitions == FrameCycle::Endless ? infinite : cycles[i].repetitions * Whole;
+            style = SetCellStyleInt(style, CellStyleCommand::AnimationCycleRepetitions, repetitions);
+            return SetCellStyleInt(style, CellStyleCommand::AnimationCycleOffset, cycles[i].offset * Whole);
+        });
+        order.setCycles(cycles);
+    }
+
+    LiveRef<Notebook> const shown;
+    Frames const frames;
+    FrameOrder order;
+    double frameTime;
+    int const cellCount;           // of the notebook, when it began
+    LiveRef<cellRecord> reference; // in whose place all are shown
+    NRect place = EmptyRect;       // from the corner of its content
+    bool isPaused = false;
+    std::unique_ptr<MainLoop::Timer> timer, end;
+    std::unique_ptr<MoviePlayer> player;
+    FERef<NBitmap> movieFrame;
+};
+
+LiveRef<CellAnimation>& current()
+{
+    static LiveRef<CellAnimation> animation;
+    return animation;
+}
+
+}
+
+bool IsAnimating()
+{
+    return bool(current());
+}
+
+bool AnimateSelection(Notebook& notebook, AnimationRequest const& request)
+{
+    if (current())
+        current()->dispose();
+    Frames frames = framesOf(notebook);
+    if (frames.size() < 2)
+        return PlaySelectedMovies(notebook);
+    if (!dynamic_cast<NotebookWindow*>(notebook.window()) || !GetMainLoop() ||
+        std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return frame->isHidden; })) {
+        ReportError(TextResource::noFrameForAnimation);
+        return false;
+    }
+    current() = StartTracker<CellAnimation>(notebook, std::move(frames), request);
+    current()->start(request.duration);
+    return true;
+}
