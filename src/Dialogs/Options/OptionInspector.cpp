@@ -10,7 +10,6 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -170,8 +169,8 @@ private:
     {
         std::vector<ControlItem> entries = {{resourceText(TextResource::inspectorScopeGlobal)}};
         notebooks.clear();
-        for (MacWindow* const window : MatchingWindows(NotebookWindows))
-            notebooks.emplace_back(WindowNotebook(window));
+        for (Notebook* const notebook : InspectedNotebooks())
+            notebooks.emplace_back(notebook);
         if (!notebooks.empty()) {
             entries.push_back({resourceText(TextResource::inspectorScopeNotebook)});
             entries.push_back({resourceText(TextResource::inspectorScopeSelection)});

@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/StyleDataContent.h"
 #include "Dialogs/Options/OptionTexts.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
@@ -70,9 +71,21 @@ bool changeAt(OptionTarget const& target, Change const& change)
 
 }
 
+std::vector<Notebook*> InspectedNotebooks()
+{
+    std::vector<Notebook*> notebooks;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows))
+        if (Notebook* const notebook = WindowNotebook(window); !IsHelpBrowser(*notebook))
+            notebooks.push_back(notebook);
+    return notebooks;
+}
+
 Notebook* OptionTarget::notebook() const
 {
-    return chosen ? chosen.get() : WindowNotebook(GetFrontDocumentWindow());
+    if (chosen)
+        return chosen.get();
+    const std::vector<Notebook*> all = InspectedNotebooks();
+    return all.empty() ? nullptr : all.front();
 }
 
 int OptionTarget::firstCategory() const

@@ -5,10 +5,12 @@
 #include "Foundation/LiveRef.h"
 #include "Options/GlobalStyles.h"
 
-#include <span>
+#include <vector>
 
-class MacWindow;
 class Notebook;
+
+// From front to back. Pages of the documentation are none of the user's.
+std::vector<Notebook*> InspectedNotebooks();
 
 struct OptionTarget
 {

@@ -17,6 +17,22 @@
 
 namespace {
 
+// Styles draw boxes a little darker than windows, which doesn't show on dark rows.
+class MarkColumn final : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+private:
+    void initStyleOption(QStyleOptionViewItem* option, QModelIndex const& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const QColor ground = option->palette.color(QPalette::Window);
+        if (ground.lightness() < 128)
+            option->palette.setColor(QPalette::Window, ground.lighter(280));
+    }
+};
+
 // Keys are for the whole row, whichever of its columns was clicked last.
 class Tree final : public QTreeView
 {
@@ -269,6 +285,8 @@ MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<List
             tree.header()->setStretchLastSection(false);
             tree.header()->setSectionResizeMode(int(i), QHeaderView::Stretch);
         }
+        if (shown[i].isCheckBox)
+            tree.setItemDelegateForColumn(int(i), new MarkColumn(&tree));
         if (shown[i].isDrawn)
             tree.setItemDelegateForColumn(int(i), new DrawnColumn(&tree, shown[i]));
     }
