@@ -111,7 +111,6 @@ HelpBrowser* HelpBrowser::make()
     auto& window = static_cast<NotebookWindow&>(*ShowNotebook(std::move(notebook), false));
     const auto tools = FERef<HelpToolbar>::make(std::move(index), *window.notebook());
     window.setTools(FERef<MacNoteToolbar>(tools));
-    tools->browser().placeColumns();
     return &tools->browser();
 }
 
@@ -140,7 +139,7 @@ void HelpBrowser::placeColumns()
 {
     const bool isShown =
         GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::HelpBrowserSettingsShowCategories);
-    if (page)
+    if (page && std::exchange(areColumnsShown, isShown) != isShown)
         static_cast<NotebookWindow*>(page->window())
             ->setViewAbove(FERef<MacView>(&columns().view()), isShown ? ColumnsHeight : 0);
 }

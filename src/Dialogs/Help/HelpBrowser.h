@@ -5,6 +5,7 @@
 #include "Dialogs/Help/HelpColumns.h"
 #include "Foundation/LiveRef.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -52,6 +53,7 @@ private:
     LiveRef<Notebook> const page;
     HelpToolbar& tools;
     FERef<HelpColumns> const shownColumns;
+    std::optional<bool> areColumnsShown; // as the user's options said last
 };
 
 bool OpenHelpBrowser(std::string_view text = {}, bool alwaysNew = false);

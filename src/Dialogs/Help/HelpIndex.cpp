@@ -117,12 +117,6 @@ std::string HelpIndex::fullPath(int node) const
     return ExpandDirectoryToken(full);
 }
 
-int HelpIndex::countEntries() const
-{
-    constexpr unsigned other = sFunctionCategory::Category | sFunctionCategory::IndexTerm;
-    return int(std::ranges::count_if(nodes, [](auto const& node) { return !(node.flags & other); }));
-}
-
 void HelpIndex::collectKeys() const
 {
     keys.assign(1, '\0');

@@ -69,9 +69,6 @@ public:
     // the order of the tree. None when no entry below the category has it.
     int find(std::string_view text, int category = Top) const;
 
-    // Not counting terms of the index notebooks.
-    int countEntries() const;
-
     // For the reader. A category is open until `end`.
     static constexpr char Separator[] = "(-";
     struct Node

@@ -76,8 +76,15 @@ bool isAbsolute(std::string const& path)
 
 }
 
-HelpIndexReader::HelpIndexReader(std::string language) : language(std::move(language))
+HelpIndexReader::HelpIndexReader(std::string language) : language(std::move(language)), progress({})
 {}
+
+void HelpIndexReader::showProgress()
+{
+    const MessageArgument counts[] = {index->size() - categories, categories};
+    const std::string format = GetTextResourceString(TextResource::buildingHelpBrowserCache);
+    progress.show(0, 0, FromUTF8(FormatMessageText(format, counts)));
+}
 
 std::unique_ptr<HelpIndex> HelpIndexReader::read(ExprObject const* setup, std::string const& source)
 {
@@ -136,6 +143,7 @@ void HelpIndexReader::readCategory(ExprObject const* call, Place const& place)
     if (list && !list->isList())
         return ReportErrorToKernel(TextResource::thirdArgOfBrowserCategoryNotList, place.source);
     const int node = index->add(place.category, category);
+    ++categories;
     if (list)
         readElements(list, 1, {node, place.source, {}, place.depth});
     index->end(node);
@@ -263,6 +271,7 @@ void HelpIndexReader::readDirectory(std::string const& path, Place const& place)
     if (directory.empty() || std::ranges::any_of(open, isOpen))
         return;
     open.push_back(directory);
+    showProgress();
     if (const std::string notebook = AppendPathComponent(directory, "BrowserIndex.nb");
         FileExistsAndReadable(notebook))
         collectTerms(notebook);

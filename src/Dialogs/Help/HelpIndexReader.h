@@ -5,6 +5,7 @@
 
 #include "Dialogs/Help/HelpIndex.h"
 #include "Expressions/ExprObject.h"
+#include "Platform/Dialogs/Progress.h"
 
 #include <vector>
 
@@ -35,8 +36,11 @@ private:
     std::string findDirectory(std::string const& path) const;
     void collectTerms(std::string const& notebook);
     void addMasterIndex(Place const& place);
+    void showProgress();
 
     std::string const language;
+    ProgressScope progress;
+    int categories = 0;
     std::unique_ptr<HelpIndex> index = std::make_unique<HelpIndex>();
     std::vector<std::string> open; // directories that are being read
     struct Term

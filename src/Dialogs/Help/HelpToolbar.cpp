@@ -73,6 +73,7 @@ MacControl* HelpToolbar::field() const
 void HelpToolbar::update(Notebook& notebook)
 {
     MacNoteToolbar::update(notebook);
+    owned->placeColumns();
     auto* const pages = dynamic_cast<MacSegmentedView*>(viewOfItem(Pages));
     if (!pages)
         return;

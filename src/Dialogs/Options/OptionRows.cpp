@@ -6,6 +6,7 @@
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -119,10 +120,17 @@ private:
         if (tag == SetColumn)
             registry.set(option, isSet ? ExprRef(value).get() : nullptr);
         else if (!text.empty() && text != GetOptionValueText(value.get()))
-            if (const ExprRef typed = ParseStringToExpr(ToUTF8(text), TextEncoding::Bytes,
-                                                        int(TextResource::syntaxErrorInOptionValue)))
-                registry.set(option, isWord(typed.get(), "Inherited") ? nullptr : typed.get());
+            setTyped(text);
         return false;
+    }
+    void setTyped(std::u16string_view text)
+    {
+        const ExprRef typed =
+            ParseStringToExpr(ToUTF8(text), TextEncoding::Bytes, int(TextResource::syntaxErrorInOptionValue));
+        if (typed)
+            registry.set(option, isWord(typed.get(), "Inherited") ? nullptr : typed.get());
+        else
+            FlushErrorDialog(false);
     }
     void columnClicked(ColumnTag) override
     {
@@ -365,4 +373,5 @@ void OptionRowRegistry::set(NMenuCommand option, ExprObject const* value)
 {
     SetOptionAt(place, option, value);
     update(place);
+    FlushErrorDialog(false);
 }

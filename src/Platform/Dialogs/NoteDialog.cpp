@@ -24,6 +24,7 @@
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
+#include <QWindow>
 
 namespace {
 
@@ -116,6 +117,8 @@ NoteDialog* NoteDialog::create(FERef<NoteDialog> dialog, Request const& request)
     if (request.isShown && !NoDialogMode) {
         QWidget* const typedInto = request.takesKeyboard ? nullptr : QApplication::activeWindow();
         used->toolkitWidget()->setAttribute(Qt::WA_ShowWithoutActivating, typedInto);
+        if (typedInto && used->toolkitWidget()->winId()) // or that one covers it
+            used->toolkitWidget()->windowHandle()->setTransientParent(typedInto->windowHandle());
         used->setVisible(true);
         if (typedInto)
             typedInto->activateWindow();
