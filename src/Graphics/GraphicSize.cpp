@@ -1,5 +1,6 @@
 #include "Graphics/GraphicSize.h"
 
+#include "Boxes/BoxTree.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphEditRootBox.h"
@@ -66,6 +67,12 @@ Length lengthFrom(double least, double most, double available, UsualLengths cons
 
 void takeSize(GraphEditRootBox const& graphic, double availableWidth, GraphicFitRequest& request)
 {
+    // In another graphic it leaves room for that one's own content.
+    if (Box const* const around = BoxFindEnclosingGraphic(graphic.parent)) {
+        GraphicFitRequest outer;
+        takeSize(static_cast<GraphEditRootBox const&>(*around), 0, outer);
+        availableWidth = outer.width.target / 2;
+    }
     std::array<double, 4> sizes;
     std::copy_n(graphic.option(GraphicOption::ImageSize).doubleValues(), sizes.size(), sizes.begin());
     const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);

@@ -1,6 +1,7 @@
 #include "Graphics2D/InsetBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
@@ -57,10 +58,7 @@ ExprRef withoutOpenParts(ExprRef const& size, std::array<bool, 2>& isGiven)
 
 GraphEditRootBox const* graphicAround(Box const& box)
 {
-    Box const* around = box.parent;
-    while (around && !around->isGraphicsRoot())
-        around = around->parent;
-    return static_cast<GraphEditRootBox const*>(around);
+    return static_cast<GraphEditRootBox const*>(BoxFindEnclosingGraphic(box.parent));
 }
 
 // Where text of a graphic keeps its size, whatever scales what it stands in.

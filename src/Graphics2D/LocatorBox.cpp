@@ -92,6 +92,8 @@ void LocatorBox::makeSign(bool isEnabled)
         ChangeGraphicOptions(static_cast<GraphEditRootBox&>(*content), {&size, 1});
     }
     sign().setChild(0, std::move(content));
+    sign().set(BoxMark::NeedsFormat);
+    set(BoxMark::NeedsFormat);
 }
 
 std::vector<GraphCoordArray const*> LocatorBox::places() const
@@ -115,11 +117,13 @@ std::vector<ExprRef> LocatorBox::writtenArguments() const
     return arguments;
 }
 
+// Unless its option or the style says that controls do not react.
 bool LocatorBox::isEnabled() const
 {
     const int own = metaclass()->option(NMenuCommand::LocatorBoxOptionsEnabled)->intValue();
-    return own == OptionCode::Automatic ? !cstyle || GetCellStyleBool(cstyle, CellStyleCommand::Enabled)
-                                        : own == OptionCode::True;
+    if (own == OptionCode::AutomaticState || own == OptionCode::Inherited)
+        return !cstyle || GetCellStyleBool(cstyle, CellStyleCommand::Enabled);
+    return own == OptionCode::True;
 }
 
 void LocatorBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)

@@ -40,6 +40,7 @@ constexpr DisplayedHead displayedHeads[] = {
     {"InputField", "InputFieldBox", Contents::Same},
     {"ProgressIndicator", "ProgressIndicatorBox", Contents::Same},
     {"Animator", "AnimatorBox", Contents::Same},
+    {"LocatorPane", "LocatorPaneBox", Contents::Same},
     {"Button", "ButtonBox", Contents::Boxes},
     {"Grid", "GridBox", Contents::Cells, false},
     {"Framed", "FrameBox", Contents::Boxes, false},
@@ -295,6 +296,13 @@ ExprRef readButtonBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return MakeFunctionExpr("Button", fromBoxes(box->part(1)), action);
 }
 
+// Behind the locators something stands, or nothing.
+ExprRef withBackground(ExprRef pane, ExprFunction const& convert)
+{
+    const bool isThere = pane->length() > 1 && !pane->part(2)->isRule();
+    return isThere ? ExprReplacePart(pane, 2, convert(pane->part(2))) : pane;
+}
+
 ExprRef mapCells(ExprObject const* rows, ExprFunction const& convert)
 {
     return ExprMapParts(rows, [&](ExprObject const* row) -> ExprRef {
@@ -358,6 +366,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return nullptr;
     if (row->head == "Button")
         return makeButtonBox(expression, toBoxes);
+    if (row->head == "LocatorPane")
+        return withBackground(makeCounterpart(row->box, expression, expression->part(1)), toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
     return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
@@ -377,6 +387,8 @@ ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)
         return nullptr;
     if (row->head == "Button")
         return readButtonBox(box, fromBoxes);
+    if (row->head == "LocatorPane")
+        return withBackground(makeCounterpart(row->head, box, box->part(1)), fromBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, false, fromBoxes).convert(row->head, box);
     return makeCounterpart(row->head, box, readContents(box->part(1), row->contents, fromBoxes));

@@ -6,6 +6,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/NData.h"
 #include "Foundation/NPolygon.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
 #include "Options/NoteFont.h"
@@ -44,11 +45,13 @@ std::string escapedForXML(std::string_view text)
     return escaped;
 }
 
-// Without the two codes that are no characters, which XML forbids.
+// Without the two codes that are no characters, which XML forbids, and those that only our fonts leave blank.
 std::string characterText(std::u16string_view characters)
 {
     std::u16string text(characters);
-    std::erase_if(text, [](char16_t c) { return c >= 0xFFFE; });
+    std::erase_if(text, [](char16_t c) {
+        return c >= 0xFFFE || (c >= ImplicitTimesCharacter && c <= InvisibleQuoteCharacter);
+    });
     return escapedForXML(ToUTF8(text));
 }
 
