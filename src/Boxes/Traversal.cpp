@@ -86,7 +86,7 @@ bool Box::find(int position, bool isForward, FindPredicate const& predicate) con
 {
     const std::span<BoxSlot const> slots = children();
     if (slots.empty()) {
-        if (nChars != 1)
+        if (nChars != 1 && !is(BoxFlag::Nary))
             FEAssertionFailed("missing find() for leaf box");
         return false;
     }

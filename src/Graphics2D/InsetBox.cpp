@@ -101,8 +101,15 @@ std::vector<ExprRef> InsetBox::writtenArguments() const
 
 std::vector<GraphCoordArray const*> InsetBox::places() const
 {
-    GraphCoordArray const* const point = position.asPoint();
-    return point ? std::vector{point} : std::vector<GraphCoordArray const*>();
+    if (GraphCoordArray const* const point = position.asPoint())
+        return {point};
+    // Names of places become coordinates once it is moved.
+    DrawingWorld world;
+    BoxComputeRootOffset(this, world);
+    FloatPoint plain;
+    world.frame().inverseKind(CoordinateKind::Plain).mapPoint(placeIn(world), plain);
+    namedPoint.setWritten(MakeListExpr({plain.x, plain.y}));
+    return {&namedPoint};
 }
 
 void InsetBox::setPlaces(std::span<ExprRef const> places)

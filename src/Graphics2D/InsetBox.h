@@ -72,6 +72,7 @@ private:
 
     std::array<ExprRef, ArgumentCount> arguments; // as they are written
     NamedPlace position, objectPosition;
+    mutable GraphCoordArray namedPoint; // where names lead to
     GraphCoordArray size;
     std::array<bool, 2> isSizeGiven = {};
     EvaluatedArgument directions;

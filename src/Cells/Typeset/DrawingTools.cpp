@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
@@ -220,7 +221,7 @@ public:
             StartTracker<CornersTracker>(cell, std::move(sketch));
         } else if (sketch.tool == PlaceText) {
             sketch.graphic.add(sketch.element.make(),
-                               CellHandle::make(cell.notebook(), nullptr, CellType::Text));
+                               NewCellInNotebook(cell.notebook(), "Text", CellType::Text));
         } else if (sketch.tool == DrawPoint || sketch.tool == PlaceQuor || !isStill(points)) {
             sketch.graphic.add(sketch.element.make());
         }

@@ -250,7 +250,7 @@ PointedPart pointedPart(Box& root, NPoint point)
             return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
     }
     if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
-        if (const std::optional<RectHandle> handle = HandleAt(*frame, point))
+        if (const std::optional<RectHandle> handle = HandleAt(HandlesAround(*frame), point))
             return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
                     *handle};
     GraphEditRootBox* const graphic = GraphicsAt(root, point).graphic;

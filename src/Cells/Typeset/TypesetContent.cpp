@@ -36,6 +36,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Graphics/Editing/ElementHighlight.h"
+#include "Graphics/Editing/ElementSelecting.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
@@ -491,7 +492,8 @@ int TypesetContent::putInFront(CellContent const& other)
 
 void TypesetContent::typeText(ContentSelection& selection, std::u16string_view text)
 {
-    if (text.empty())
+    Selection& selected = boxesOf(selection);
+    if (text.empty() || (selected.isInsideGraphics() && !SelectWordsOfElement(selected)))
         return;
     flash.end();
     InsertText(boxesOf(selection), text);

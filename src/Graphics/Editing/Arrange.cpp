@@ -150,18 +150,15 @@ bool PasteElements(Selection& selection, BoxSlot pasted)
     if (!around || !pasted)
         return false;
     auto& graphic = static_cast<GraphEditRootBox&>(*around);
+    const bool isElement = OwnContext(*pasted) == graphic.type().childContext;
     BoxSlot element = BoxConvertToContext(std::move(pasted), graphic.type().childContext);
-    const ExprRef middle = MakeFunctionExpr("Scaled", MakeListExpr({0.5, 0.5}));
-    if (GraphEditBox* const inset = AsGraphEditBox(element.get());
-        inset && inset->is(BoxTypeNumber::InsetBox) && !inset->places().front()->written())
-        inset->setPlaces({&middle, 1});
     const CharacterRange added = AddElement(graphic, std::move(element));
     const int start = graphic.ncharOffsetInAncestor(selection.root) + added.start;
     selection.setSegment(start, start + added.length);
     selection.box = nullptr;
     // A copy does not cover what it was made of.
     constexpr FixCoord beside = 10 * FixCoordsPerPoint;
-    if (const auto press = PressElements(SelectedElements(selection)))
+    if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr)
         press->dragTo(*selection.root, {{}, {beside, beside}});
     graphic.holdRange(false);
     return true;

@@ -114,7 +114,7 @@ void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
             drawElement(graphics, each);
     if (const std::optional<NRect> frame = FrameOfElements(selection)) {
         graphics.frameRect(*frame);
-        PaintHandles(graphics, *frame);
+        PaintHandles(graphics, HandlesAround(*frame));
     }
     graphics.grestore();
 }

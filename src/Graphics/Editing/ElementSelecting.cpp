@@ -88,3 +88,15 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
     BoxComputeRootOffset(element, inside);
     return element->pointToSelection(inside.frame().device.inverseMapFixPoint(shown), start, selection, info);
 }
+
+bool SelectWordsOfElement(Selection& selection)
+{
+    Box const* const element = StripAdminBoxes(selection.selectedBox());
+    Box const* const words = element && element->is(BoxTypeNumber::InsetBox) ? element->child(0) : nullptr;
+    if (!words)
+        return false;
+    const int start = words->ncharOffsetInAncestor(selection.root);
+    selection.setRange(start, start + words->nChars);
+    selection.restructureAndCompute(eRetryNearest);
+    return true;
+}

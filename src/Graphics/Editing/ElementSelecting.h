@@ -13,3 +13,6 @@ struct PointToSelectionInfo;
 // reach what is beside. Null where no element is.
 Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int position, Selection& selection,
                            PointToSelectionInfo& info);
+
+// What is typed while a text is selected takes the place of its words. False for anything else.
+bool SelectWordsOfElement(Selection& selection);

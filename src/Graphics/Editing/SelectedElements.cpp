@@ -170,16 +170,25 @@ SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& 
     return std::move(search.found);
 }
 
+NRect HandlesAround(NRect frame)
+{
+    constexpr FixCoord side = 6 * FixCoordsPerPoint;
+    InsetNRect(frame, -side, -side);
+    return frame;
+}
+
 std::optional<NRect> FrameOfElements(Selection const& selection)
 {
     constexpr FixCoord least = 6 * FixCoordsPerPoint;
     NRect frame = InvertedNRect;
+    bool isAnyStretched = false;
     for (SelectedElement const& each : SelectedElements(selection)) {
         if (!each.chosen.empty())
             return std::nullopt;
         frame.unionWith(RectOfElement(*each.element));
+        isAnyStretched |= !each.element->is(BoxTypeNumber::InsetBox);
     }
-    if (frame == InvertedNRect || std::max(frame.width(), frame.height()) < least)
+    if (!isAnyStretched || std::max(frame.width(), frame.height()) < least)
         return std::nullopt;
     return frame;
 }

@@ -36,8 +36,10 @@ struct SelectedElement
 std::vector<SelectedElement> SelectedElements(Selection const& selection);
 
 // The frame around elements that are selected whole, in drawing coordinates of the root; none where nothing
-// can be stretched.
+// can be stretched, as texts.
 std::optional<NRect> FrameOfElements(Selection const& selection);
+// Its handles lie outside, so that they cover nothing small.
+NRect HandlesAround(NRect frame);
 // Of one box that stands in a graphic.
 NRect RectOfElement(GraphEditBox const& element);
 // The elements that lie wholly in the frame, and groups; when points of one element were selected before, its

@@ -1,5 +1,6 @@
 // Points, carets and highlights between the long line and the lines that show it.
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Editing/Selection.h"
 #include "Foundation/Assertions.h"
@@ -166,6 +167,16 @@ Box const* LineWrapBox::pointToSelection(NPoint point, int position, Selection& 
     return isAtStart ? placeCaret(0, Selection::BeforeBox) : placeCaret(nChars, Selection::BehindBox);
 }
 
+// What stands there has coordinates of its own.
+static bool isInGraphic(Selection const& selection)
+{
+    Box const* const inside = SelectedBoxForRange(*selection.root, selection.left(), selection.last());
+    for (Box const* box = inside ? inside->parent : nullptr; box; box = box->parent)
+        if (box->isGraphicsRoot())
+            return true;
+    return false;
+}
+
 void LineWrapBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     selection.clearStyleWrappers();
@@ -205,7 +216,7 @@ void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, Fi
 {
     NRect& all = selection.virtualRect;
     auto& [top, middle, bottom] = selection.screenRects;
-    if (selection.isGraphicsSelection()) {
+    if (selection.isGraphicsSelection() || isInGraphic(selection)) {
         top = all;
         return;
     }
