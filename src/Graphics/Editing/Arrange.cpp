@@ -60,6 +60,7 @@ std::vector<Box*> selectedUnits(Selection& selection)
 BoxSlot copyFor(Box const& unit, Box const* newParent)
 {
     BoxSlot copy = unit.clone();
+    copy->setNeedsFormatRecursive();
     return unit.parent == newParent || !unit.inheritedStyle
                ? std::move(copy)
                : MakeStyleBox(std::move(copy), OnlyGraphicsDirectives(unit.inheritedStyle));
@@ -94,6 +95,7 @@ bool UngroupElements(Selection& selection)
             continue;
         Box* const parent = group->parent;
         BoxSlot content = group->child(0)->clone();
+        content->setNeedsFormatRecursive();
         contents.push_back(content.get());
         SwitchOutBox(*group->slot(), std::move(content));
         BoxChildrenChanged(parent);
