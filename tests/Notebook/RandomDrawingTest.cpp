@@ -163,8 +163,9 @@ private:
             "!Clear", "!SelectAll", "!GraphicsPlotRange:All", "!GraphicsNormalSize", "Left"};
         const std::string step = steps[below(std::size(steps))];
         Selection* const selection = SelectionInBoxes(notebook->selection);
-        if (step == "!Paste" && !(selection && selection->isInsideGraphics()))
-            return "nothing";
+        const bool isOnClipboard = step == "!Paste" || step == "!Cut" || step == "!Clear";
+        if (isOnClipboard && !(selection && selection->isInsideGraphics()))
+            return "nothing"; // that is another room's matter
         test::runNotebookSteps(*notebook, step);
         return step;
     }

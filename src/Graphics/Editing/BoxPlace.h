@@ -12,16 +12,17 @@ public:
     explicit BoxPlace(Box const& box) : type(box.typeNumber())
     {
         for (Box const* inner = &box; inner->parent; inner = inner->parent)
-            numbers.push_back(inner->parent->childIndex(inner));
+            if (!inner->parent->is(BoxTypeNumber::LineWrapBox))
+                numbers.push_back(inner->parent->childIndex(inner));
         std::ranges::reverse(numbers);
     }
 
     // Null when no box of that type stands there.
     Box* findIn(Box& root) const
     {
-        Box* box = &root;
+        Box* box = withoutLines(&root);
         for (const int number : numbers)
-            if (box = box ? box->child(number) : nullptr; !box)
+            if (box = box ? withoutLines(box->child(number)) : nullptr; !box)
                 return nullptr;
         return box->is(type) ? box : nullptr;
     }
@@ -29,6 +30,14 @@ public:
     friend bool operator==(BoxPlace const&, BoxPlace const&) = default;
 
 private:
+    // Those come and go with the width of what is in them.
+    static Box* withoutLines(Box* box)
+    {
+        while (box && box->is(BoxTypeNumber::LineWrapBox))
+            box = box->child(0);
+        return box;
+    }
+
     BoxTypeNumber type;
     std::vector<int> numbers;
 };

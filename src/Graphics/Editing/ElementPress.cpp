@@ -49,7 +49,7 @@ public:
             return false;
         std::vector<MovedVariable> variables;
         const std::vector<ExprRef> places = movedBy(map, variables);
-        if (places.size() == parts.size())
+        if (places.size() == parts.size() && !isWritten(places, *element))
             element->setPlaces(places);
         element->invalidateFormat();
         SetMovedVariables(*element, variables);
@@ -62,6 +62,12 @@ private:
         ExprRef written, value;
         bool isWay;
     };
+
+    // As where only variables change.
+    static bool isWritten(std::vector<ExprRef> const& places, GraphEditBox const& element)
+    {
+        return std::ranges::equal(places, element.places(), {}, &ExprRef::get, &GraphCoordArray::written);
+    }
 
     std::vector<ExprRef> movedBy(Transform2D const& map, std::vector<MovedVariable>& variables)
     {

@@ -170,6 +170,16 @@ SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& 
     return std::move(search.found);
 }
 
+// Texts and single dots keep their size.
+static bool hasExtent(GraphEditBox const& element)
+{
+    int points = 0;
+    for (GraphCoordArray const* const places : element.places())
+        for (int list = 0; list < places->listCount(); ++list)
+            points += places->pointCount(list);
+    return points > 1;
+}
+
 NRect HandlesAround(NRect frame)
 {
     constexpr FixCoord side = 6 * FixCoordsPerPoint;
@@ -186,7 +196,7 @@ std::optional<NRect> FrameOfElements(Selection const& selection)
         if (!each.chosen.empty())
             return std::nullopt;
         frame.unionWith(RectOfElement(*each.element));
-        isAnyStretched |= !each.element->is(BoxTypeNumber::InsetBox);
+        isAnyStretched |= hasExtent(*each.element);
     }
     if (!isAnyStretched || std::max(frame.width(), frame.height()) < least)
         return std::nullopt;
