@@ -141,7 +141,7 @@ bool lookUp(HelpRequest const& request)
         return lookUpInBrowser(request, TextResource::noKernelForRequest);
     if (isNew->hasHead("Documentation`InitializeSearch")) {
         const bool isFound = lookUpInBrowser(request, TextResource::tokenNotFoundInHelpBrowser);
-        isDocumentationMissing = !isFound && !findHelp(true);
+        isDocumentationMissing = !isFound && !FindHelpBrowser();
         return isFound;
     }
     isDocumentationMissing = false;
@@ -184,6 +184,11 @@ Notebook* FindHelpViewer()
 bool IsHelpBrowser(Notebook const& notebook)
 {
     return notebook.fileKind == Notebook::FileKind::Help && notebook.isCopy;
+}
+
+Notebook* FindHelpBrowser()
+{
+    return findHelp(true);
 }
 
 Notebook* MakeHelpViewer()

@@ -13,6 +13,7 @@ Notebook* FindHelpViewer();
 // A help browser's window is no viewer: its pages come from the program's own index, and only stand there to
 // be read.
 bool IsHelpBrowser(Notebook const& notebook);
+Notebook* FindHelpBrowser();
 // A new one, without a page. It does not show yet.
 Notebook* MakeHelpViewer();
 

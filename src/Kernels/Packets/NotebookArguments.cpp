@@ -142,6 +142,7 @@ constexpr struct
          return button.notebook ? button : ofEvaluation(origin);
      }},
     {"DefaultHelpViewerNotebook", [](auto&, auto&, auto&) { return document(FindHelpViewer()); }},
+    {"HelpBrowserNotebook", [](auto&, auto&, auto&) { return document(FindHelpBrowser()); }},
     {"MessagesNotebook", [](auto&, auto&, auto&) { return document(&MessagesNotebook()); }},
     {"ClipboardNotebook", [](auto&, auto&, auto&) { return document(&ApplicationClipboard().notebook()); }},
     {"NotebookCreate",
