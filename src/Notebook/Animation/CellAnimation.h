@@ -1,6 +1,6 @@
-// Selected cells play as a film, each a frame, in the place of the one that shows best. Buttons below the cells
-// and keys steer it; what they choose the cells remember. Any other key, a click, or a change of the notebook
-// ends it.
+// Selected cells play as a film, each a frame, in the place of the one that shows best. Buttons below the
+// cells and keys steer it; what they choose the cells remember. Any other key, a click, or a change of the
+// notebook ends it.
 #pragma once
 
 #include "Notebook/Animation/FrameOrder.h"
