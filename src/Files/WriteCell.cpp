@@ -2,9 +2,12 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/NotebookWriter.h"
+#include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -78,6 +81,10 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     writing.maintainDynamicCaches = options.maintainDynamicCaches;
     WriteCellStyleToNoteStream(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
     if (target.theStream) {
+        if (auto const* const picture = dynamic_cast<PictureContent const*>(scope.native()))
+            for (ExprRef const& rule : picture->keptLooks())
+                WriteStringToNoteStream(target.theStream,
+                                        ",\n" + std::string(ExprToInputText(rule.get())->text()));
         WriteCellLabel(cell, target.theStream, needComma);
         WriteCellNames(cell, target.theStream, needComma);
     }

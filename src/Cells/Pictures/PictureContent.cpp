@@ -331,6 +331,54 @@ void PictureContent::showUnfinished()
     }
 }
 
+void PictureContent::finishPicture()
+{
+    if (!queued)
+        return;
+    queued->look({FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())}, 1, 1, cell.style());
+    queued->finish();
+}
+
+static ExprRef soundExpression(Sound const& sound)
+{
+    const std::string stored = StoredSound(sound);
+    const NData data(stored);
+    return MakeFunctionExpr(DataHead, MakeStringExpr(SoundForm),
+                            MakeStringExpr(EncodeNDataAsSixBitText(&data)->text()));
+}
+
+std::vector<ExprRef> PictureContent::keptLooks() const
+{
+    std::vector<ExprRef> rules;
+    const auto add = [&](char const* option, ExprRef value) {
+        if (value && !UnknownRuleValue(cell.ownStyle(), option))
+            rules.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
+    };
+    if (cell.type != CellType::PostScript || !queued)
+        return rules;
+    const FloatPoint size = {FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())};
+    add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->look(size, 1, 1, cell.style()))));
+    std::vector<ExprRef> ranges, sounds;
+    for (PicturePart const& part : queued->parts()) {
+        const FloatRect& at = part.place;
+        const ExprRef place = MakeListExpr(MakeListExpr(MakeRealExpr(at.left), MakeRealExpr(at.right)),
+                                           MakeListExpr(MakeRealExpr(at.bottom), MakeRealExpr(at.top)));
+        const bool tellsPlaces =
+            part.origin.x != 0 || part.origin.y != 0 || part.scale.x != 1 || part.scale.y != 1;
+        if (tellsPlaces)
+            ranges.push_back(
+                MakeRuleExpr(place, MakeListExpr(MakeRealExpr(part.origin.x), MakeRealExpr(part.origin.y),
+                                                 MakeRealExpr(part.scale.x), MakeRealExpr(part.scale.y))));
+        if (part.sound && !part.sound->isEmpty())
+            sounds.push_back(MakeRuleExpr(place, soundExpression(*part.sound)));
+    }
+    if (!ranges.empty())
+        add("ImageRangeCache", MakeListExpr(std::span(ranges)));
+    if (!sounds.empty())
+        add("ImageSoundCache", MakeListExpr(std::span(sounds)));
+    return rules;
+}
+
 // The plots in a picture that files tell of: {{{left, right}, {bottom, top}} -> …, …}, or All for the whole.
 template <class Visit>
 static void forEachKeptRange(cellRecord const& cell, char const* option, Visit visit)

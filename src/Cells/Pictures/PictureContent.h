@@ -44,8 +44,12 @@ public:
     // Of the plot there, or in points where there is none; nothing while nobody knows the picture.
     std::optional<FloatPoint> coordinatesAt(NPoint point) const;
 
-    // What there is of a picture that is still being drawn.
+    // What there is of a picture that is still being drawn, or all that there will be.
     void showUnfinished();
+    void finishPicture();
+    // What a file keeps of how it looks and sounds, for programs that can't draw it. Rules that the cell has
+    // already stay as they are.
+    std::vector<ExprRef> keptLooks() const;
     // Its own, and those of the plots in it.
     std::vector<FERef<Sound>> sounds() const;
 

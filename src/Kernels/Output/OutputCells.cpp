@@ -5,6 +5,8 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
@@ -195,6 +197,14 @@ bool AppendOutputText(cellRecord& cell, std::u16string_view text)
     return true;
 }
 
+static void finishPicture(cellRecord& cell)
+{
+    if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(cell).native())) {
+        LayoutCell(cell);
+        picture->finishPicture();
+    }
+}
+
 cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, KernelTask* task)
 {
     Notebook& notebook = *place.notebook;
@@ -225,6 +235,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         if (notebook.window() && !notebook.window()->isVisible())
             NoteSetVisible(notebook, true);
     } else {
+        if (cell.isOn(CellStyleCommand::GenerateImageCachesOnPlacement))
+            finishPicture(cell);
         SaveWithNewOutput(notebook);
     }
     return cell;

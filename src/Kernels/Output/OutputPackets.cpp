@@ -1,5 +1,7 @@
 // What a running evaluation brings: names for cells, results, messages, text, pictures, questions.
 #include "Kernels/Output/OutputPackets.h"
+#include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Foundation/NString.h"
@@ -220,6 +222,15 @@ void displayEnd(PacketCall& call)
         ShowHeldPicture(call);
 }
 
+void flushImage(PacketCall& call)
+{
+    cellRecord* const input = call.place().cell.get();
+    for (cellRecord* cell = input ? input->node.next : nullptr;
+         cell && cell->isOn(CellStyleCommand::GeneratedCell); cell = cell->node.next)
+        if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(*cell).native()))
+            picture->showUnfinished();
+}
+
 // Questions.
 
 // In points. The dialog's own size for what no window can have.
@@ -275,6 +286,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::DisplaySetSizePacket, setPictureSize, 2},
     {PacketCommand::DisplayPacket, display, 1},
     {PacketCommand::DisplayEndPacket, displayEnd, 1},
+    {PacketCommand::DisplayFlushImagePacket, flushImage},
     {PacketCommand::InputPacket, input<InputKind::Expression>, 1},
     {PacketCommand::InputStringPacket, input<InputKind::Text>, 1},
 };
