@@ -60,18 +60,19 @@ double steppedFontSize(double size, bool isLarger)
 }
 
 // The set of keywords with that one in it, or without it when it was there.
-ExprRef withKeywordTurned(ExprObject const* present, ExprRef const& word)
+ExprRef withKeywordTurned(ExprObject const* present, char const* word)
 {
     std::vector<ExprRef> words;
     bool wasThere = false;
     for (int i = 1; present && present->isList() && i <= present->length(); ++i) {
-        const bool isSame = word == present->part(i);
+        char const* const text = present->part(i)->text();
+        const bool isSame = text && std::string_view(text) == word;
         wasThere |= isSame;
         if (!isSame)
             words.emplace_back(present->part(i));
     }
     if (!wasThere)
-        words.push_back(word);
+        words.push_back(MakeStringExpr(word));
     return MakeListExpr(std::span<ExprRef>(words));
 }
 
@@ -86,8 +87,8 @@ ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
         return MakeSymbolExpr(isTrue(present) ? "False" : "True");
     if (word == "Inherited" || !record.argument)
         return nullptr;
-    if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->isString())
-        return withKeywordTurned(present, record.argument);
+    if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->text())
+        return withKeywordTurned(present, record.argument->text());
     if (record.command == NMenuCommand::FontSize && (word == "Larger" || word == "Smaller"))
         return MakeRealExpr(steppedFontSize(present ? present->realValue() : 12, word == "Larger"));
     const bool isFace =

@@ -158,7 +158,7 @@ TEST(NotebookCommands, MarkWhatHoldsForTheSelection)
     EXPECT_EQ(mark(NMenuCommand::FontWeight, "Bold"), ItemMark::On);
     MenuCommandRecord toolbar{.command = NMenuCommand::WindowToolbars,
                               .scope = OptionScope::NotebookDefault,
-                              .argument = MakeStringExpr("RulerBar")};
+                              .argument = MakeSymbolExpr("RulerBar")}; // as menus write it
     for (const std::string_view expected : {"List[\"RulerBar\"]", "List[]"}) {
         EXPECT_TRUE(DoNoteCommand(*notebook, toolbar));
         EXPECT_EQ(textOf(CellStyleOptionValue(notebook->ownStyle(), toolbar.command)->written()), expected);
