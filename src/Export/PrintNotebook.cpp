@@ -161,7 +161,8 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     const bool isDrawn = drawDocument(*job.begin(), pages, job.paperAround(pages.paper()));
     if (!isDrawn)
         job.cancel();
-    else if (!job.isPrinted())
-        ReportError(TextResource::printingFailed, 0);
-    return isDrawn && job.isPrinted();
+    const int error = isDrawn ? job.error() : 0;
+    if (error != 0)
+        ReportError(TextResource::printingFailed, error);
+    return isDrawn && error == 0;
 }

@@ -5,6 +5,7 @@
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
+#include <dlfcn.h>
 #include <limits>
 #include <QDir>
 #include <QFileInfo>
@@ -27,6 +28,20 @@ QString fileFor(std::string const& title)
     const QString folder = QFileInfo(documents).isDir() ? documents : QDir::homePath();
     const QString name = QFileInfo(QString::fromStdString(title)).completeBaseName();
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
+}
+
+// The toolkit hands the pages over without looking at the answer, so the system's library is asked for its
+// last one. Where that is not loaded, there was no printer.
+int refusal()
+{
+    constexpr int lastSuccess = 0xFF;
+    void* const library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD);
+    if (!library)
+        return 0;
+    const auto lastAnswer = reinterpret_cast<int (*)()>(dlsym(library, "cupsLastError"));
+    const int answer = lastAnswer ? lastAnswer() : 0;
+    dlclose(library);
+    return answer > lastSuccess ? answer : 0;
 }
 
 // A little smaller will do: the same paper has other measures in inches.
@@ -132,10 +147,12 @@ NRect PrintJob::paperAround(NRect const& paper) const
     return around;
 }
 
-bool PrintJob::isPrinted() const
+int PrintJob::error() const
 {
-    return printer->device.printerState() != QPrinter::Error &&
-           printer->device.printerState() != QPrinter::Aborted;
+    const QPrinter::PrinterState state = printer->device.printerState();
+    if (state == QPrinter::Error || state == QPrinter::Aborted)
+        return int(state);
+    return printer->device.outputFormat() == QPrinter::NativeFormat ? refusal() : 0;
 }
 
 void PrintJob::cancel()

@@ -32,8 +32,8 @@ public:
     std::unique_ptr<NGraphics> begin();
     // What lies in the printer, with that paper in its middle.
     NRect paperAround(NRect const& paper) const;
-    // Once all is drawn: whether the printer took it.
-    bool isPrinted() const;
+    // Once all is drawn: 0 when the printer took it.
+    int error() const;
     void cancel();
 
 private:
