@@ -1,6 +1,7 @@
 // Paths and shapes: every default ends in `drawPath_` or `fillPolygon`.
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/Port.h"
 #include "Foundation/Assertions.h"
 #include "Options/NoteFont.h"
 
@@ -441,6 +442,9 @@ void NGraphics::eraseRect(NRect const& rect, int)
 
 void NGraphics::fillBackgroundRect(NRect const& rect, TypedColor const& color, int kind)
 {
+    // Only windows have a background of their own; documents let what they stand on show through.
+    if (!color.isColor() && GetDrawingPurpose() != DrawingPurpose::Screen)
+        return;
     const RGBColor background = color.isColor() ? TypedColorToRGBColor(color) : windowBackgroundColor(kind);
     gsave();
     setForeground(background);

@@ -80,7 +80,10 @@ DrawnCells::Ink DrawnCells::ink() const
             MakeListExpr(annotation->part(1), MakeListExpr(MakeListExpr({bottomLeft.x, topRight.x}),
                                                            MakeListExpr({bottomLeft.y, topRight.y}))));
     });
-    draw(graphics);
+    {
+        const DrawingPurposeScope purpose(DrawingPurpose::CellPDF);
+        draw(graphics);
+    }
     SetAnnotationCollector(nullptr);
     ink.bounds = graphics.getBounds();
     OffsetNRect(ink.bounds, shown.left, shown.top);
@@ -128,6 +131,7 @@ FERef<NBitmap> DrawnCells::bitmap() const
         return nullptr;
     if (settings.hasAlpha)
         bitmap->pixels->clear({}, 0);
+    const DrawingPurposeScope purpose(settings.hasAlpha ? DrawingPurpose::CellPDF : DrawingPurpose::Screen);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();

@@ -2,6 +2,8 @@
 #include "Export/ExportForms.h"
 #include "Cells/CellOperations.h"
 #include "Export/OfferedFlavors.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
@@ -114,6 +116,20 @@ TEST(ExportForms, AreAllMade)
         EXPECT_FALSE(form->make(copied, ExportUse::File).empty()) << name;
     }
     EXPECT_FALSE(FindExportForm("Metafile"));
+}
+
+TEST(ExportForms, LetWhatIsBehindThemShowThrough)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
+    const FERef<NBitmap> bitmap = DrawnCells(*notebook, {.hasAlpha = true}).bitmap();
+    ASSERT_TRUE(bitmap);
+    std::uint32_t most = 0;
+    for (int x = 0; x < bitmap->pixels->width(); ++x)
+        most = std::max(most, GetBitmapPixel(bitmap.get(), std::uint32_t(x),
+                                             std::uint32_t(bitmap->pixels->height() / 2)) >>
+                                  24);
+    EXPECT_EQ(GetBitmapPixel(bitmap.get(), 0, 0) >> 24, 0u);
+    EXPECT_GT(most, 200u);
 }
 
 TEST(ExportForms, KnowTheAreasOfAnnotations)
