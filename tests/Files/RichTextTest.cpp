@@ -82,7 +82,7 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     const std::string written = WriteRTF(notebook->cells);
     for (char const* const part :
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
-          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\pict\\pngblip\\picwgoal"})
+          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\dn", " {\\pict\\pngblip\\picwgoal"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     const std::string read = cellsOf(written);
     EXPECT_TRUE(read.starts_with(

@@ -131,6 +131,8 @@ private:
     void endStyle();
 
     char const* encoding(int font) const;
+    int fontOf(CharacterFormat const& format) const { return format.font < 0 ? usualFont : format.font; }
+    void findUsualFormat();
     ExprRef textOf(std::span<Run const> part) const;
     ExprRef expressionOf(Run const& run) const;
     ExprRef marksOf(CharacterFormat const& format) const;
@@ -150,6 +152,7 @@ private:
     std::vector<StyledWord> wordsOfStyle;
     PictureFacts picture;
     std::vector<Run> runs;
+    CharacterFormat usual; // of most characters
 };
 
 void RTFReader::append(Run run)
@@ -464,6 +467,20 @@ void RTFReader::endPicture()
         append({group.format, {}, std::move(cell)});
 }
 
+void RTFReader::findUsualFormat()
+{
+    std::map<std::pair<int, int>, std::size_t> lengths;
+    std::size_t longest = 0;
+    for (Run const& run : runs) {
+        std::size_t& length = lengths[{fontOf(run.format), run.format.halfPoints}];
+        length += run.text.size();
+        if (length > longest) {
+            longest = length;
+            usual = run.format;
+        }
+    }
+}
+
 ExprRef RTFReader::marksOf(CharacterFormat const& format) const
 {
     constexpr std::pair<int, char const*> names[] = {{rtf::Underline, "Underline"},
@@ -480,7 +497,6 @@ ExprRef RTFReader::marksOf(CharacterFormat const& format) const
     return variations.empty() ? nullptr : MakeListExpr(std::span(variations));
 }
 
-// The first run tells which family and size the text usually has.
 ExprRef RTFReader::expressionOf(Run const& run) const
 {
     if (run.picture)
@@ -493,10 +509,9 @@ ExprRef RTFReader::expressionOf(Run const& run) const
     const auto colorOf = [this](int number) {
         return number > 0 && number < int(colors.size()) ? colors[std::size_t(number)] : ColorEntry();
     };
-    CharacterFormat const &format = run.format, &usual = runs.front().format;
-    const auto font = fonts.find(format.font < 0 ? usualFont : format.font);
-    const int usualNumber = usual.font < 0 ? usualFont : usual.font;
-    if (font != fonts.end() && font->first != usualNumber && !font->second.name.empty())
+    CharacterFormat const& format = run.format;
+    const auto font = fonts.find(fontOf(format));
+    if (font != fonts.end() && font->first != fontOf(usual) && !font->second.name.empty())
         add("FontFamily", MakeStringExpr(font->second.name));
     if (format.halfPoints != usual.halfPoints)
         add("FontSize", MakeCoordinateExpr(format.halfPoints / 2.0, true));
@@ -536,6 +551,7 @@ bool RTFReader::read()
     if (!runs.empty() && runs.back().text.ends_with(u'\n'))
         runs.back().text.pop_back();
     std::erase_if(runs, [](Run const& run) { return run.text.empty() && !run.picture; });
+    findUsualFormat();
     return !runs.empty();
 }
 

@@ -1,6 +1,6 @@
 // Styled text of word processors as that of cells: TextData[{"plain ", StyleBox["bold", …], …}], with
-// pictures as cells inside. The family and size that the text begins with are not taken along: it shall look
-// like its new surroundings.
+// pictures as cells inside. The family and size of most of the text are not taken along: it shall look like
+// its new surroundings.
 #pragma once
 
 #include "Expressions/ExprObject.h"

@@ -341,7 +341,10 @@ void RTFWriter::writePicture(cellRecord& cell)
     if (picture.empty())
         return;
     CellMeasures const& measures = cell.measures;
-    body += "{\\pict\\pngblip" + word("picwgoal", toTwips(measures.contentWidth)) +
+    // Its baseline stands on that of the text.
+    const FixCoord below = measures.contentHeight - measures.baseline;
+    body += "{" + word("dn", int(std::lround(2 * FixCoordToPoints(below)))) + " {\\pict\\pngblip" +
+            word("picwgoal", toTwips(measures.contentWidth)) +
             word("pichgoal", toTwips(measures.contentHeight)) + " ";
     for (std::size_t i = 0; i < picture.size(); ++i) {
         constexpr char digits[] = "0123456789abcdef";
@@ -351,7 +354,7 @@ void RTFWriter::writePicture(cellRecord& cell)
         body += digits[byte >> 4];
         body += digits[byte & 15];
     }
-    body += "}";
+    body += "}}";
 }
 
 }
