@@ -55,7 +55,7 @@ bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
 // The old file stays as it is; its cells live in a notebook beside it.
 bool openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    const std::string path = ConvertOldNotebook(file.path, {}, OldNotebookSettings::ofUser());
+    const std::string path = ConvertVersion2Notebook(file.path, {}, OldNotebookSettings::ofUser());
     return !path.empty() && notebook && ReadNoteFile(notebook, path);
 }
 

@@ -263,7 +263,7 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
 {
     if (isText(kind)) {
-        (kind == Notebook::FileKind::Package ? ReadPackage : ReadTextIntoNotebook)(notebook, text, facts);
+        (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
         const auto file = FERef<NotebookFile>::make(std::move(text), facts);
@@ -291,7 +291,7 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     notebook->origin = {.file = file.path};
     readAs(*kind, *notebook, std::move(file.bytes), facts);
     notebook->filePath = file.path;
-    if (IsWebFile(file.path)) {
+    if (IsInWebCache(file.path)) {
         notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
                                                  InternCString(WebSourceOf(file.path))));
         notebook->needsNewName = true;

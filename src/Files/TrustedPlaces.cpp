@@ -32,7 +32,7 @@ bool isTrustedElsewhere()
 
 bool IsInTrustedPlace(std::string const& path)
 {
-    if (IsWebFile(path))
+    if (IsInWebCache(path))
         return false;
     const std::vector<std::string> trusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));

@@ -38,7 +38,7 @@ std::string_view pageOf(std::string_view url)
 }
 
 // Ends in a slash.
-std::string webFolder()
+std::string webCacheDirectory()
 {
     const std::vector<std::string> chosen = DirectoriesOfOption(CellStyleCommand::WebNotebooksDirectory);
     const bool isChosen = !chosen.empty() && IsAbsoluteFileName(chosen.front()) && chosen.front()[0] == '/';
@@ -67,18 +67,19 @@ bool IsNotebookURL(std::string_view name)
            (family == FileFamily::Notebooks || family == FileFamily::Packages);
 }
 
-std::string LocalPathOfURL(std::string_view url)
+std::string URLToCachePath(std::string_view url)
 {
     const std::string_view page = pageOf(url);
     const std::filesystem::path parts(page);
     if (page.empty() || page.find('\0') != page.npos || std::ranges::find(parts, "..") != parts.end())
         return {};
-    return CollapseDoubleSlashes(webFolder() + std::string(page) + (page.ends_with('/') ? "index" : ""));
+    return CollapseDoubleSlashes(webCacheDirectory() + std::string(page) +
+                                 (page.ends_with('/') ? "index" : ""));
 }
 
-bool IsWebFile(std::string_view path)
+bool IsInWebCache(std::string_view path)
 {
-    return !path.empty() && path.starts_with(webFolder());
+    return !path.empty() && path.starts_with(webCacheDirectory());
 }
 
 std::string WebSourceOf(std::string const& path)
@@ -87,16 +88,16 @@ std::string WebSourceOf(std::string const& path)
     return known == sources().end() ? std::string(UsualScheme) : known->second;
 }
 
-std::optional<std::string> FetchPage(WebRequest const& request)
+std::optional<std::string> FetchURLToData(WebRequest const& request)
 {
     return CallOnFileThread(TextResource::readingFileProgress, [request] { return FetchWebPage(request); })
         .value_or(std::nullopt);
 }
 
-std::string FetchToWebFile(WebRequest const& request)
+std::string FetchURLToCache(WebRequest const& request)
 {
-    const std::string path = LocalPathOfURL(request.url);
-    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchPage(request);
+    const std::string path = URLToCachePath(request.url);
+    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchURLToData(request);
     if (!page || !MakeDirectories(SplitPath(path).directory) || ReplaceFileText(path, *page, false).error)
         return {};
     sources()[path] = schemeOf(request.url);
@@ -107,9 +108,9 @@ std::string URLOfLink(Notebook const* notebook, std::string const& name)
 {
     if (IsURL(name))
         return name;
-    if (!notebook || !IsWebFile(notebook->filePath) || IsAbsoluteFileName(name))
+    if (!notebook || !IsInWebCache(notebook->filePath) || IsAbsoluteFileName(name))
         return {};
     char const* const source = GetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource);
     const std::string scheme(source && IsURL(source) ? schemeOf(source) : UsualScheme);
-    return ResolveURL(scheme + notebook->filePath.substr(webFolder().size()), name);
+    return ResolveURL(scheme + notebook->filePath.substr(webCacheDirectory().size()), name);
 }

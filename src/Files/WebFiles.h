@@ -14,15 +14,15 @@ bool IsURL(std::string_view name);
 // Of a document that opens here. All other pages are for the browser.
 bool IsNotebookURL(std::string_view name);
 // Where the copy stands; empty for an address that would lead out of the folder.
-std::string LocalPathOfURL(std::string_view url);
-bool IsWebFile(std::string_view path);
+std::string URLToCachePath(std::string_view url);
+bool IsInWebCache(std::string_view path);
 // "https://" and so on, for a copy that was fetched while the program runs.
 std::string WebSourceOf(std::string const& path);
 
 // Nothing when it fails, stalls, grows too large, or the user gives up.
-std::optional<std::string> FetchPage(WebRequest const& request);
+std::optional<std::string> FetchURLToData(WebRequest const& request);
 // A new copy. Its path; empty when there is none.
-std::string FetchToWebFile(WebRequest const& request);
+std::string FetchURLToCache(WebRequest const& request);
 
 // What a link in the notebook means by a name: an address, also where the notebook itself came from the web;
 // empty for a file of this machine.

@@ -88,9 +88,9 @@ TEST(OldNotebooks, OpenInAFileBesideThem)
     folder.write("a.nb", "Notebook[{}]");
     ASSERT_TRUE(ReadNoteFile(*notebook, old));
     EXPECT_TRUE(notebook->cells.isEmpty());
-    EXPECT_EQ(ConvertOldNotebook(old, old, {}), folder / "a.nb");
+    EXPECT_EQ(ConvertVersion2Notebook(old, old, {}), folder / "a.nb");
     EXPECT_EQ(test::readFile(old), Sample);
-    EXPECT_EQ(ConvertOldNotebook(folder.write("b.qa", "no notebook"), {}, {}), "");
+    EXPECT_EQ(ConvertVersion2Notebook(folder.write("b.qa", "no notebook"), {}, {}), "");
     EXPECT_FALSE(std::filesystem::exists(folder / "b.nb"));
 }
 

@@ -64,7 +64,7 @@ std::string writtenAgain(std::string const& text, bool isNew)
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->fileKind = Notebook::FileKind::Package;
     FileFacts facts;
-    ReadPackage(*notebook, text, facts);
+    ReadPackageFile(*notebook, text, facts);
     for (cellRecord& cell : notebook->cells)
         if (isNew) {
             TextOfCell(cell);

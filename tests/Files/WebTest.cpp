@@ -110,9 +110,9 @@ TEST(WebFiles, StandInTheirFolder)
         {"mailto:a.nb", false, false},
     };
     for (auto const& [url, hasPlace, isNotebook] : cases) {
-        const std::string path = IsURL(url) ? LocalPathOfURL(url) : "";
+        const std::string path = IsURL(url) ? URLToCachePath(url) : "";
         EXPECT_EQ(!path.empty(), hasPlace) << url;
-        EXPECT_EQ(path.empty() || IsWebFile(path), true) << path;
+        EXPECT_EQ(path.empty() || IsInWebCache(path), true) << path;
         EXPECT_EQ(path.find("secret"), path.npos);
         EXPECT_EQ(IsNotebookURL(url), isNotebook) << url;
     }

@@ -253,7 +253,7 @@ MacWindow* OpenFile(std::string const& path)
 {
     MacWindow* const window = OpenNotebookFile(path);
     const std::string opened = window ? window->notebook()->filePath : std::string();
-    if (!opened.empty() && !IsWebFile(opened))
+    if (!opened.empty() && !IsInWebCache(opened))
         AddToRecentFiles(opened);
     return window;
 }
@@ -263,7 +263,7 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
     if (const std::string path = PathOfFileURL(name); !path.empty())
         return path;
     if (const std::string url = URLOfLink(notebook, name); !url.empty())
-        return FetchToWebFile({url});
+        return FetchURLToCache({url});
     const std::string folder =
         notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
     const std::string beside = AppendPathComponent(folder, name);

@@ -163,7 +163,7 @@ int BlankLinesBetweenCells(ExprObject const* setting)
                : usual;
 }
 
-void ReadPackage(Notebook& notebook, std::string_view text, FileFacts& facts)
+void ReadPackageFile(Notebook& notebook, std::string_view text, FileFacts& facts)
 {
     const std::vector<PackagePart> parts =
         DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));

@@ -57,8 +57,8 @@ OldNotebookSettings OldNotebookSettings::ofUser()
             .existing = NoDialogMode ? Existing::Keep : Existing::Ask};
 }
 
-std::string ConvertOldNotebook(std::string const& path, std::string target,
-                               OldNotebookSettings const& settings)
+std::string ConvertVersion2Notebook(std::string const& path, std::string target,
+                                    OldNotebookSettings const& settings)
 {
     using Existing = OldNotebookSettings::Existing;
     if (target.empty() || IsSameFile(target, path))

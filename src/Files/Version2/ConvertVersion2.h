@@ -21,5 +21,5 @@ struct OldNotebookSettings
 
 // Without a target it has the name of the old file. Answers where the notebook is; empty, after a message,
 // when nothing could be read, or the user has given up.
-std::string ConvertOldNotebook(std::string const& path, std::string target,
-                               OldNotebookSettings const& settings);
+std::string ConvertVersion2Notebook(std::string const& path, std::string target,
+                                    OldNotebookSettings const& settings);

@@ -107,7 +107,7 @@ Header readHeader(std::string text)
         value =
             field.find('=') == field.npos ? std::string_view() : trimmed(value.substr(0, value.find(',')));
         if (name == "font" && !value.empty())
-            header.style = StyleNameFromVersion2(value);
+            header.style = Version2StyleNameToCurrent(value);
         header.groupsBegun += name == "startGroup";
         header.groupsEnded += name == "endGroup";
         header.isPostScript |= name == "PostScript";
@@ -372,7 +372,7 @@ std::string NotebookTextOfVersion2(std::string_view file)
     return file.starts_with(Version2Start) ? Converter(file).convert() : std::string();
 }
 
-std::string StyleNameFromVersion2(std::string_view name)
+std::string Version2StyleNameToCurrent(std::string_view name)
 {
     auto const row = std::ranges::find(StyleNames, name, &StyleName::old);
     std::string current(row == std::end(StyleNames) ? name : row->current);
@@ -381,7 +381,7 @@ std::string StyleNameFromVersion2(std::string_view name)
     return current;
 }
 
-std::string StyleNameInVersion2(std::string_view name)
+std::string CurrentStyleNameToVersion2(std::string_view name)
 {
     auto const row = std::ranges::find(StyleNames, name, &StyleName::current);
     std::string old(row == std::end(StyleNames) ? name : row->old);

@@ -18,5 +18,5 @@ inline constexpr std::string_view Version2Start = "(*^";
 std::string NotebookTextOfVersion2(std::string_view file);
 
 // "smalltext" is "SmallText" today.
-std::string StyleNameFromVersion2(std::string_view name);
-std::string StyleNameInVersion2(std::string_view name);
+std::string Version2StyleNameToCurrent(std::string_view name);
+std::string CurrentStyleNameToVersion2(std::string_view name);

@@ -13,7 +13,7 @@ constexpr char Beginning[] =
 
 std::string headerOf(cellRecord const& cell)
 {
-    std::string header = ":[font = " + StyleNameInVersion2(cell.styleName ? cell.styleName : "Text");
+    std::string header = ":[font = " + CurrentStyleNameToVersion2(cell.styleName ? cell.styleName : "Text");
     if (cell.type == CellType::PostScript)
         header += "; PostScript";
     if (CellIsGroupHead(cell))

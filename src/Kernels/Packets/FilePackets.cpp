@@ -137,7 +137,7 @@ void get(PacketCall& call)
     const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
     require(bool(request));
     const std::optional<std::string> page =
-        IsURL(request->url) ? FetchPage(*request) : contentsOf(ExpandDirectoryToken(request->url));
+        IsURL(request->url) ? FetchURLToData(*request) : contentsOf(ExpandDirectoryToken(request->url));
     require(bool(page));
     call.reply(BytesExpr(*page));
 }
@@ -149,7 +149,7 @@ void download(PacketCall& call)
     require(bool(request));
     if (!IsURL(request->url))
         return call.reply(FileNameToExpression(ExpandDirectoryToken(request->url)));
-    const std::string path = FetchToWebFile(*request);
+    const std::string path = FetchURLToCache(*request);
     require(!path.empty());
     call.reply(FileNameToExpression(path));
 }
@@ -299,7 +299,7 @@ void convertNotebook(PacketCall& call)
                                        .outputToStandardForm = call.option("OutputToStandardForm", false),
                                        .existing = call.option("Interactive", false) ? Existing::Ask
                                                                                      : Existing::Replace};
-    CallOnMainThread([=] { ConvertOldNotebook(path, target, settings); });
+    CallOnMainThread([=] { ConvertVersion2Notebook(path, target, settings); });
 }
 
 void refuse(PacketCall&)
