@@ -27,15 +27,13 @@ bool isTrue(ExprObject const* setting)
 
 bool isCodeCell(cellRecord const& cell)
 {
-    return GetCellStyleBool(cell.style(), CellStyleCommand::InitializationCell) &&
-           GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+    return cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
 }
 
 // Results of kernels are no part of a program.
 bool isResult(cellRecord const& cell)
 {
-    return GetCellStyleBool(cell.style(), CellStyleCommand::GeneratedCell) &&
-           !GetCellStyleBool(cell.style(), CellStyleCommand::Evaluatable);
+    return cell.isOn(CellStyleCommand::GeneratedCell) && !cell.isOn(CellStyleCommand::Evaluatable);
 }
 
 // Also while there is nothing below it that it could hide.
@@ -229,14 +227,14 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
 // The comment that names the style stays as it was typed where it says the same.
 std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const
 {
-    const std::string_view old = this->old.substr(before.start, before.sectionLength);
+    const std::string_view oldSection = old.substr(before.start, before.sectionLength);
     const std::string_view style = isCode ? "Code" : cell.styleName ? cell.styleName : "Text";
     const std::vector<std::string> options = optionsOf(cell);
-    PackageSection section = ReadPackageSection(old);
+    PackageSection section = ReadPackageSection(oldSection);
     std::erase_if(section.options, [](std::string_view option) { return !isKnownOption(option); });
     if (before.length > 0 && before.isCode == isCode && (isCode || section.style == style) &&
         comparable(section.options) == comparable(options))
-        return std::string(old) + (old.empty() || old.ends_with('\n') ? "" : "\n");
+        return std::string(oldSection) + (oldSection.empty() || oldSection.ends_with('\n') ? "" : "\n");
     if (isCode && options.empty())
         return {};
     std::string comment = "(* ::" + std::string(style);
