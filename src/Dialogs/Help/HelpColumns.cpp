@@ -1,7 +1,9 @@
 #include "Dialogs/Help/HelpColumns.h"
 
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 
@@ -60,6 +62,7 @@ HelpColumns::HelpColumns(MacWindow* window, HelpIndex const& index, ChoiceAction
     for (const int category : index.below(HelpIndex::Top))
         top.emplace_back(&rowOf(category));
     shown->addItems(top);
+    shown->setReadableName(NString(GetTextResourceString(TextResource::optionCategoryHelpAndDocumentation)));
 }
 
 HelpColumns::~HelpColumns()

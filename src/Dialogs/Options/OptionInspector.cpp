@@ -277,15 +277,14 @@ private:
     bool isUpdating = false;
 };
 
+// The argument is what to look up.
 bool openInspector(CommandCall& call)
 {
     char const* const search = call.record.argument ? call.record.argument->text() : nullptr;
-    return OpenOptionInspector({}, search ? FromUTF8(search) : std::u16string());
-}
-
-bool openPreferences(CommandCall&)
-{
-    return OpenOptionInspector(OptionScope::GlobalPreferences);
+    const bool isForPreferences = call.record.command == NMenuCommand::PreferencesDialog;
+    return OpenOptionInspector(isForPreferences ? std::optional(OptionScope::GlobalPreferences)
+                                                : std::nullopt,
+                               search ? FromUTF8(search) : std::u16string());
 }
 
 }
@@ -302,7 +301,7 @@ void InitOptionInspector()
 {
     static constexpr CommandHandler Handlers[] = {
         {NMenuCommand::OptionInspector, openInspector},
-        {NMenuCommand::PreferencesDialog, openPreferences},
+        {NMenuCommand::PreferencesDialog, openInspector},
     };
     AddCommandHandlers(Handlers);
 }

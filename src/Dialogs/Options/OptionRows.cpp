@@ -43,9 +43,13 @@ std::u16string_view sortedText(std::u16string_view text)
     return first == text.end() ? text : text.substr(std::size_t(first - text.begin()));
 }
 
-int compareTexts(NString const& a, NString const& b)
+int compareRows(NListItem const& a, NListItem const& b, ColumnTag tag)
 {
-    return sortedText(a).compare(sortedText(b));
+    if (tag == SetColumn)
+        return int(a.columnValue(tag)) - int(b.columnValue(tag));
+    const ColumnTag compared = tag == WidgetColumn ? ValueColumn : tag;
+    const NString textA = a.columnText(compared), textB = b.columnText(compared);
+    return sortedText(textA).compare(sortedText(textB));
 }
 
 bool isWord(ExprObject const* value, std::string_view word)
@@ -201,10 +205,7 @@ private:
 
     int compareTo(NListItem const& other, ColumnTag tag) const override
     {
-        if (tag == SetColumn)
-            return int(columnValue(tag)) - int(other.columnValue(tag));
-        const ColumnTag compared = tag == WidgetColumn ? ValueColumn : tag;
-        return compareTexts(columnText(compared), other.columnText(compared));
+        return compareRows(*this, other, tag);
     }
 
     OptionRowRegistry& registry;
@@ -233,9 +234,9 @@ private:
         else if (what == ListNotification::Closed)
             registry.categoryClosed(category);
     }
-    int compareTo(NListItem const& other, ColumnTag) const override
+    int compareTo(NListItem const& other, ColumnTag tag) const override
     {
-        return compareTexts(columnText(NameColumn), other.columnText(NameColumn));
+        return compareRows(*this, other, tag);
     }
 
     OptionRowRegistry& registry;

@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/Trust.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
@@ -120,7 +121,8 @@ private:
         if (chosen == Item::Preferences) {
             ApplyGlobalOptionChanges(SetCellStyleString(GetGlobalCellStyle(),
                                                         CellStyleCommand::PreferencesSettingsPage, "System"));
-            DoMenuCommand(nullptr, {NMenuCommand::PreferencesDialog});
+            DoMenuCommand(nullptr, {.command = NMenuCommand::PreferencesDialog,
+                                    .argument = MakeStringExpr("NotebookSecurityOptions")});
         }
         const bool isAnswer = chosen == Item::Enable || chosen == Item::Disable ||
                               chosen == Item::Preferences || chosen == CancelItem;

@@ -226,6 +226,12 @@ void MacTableView::selectionChanged()
         now.back()->notify(ListNotification::SelectionChanged);
 }
 
+void MacTableView::setReadableName(std::u16string_view name)
+{
+    if (widget())
+        view_->setAccessibleName(ToQString(name));
+}
+
 void MacTableView::setSorted(ColumnTag column, bool isAscending)
 {
     const Qt::SortOrder order = isAscending ? Qt::AscendingOrder : Qt::DescendingOrder;

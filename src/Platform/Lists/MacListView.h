@@ -43,6 +43,8 @@ public:
     int selectedIndex() const;
     std::vector<NListItem*> selection() const;
 
+    // For screen readers.
+    void setReadableName(std::u16string_view name);
     void setSorted(ColumnTag column, bool isAscending = true);
     // In the view's coordinates, as far as it shows.
     NRect columnBounds(NListItem const& row, ColumnTag column) const;

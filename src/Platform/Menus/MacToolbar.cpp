@@ -159,7 +159,9 @@ void MacToolbar::addItem(std::string const& identifier)
             continue;
         Toolkit::Shown& shown = toolkit_->shown[identifier];
         if (item.makeView && (shown.view = item.makeView(toolkit_->window))) {
-            shown.view->widget()->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+            QWidget* const view = shown.view->widget();
+            view->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+            (view->focusProxy() ? view->focusProxy() : view)->setAccessibleName(ToQString(item.label));
             shown.action = toolkit_->bar->addWidget(shown.view->widget());
             break;
         }
