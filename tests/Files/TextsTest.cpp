@@ -217,3 +217,19 @@ TEST(NotebookExpressions, AreReadInEveryForm)
         EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
     }
 }
+
+TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    const test::TemporaryDirectory folder;
+    const std::string path = folder / "out.txt";
+    sCellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(
+        SetCellStyleString(before, CellStyleCommand::ExternalDataCharacterEncoding, "WindowsANSI"));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["caf\[EAcute] \[Alpha] \[LongDash]", "Text", ExportAutoReplacements->{"\[LongDash]"->"--"}])");
+    test::runNotebookSteps(*notebook, "!SaveRenameSpecial:{\"" + path + "\",\"PlainText\"}");
+    ApplyGlobalOptionChanges(before);
+    EXPECT_EQ(test::readFile(path), "caf\xE9 \\[Alpha] --");
+}

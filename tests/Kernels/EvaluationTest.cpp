@@ -4,12 +4,15 @@
 #include "Cells/EditCell.h"
 #include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
 #include "Synaptor/Environment.h"
 
 #include <csignal>
@@ -176,4 +179,15 @@ TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
     EXPECT_EQ(text ? text->data : "nothing", "6");
 }
 
+}
+
+TEST(Evaluation, ConvertsOldNotebooksWhileTheUserWaits)
+{
+    test::connectKernels();
+    const test::TemporaryDirectory folder;
+    const std::string old = folder.write("a.qa", "(*^\n:[font = input]\nx/2\n:[font = text]\nWords\n^*)");
+    const std::string made = ConvertVersion2Notebook(old, {}, {.inputToStandardForm = true});
+    EXPECT_EQ(made, folder / "a.nb");
+    const std::string text = test::readFile(made);
+    EXPECT_NE(text.find("FractionBox[\"x\", \"2\"]"), text.npos) << text.substr(0, 2000);
 }

@@ -290,7 +290,7 @@ void makeFolders(PacketCall& call)
     require(MakeDirectories(call.path()));
 }
 
-// Of version 2. Its formulas are worked out by a kernel, which is busy with whoever asks.
+// Of version 2. Where a kernel works out its formulas, that must be done first with whoever asks.
 void convertNotebook(PacketCall& call)
 {
     const std::string path = call.path(), target = call.hasArgument() ? call.path() : std::string();
@@ -299,7 +299,10 @@ void convertNotebook(PacketCall& call)
                                        .outputToStandardForm = call.option("OutputToStandardForm", false),
                                        .existing = call.option("Interactive", false) ? Existing::Ask
                                                                                      : Existing::Replace};
-    CallOnMainThread([=] { ConvertVersion2Notebook(path, target, settings); });
+    if (settings.inputToStandardForm || settings.outputToStandardForm)
+        CallOnMainThread([=] { ConvertVersion2Notebook(path, target, settings); });
+    else
+        ConvertVersion2Notebook(path, target, settings);
 }
 
 void refuse(PacketCall&)
