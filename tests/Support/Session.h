@@ -110,7 +110,7 @@ private:
     static bool activateFrontWindow()
     {
         QWidget* const modal = QApplication::activeModalWidget();
-        MacWindow* const front = GetFrontMacWindow();
+        MacWindow* const front = GetFrontNonFloatingWindow(); // palettes never take the keyboard
         QWidget* const wanted = modal ? modal : front ? front->toolkitWidget() : nullptr;
         if (!wanted || wanted->isActiveWindow() || (!modal && QGuiApplication::focusWindow()))
             return true;
