@@ -10,6 +10,7 @@
 #include "Contents/InitContents.h"
 #include "Dialogs/DialogCommands.h"
 #include "Drawing/Fonts/FontTables.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/Text/CompressedData.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/Recovery.h"
@@ -27,6 +28,7 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandLine.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
@@ -42,6 +44,7 @@
 #include "Resources/Preferences.h"
 #include "Resources/ResourceStartup.h"
 #include "Resources/UserDirectories.h"
+#include "Synaptor/Programs.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -189,6 +192,7 @@ constexpr IdleTask IdleTasks[] = {
     {AnswerQuestions},
     {ProcessAutoUpdates},
     {RefreshMenus},
+    {RefreshCachedStyleValues},
     {[] { SavePreferences(false); }},
     {AskForTrust},
     {ServeSessionBus},
@@ -231,6 +235,7 @@ int RunProgram(int argumentCount, char** arguments)
         FlushErrorDialog(true);
     }
     SavePreferences(true);
+    SYEndPrograms(ExprLinkEnvironment());
     ControllerSet::close();
     EndSound();
     return status;

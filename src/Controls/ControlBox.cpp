@@ -73,18 +73,23 @@ ControlRef ControlBox::handle()
 
 // Values.
 
-void ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written)
+bool ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written)
 {
-    assumeValue(which, kind, written);
-    given[which] = true;
+    const bool isTaken = assumeValue(which, kind, written);
+    given[which] = given[which] || isTaken;
+    return isTaken;
 }
 
-void ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed)
+bool ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed)
 {
     EvaluationContext plain;
-    values[which] = {};
+    OptionValueRef before = std::exchange(values[which], {});
     SetCacheFromFullForm(plain, values[which], kind, assumed);
+    const bool isTaken = bool(values[which]);
+    if (!isTaken)
+        values[which] = std::move(before);
     SetFullFormPlusCacheOwner(values[which], this);
+    return isTaken;
 }
 
 bool ControlBox::hasValueOfItsOwn() const

@@ -76,10 +76,11 @@ public:
     FullFormPlusCache const* value(ValueNumber which = OwnValue) const { return values[which].get(); }
     // Whether it is a part of the document, and not of what a Dynamic stands for.
     bool hasValueOfItsOwn() const;
-    // As the expression of the control has it, and is written again.
-    void giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
+    // As the expression of the control has it, and is written again. False for one that can't be: then the
+    // former one stays.
+    bool giveValue(ValueNumber which, NMenuCommand kind, ExprObject const* written);
     // Where the expression has none.
-    void assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
+    bool assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
     bool isGiven(ValueNumber which) const { return given[which]; }
     // The only way to another value: it goes through the Dynamic, to whatever that stands for.
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);

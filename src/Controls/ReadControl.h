@@ -4,6 +4,8 @@
 
 #include "Boxes/Reading/BoxReader.h"
 #include "Controls/ControlBox.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 
 template <class Control>
@@ -14,8 +16,9 @@ BoxSlot ReadControl(BoxArguments& arguments, NMenuCommand kindOfSecond)
     const ExprRef second = arguments.count() > 0 && !arguments.isAtRule() ? arguments.readExpr() : nullptr;
     auto control = std::make_unique<Control>(arguments.type().number, arguments.readOptions());
     control->giveValue(ControlBox::OwnValue, NMenuCommand::FEFullFormNumerical, value.get());
-    if (second)
-        control->giveValue(ControlBox::SecondValue, kindOfSecond, second.get());
+    if (second && !control->giveValue(ControlBox::SecondValue, kindOfSecond, second.get()))
+        BoxArguments::fail(TextResource::MEillegalOptionBadRHS, ExprToString(second.get()),
+                           arguments.type().name);
     control->recomputeFlags();
     return control;
 }

@@ -176,7 +176,8 @@ void NGraphics::setLineJoin(LineJoin join)
 
 void NGraphics::setMiterLimit(double limit)
 {
-    change(state->miterLimit, limit >= 1 ? limit : 1.0, StateMiterLimit);
+    constexpr double most = 1000; // documents can't tell of an endless one
+    change(state->miterLimit, limit >= 1 ? std::min(limit, most) : 1.0, StateMiterLimit);
 }
 
 void NGraphics::setAntialiasing(bool on)

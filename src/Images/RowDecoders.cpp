@@ -28,6 +28,27 @@ private:
     bool flip_;
 };
 
+// The same where a byte of each sample means nothing, and would be read as how much shows.
+template <class Layout>
+class OpaqueStore
+{
+public:
+    static constexpr bool WrapsInRow = true;
+    static constexpr bool KeepsWords = false;
+
+    explicit OpaqueStore(GraphicsFormatInfo const& file)
+        : unused_(~(file.masks[0] | file.masks[1] | file.masks[2]))
+    {}
+
+    void operator()(std::uint8_t* row, std::size_t x, std::uint32_t sample) const
+    {
+        Layout::put(row, x, sample | unused_);
+    }
+
+private:
+    std::uint32_t const unused_;
+};
+
 // Stores the opaque colour that a sample stands for. What of a run lies beyond the end of its row is dropped.
 template <class Layout>
 class ColorStore
@@ -276,8 +297,11 @@ GraphicsFormatRowDecoder ChooseRowDecoder(GraphicsFormatInfo const& file, Graphi
     GraphicsFormatRowDecoder decoder = nullptr;
     WithPixelLayout(target.depth, [&](auto layout) {
         using Layout = decltype(layout);
-        decoder = file.hasSamePixels(target) ? decoderOf<DirectStore<Layout>>(file)
-                                             : decoderOf<ColorStore<Layout>>(file);
+        const bool isSame = file.hasSamePixels(target);
+        const bool hasUnusedByte = file.depth == 32 && file.components == GraphicsFormatInfo::RGB;
+        decoder = !isSame         ? decoderOf<ColorStore<Layout>>(file)
+                  : hasUnusedByte ? decoderOf<OpaqueStore<Layout>>(file)
+                                  : decoderOf<DirectStore<Layout>>(file);
     });
     return decoder;
 }

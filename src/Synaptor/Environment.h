@@ -52,13 +52,15 @@ public:
         return std::min(lastMoment, Clock::now() + std::chrono::seconds(1));
     }
 
+    // Forgets the programs that have ended.
+    void collectEnded();
+
     std::vector<PeerDevice*> peers;
     std::vector<pid_t> launched;
 
 private:
     bool serveAll(Messages messages);
     void sleep(Clock::time_point until);
-    void collectEnded();
 
     Clock::time_point lastMoment = Clock::time_point::max(); // for all links together, at the end
     std::vector<std::unique_ptr<SYLink>> links;

@@ -7,7 +7,9 @@
 #include "Synaptor/Programs.h"
 
 #include <algorithm>
+#include <chrono>
 #include <csignal>
+#include <thread>
 
 namespace {
 
@@ -128,6 +130,32 @@ void SYEndProgram(SYLink* link)
     if (std::find(launched.begin(), launched.end(), link->program) != launched.end())
         kill(link->program, SIGKILL);
     SYClose(link);
+}
+
+int SYLinkProgram(SYLink const* link)
+{
+    return link ? link->program : 0;
+}
+
+bool SYSignalProgram(SYEnvironment* environment, int program, int signal)
+{
+    environment->collectEnded();
+    std::vector<pid_t> const& launched = environment->launched;
+    return std::find(launched.begin(), launched.end(), program) != launched.end() &&
+           kill(program, signal) == 0;
+}
+
+void SYEndPrograms(SYEnvironment* environment)
+{
+    using namespace std::chrono_literals;
+    for (pid_t program : std::vector<pid_t>(environment->launched))
+        SYSignalProgram(environment, program, SIGTERM);
+    const auto end = std::chrono::steady_clock::now() + 1s;
+    while (environment->collectEnded(),
+           !environment->launched.empty() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(5ms);
+    for (pid_t program : environment->launched)
+        kill(program, SIGKILL);
 }
 
 SYLink* SYOpenArgcArgv(SYEnvironment* environment, int wordCount, const char* const* words, int* error)

@@ -38,34 +38,46 @@ bool isJustified(VXRec const& text, LineRec const& line)
     return text.settings().justification > 0 && !line.endsHard() && !line.hasTab;
 }
 
-// Deals the free width out over the blanks of a line; over all characters when it has none.
+// What goes between the words of a line. None where the gaps would be wider than twice a usual one.
+FixCoord stretchOf(VXRec const& text, LineRec const& line)
+{
+    if (!isJustified(text, line))
+        return 0;
+    constexpr double most = 0.25; // of the letters' size, for each blank
+    const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
+    const int blanks = CountSpaces(text.text(line.start, line.contentEnd()));
+    const double size = GetNoteFontSize(text.runs().at(line.start).style->font) * FixCoordsPerPoint;
+    return total <= blanks * most * size ? total : 0;
+}
+
+// Deals it out over the blanks.
 class LineStretch
 {
 public:
-    LineStretch(VXRec const& text, LineRec const& line)
+    LineStretch(VXRec const& text, LineRec const& line) : total(stretchOf(text, line))
     {
-        if (!isJustified(text, line))
+        if (total == 0)
             return;
-        const std::u16string_view content = text.text(line.start, line.contentEnd());
-        blanks = CountSpaces(content);
-        shares = std::max(blanks > 0 ? blanks : int(content.size()), 1);
-        total = FixCoord(text.settings().justification * freeWidth(text, line));
+        blanks = CountSpaces(text.text(line.start, line.contentEnd()));
         isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     }
 
     FixCoord take(std::u16string_view characters)
     {
-        taken += blanks > 0 ? CountSpaces(characters) : int(characters.size());
+        if (total == 0)
+            return 0;
+        taken += CountSpaces(characters);
         const FixCoord before = given;
-        given = FixCoord(std::int64_t(total) * std::min(taken, shares) / shares);
+        given = FixCoord(std::int64_t(total) * std::min(taken, blanks) / blanks);
         if (isWhole)
             given = RoundToPoint(given);
         return given - before;
     }
 
 private:
-    FixCoord total = 0, given = 0;
-    int blanks = 0, shares = 1, taken = 0;
+    FixCoord const total;
+    FixCoord given = 0;
+    int blanks = 0, taken = 0;
     bool isWhole = false;
 };
 
@@ -151,8 +163,8 @@ private:
 FixCoord LineLeft(VXRec const& text, LineRec const& line)
 {
     TextSettings const& settings = text.settings();
-    const double unstretched = isJustified(text, line) ? 1 - settings.justification : 1;
-    const FixCoord shift = FixCoord((settings.alignment + 1) / 2 * unstretched * freeWidth(text, line));
+    const FixCoord rest = freeWidth(text, line) - stretchOf(text, line);
+    const FixCoord shift = FixCoord((settings.alignment + 1) / 2 * rest);
     const bool isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     return isWhole ? RoundToPoint(line.indent + shift) : line.indent + shift;
 }

@@ -25,3 +25,15 @@ TEST(Controls, AreWrittenAsTheyWereRead)
         EXPECT_EQ(test::expressionText(*box->clone()), expected) << "a copy";
     }
 }
+
+TEST(Controls, WithRangesThatAreNoneAreErrorsThatKeepTheirText)
+{
+    test::loadBoxes();
+    for (std::string const head : {"SliderBox", "AnimatorBox", "ProgressIndicatorBox"})
+        for (std::string const range : {"10", "x", "\"a\"", "{}", "{1, 2, 3, 4, 5}"}) {
+            const ExprRef control = ParseStringToExpr(head + "[0.5, " + range + "]");
+            const BoxSlot box = BoxFromBoxExpr(control.get());
+            ASSERT_TRUE(box);
+            EXPECT_EQ(test::expressionText(*box), ExprToString(control.get()));
+        }
+}

@@ -141,7 +141,9 @@ TEST(RowCodec, ReadsBackEveryDepth)
                 values.resize(std::size_t(width) * 3);
 
                 const Pixels pixels(depth, width, 3, values);
-                const GraphicsFormatInfo format = directFormat(depth, {1, 1, 1}, isRunLength);
+                GraphicsFormatInfo format = directFormat(depth, {1, 1, 1}, isRunLength);
+                if (depth == 32)
+                    format.components = GraphicsFormatInfo::RGBAlpha;
                 Pixels back(depth, width, 3);
                 const Bytes bytes = encoded(pixels, isRunLength ? EncodeRunLengthRows : EncodePlainRows);
                 EXPECT_EQ(3, decode(bytes, format, format, back));
@@ -164,6 +166,9 @@ TEST(RowCodec, TurnsSamplesIntoColours)
     indexed.isIndexed = true;
     indexed.palette = {{255, 255, 255}, {0, 0, 0}};
     EXPECT_EQ((Colours{0xFFFFFFFF, 0xFF000000}), colours({0x40, 0, 0, 0}, indexed, 2));
+
+    // Whatever stands in the byte that has no meaning, the colour is there.
+    EXPECT_EQ((Colours{0xFF112233}), colours({0, 0x11, 0x22, 0x33}, directFormat(32, WholeWord, false), 1));
 
     const GraphicsFormatInfo fiveBits = directFormat(16, {0x7C00, 0x03E0, 0x001F}, false);
     EXPECT_EQ((Colours{0xFF838383, 0xFFFFFFFF}), colours({0x42, 0x10, 0x7F, 0xFF}, fiveBits, 2));

@@ -425,6 +425,9 @@ void PostScriptGraphics::showText(std::string const& codes, NPoint const& point)
     const Transform2D placement = textPlacement(point);
     sNoteFont* const font = getState()->getFont();
     const int size = int(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font));
+    const double area = placement.a * placement.d - placement.b * placement.c;
+    if (size <= 0 || !std::isfinite(area) || area == 0)
+        return; // which would end the document
     const std::string name = fonts.useFont(kind == PostScriptOutput::Document ? setup : output, font);
     if (!placement.hasLinearPart()) {
         selectFont(size, name);

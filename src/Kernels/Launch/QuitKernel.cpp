@@ -1,3 +1,6 @@
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/System/MainLoop.h"
 #include "Kernels/KernelRequests.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
@@ -7,8 +10,10 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
+#include "Synaptor/Programs.h"
 
 #include <algorithm>
+#include <csignal>
 #include <deque>
 #include <string_view>
 
@@ -59,6 +64,20 @@ void startAgain(char const* name, TaskQueue waiting, std::vector<LiveRef<Noteboo
     }
 }
 
+// One that hears nothing any more ends all the same.
+void endLater(int program)
+{
+    constexpr double patience = 3;
+    static Everlasting<std::vector<std::unique_ptr<MainLoop::Timer>>> timers;
+    if (program == 0 || !GetMainLoop())
+        return;
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        timers->push_back(
+            GetMainLoop()->makeTimer([=] { SYSignalProgram(ExprLinkEnvironment(), program, signal); }));
+        timers->back()->start(signal == SIGTERM ? patience : 2 * patience, false);
+    }
+}
+
 void sayGoodbye(Kernel const& kernel)
 {
     SYLink* const link = kernel.links.main.get();
@@ -84,6 +103,9 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);
     sayGoodbye(*kernel);
+    endLater(SYLinkProgram(kernel->links.main.get()));
+    if (kernel->process > 0)
+        kill(kernel->process, SIGTERM);
     RemoveKernel(*kernel);
     InvalidateMenus();
     if (!waiting.empty())
