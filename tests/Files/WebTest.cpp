@@ -1,10 +1,12 @@
 // Notebooks on the web, from a server on this machine.
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/ShellState.h"
 #include "Platform/MacWindow.h"
+#include "Platform/UserInterrupt.h"
 #include "Support/Desktop.h"
 #include "Support/Documents.h"
 
@@ -18,6 +20,8 @@
 #include <unistd.h>
 
 namespace {
+
+constexpr char Stalls[] = "(a page that never comes)";
 
 // Answers one request after the other until it goes.
 class WebServer
@@ -55,6 +59,10 @@ private:
             const std::size_t start = line.find(' ') + 1;
             const auto page = pages.find(line.substr(start, line.find(' ', start) - start));
             const std::string body = page == pages.end() ? "" : page->second;
+            if (body == Stalls) {
+                accept(listener, nullptr, nullptr); // until the server goes
+                continue;
+            }
             const std::string answer = (page == pages.end() ? "HTTP/1.1 404 None" : "HTTP/1.1 200 OK") +
                                        std::string("\r\nConnection: close\r\nContent-Length: ") +
                                        std::to_string(body.size()) + "\r\n\r\n" + body;
@@ -87,7 +95,22 @@ TEST(WebFiles, OpenWithTheirLinks)
     ASSERT_TRUE(second);
     EXPECT_EQ(URLOfLink(second->notebook(), "notes/a.nb"), server.host + "/notes/a.nb");
     EXPECT_FALSE(OpenFileByName(page, "none.nb"));
+
+    // A page that takes the place of a trusted one has to win its own trust.
+    const LiveOwner<Notebook> mine = LiveOwner<Notebook>::make();
+    EXPECT_TRUE(IsFromTrustedPlace(*mine));
+    EXPECT_TRUE(ReadNextFile(*mine, page.filePath));
+    EXPECT_FALSE(IsFromTrustedPlace(*mine));
     EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST(WebFiles, AreGivenUpWhenTheServerStalls)
+{
+    test::loadDocuments();
+    const auto server = std::make_unique<WebServer>(std::map<std::string, std::string>{{"/slow.nb", Stalls}});
+    const TimeLimitScope limit(std::chrono::milliseconds(300));
+    EXPECT_FALSE(FetchURLToData({server->host + "/slow.nb"}));
+    EXPECT_TRUE(limit.hasInterrupted());
 }
 
 TEST(WebFiles, StandInTheirFolder)
