@@ -135,6 +135,26 @@ std::vector<HyphenPoint> softHyphenPoints(std::u16string_view word)
 }
 
 // Runs of letters are looked up on their own; between them a dash divides the word.
+// Links and addresses: who copies them must not get hyphens with them.
+bool isAddress(std::u16string_view word)
+{
+    if (word.find(u'@') != word.npos || word.find(u"://") != word.npos)
+        return true;
+    for (std::size_t dot = word.find('.'); dot != word.npos; dot = word.find('.', dot + 1))
+        if (dot > 0 && dot + 1 < word.size() && IsLetter(word[dot - 1]) && IsLetter(word[dot + 1]))
+            return true;
+    return false;
+}
+
+std::vector<HyphenPoint> pointsOfAddress(std::u16string_view word)
+{
+    std::vector<HyphenPoint> points;
+    for (std::size_t i = 1; i < word.size(); ++i)
+        if ((word[i - 1] == '/' && word[i] != '/') || (word[i - 1] == '.' && IsLetter(word[i])))
+            points.push_back({int(i), false});
+    return points;
+}
+
 std::vector<HyphenPoint> dictionaryPoints(sCellStyle const* style, std::u16string_view word)
 {
     std::vector<HyphenPoint> points;
@@ -173,7 +193,9 @@ std::vector<HyphenPoint> FindHyphenPoints(sCellStyle const* style, std::u16strin
         ++start;
     while (end > start && !isWordCharacter(word[end - 1]))
         --end;
-    std::vector<HyphenPoint> points = dictionaryPoints(style, word.substr(start, end - start));
+    const std::u16string_view inner = word.substr(start, end - start);
+    std::vector<HyphenPoint> points =
+        isAddress(inner) ? pointsOfAddress(inner) : dictionaryPoints(style, inner);
     const NPoint least = GetCellStylePoint(style, CellStyleCommand::HyphenationOptionsHyphenationMinLengths);
     const int length = int(end - start);
     std::erase_if(points, [&](HyphenPoint const& point) {

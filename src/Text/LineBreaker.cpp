@@ -212,7 +212,7 @@ bool LineBreaker::isBreakAllowed(int position) const
     const auto at = [&](int i) {
         return i >= 0 && i < text.length() ? characters[std::size_t(i)] : Unicode(0);
     };
-    if (IsLowSurrogate(at(position)) && IsHighSurrogate(at(position - 1)))
+    if (text.isWithinCharacter(position))
         return false;
     if (!IsLineBreakAllowed(at(position - 1), at(position - 2), at(position)))
         return false;

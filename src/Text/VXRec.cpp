@@ -5,6 +5,7 @@
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Platform/CharacterClusters.h"
 
 #include <algorithm>
 
@@ -25,9 +26,7 @@ std::u16string_view VXRec::text(int start, int end) const
 
 bool VXRec::isWithinCharacter(int position) const
 {
-    const std::size_t place = std::size_t(position);
-    return position > 0 && position < length() && IsLowSurrogate(characters[place]) &&
-           IsHighSurrogate(characters[place - 1]);
+    return position > 0 && IsWithinCluster(characters, std::size_t(position));
 }
 
 TextObject* VXRec::objectAt(int position) const

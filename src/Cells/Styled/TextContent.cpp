@@ -154,13 +154,27 @@ std::unique_ptr<CellContent> TextContent::duplicate(cellRecord& target) const
     return std::make_unique<TextContent>(target, characters.copy(0, characters.length()));
 }
 
+// Names of characters are only a way to show them; what leaves the cell has the characters.
+VXRec TextContent::withoutNames(VXRec text) const
+{
+    TextSettings settings = text.settings();
+    if (settings.specialCharacters != SpecialCharacters::ByName || isTextForm())
+        return text;
+    settings.specialCharacters = SpecialCharacters::AsCharacters;
+    text.setSettings(settings);
+    TextSelection nowhere;
+    VXParseRange(text, nowhere, 0, text.length());
+    return text;
+}
+
 std::unique_ptr<CellContent> TextContent::duplicateSelected(ContentSelection const& selection,
                                                             cellRecord& target) const
 {
     TextSelection const& selected = placeOf(selection);
     return selected.isCaret()
                ? nullptr
-               : std::make_unique<TextContent>(target, characters.copy(selected.start, selected.end));
+               : std::make_unique<TextContent>(
+                     target, withoutNames(characters.copy(selected.start, selected.end)));
 }
 
 std::size_t TextContent::dataSize() const
@@ -553,10 +567,14 @@ int TextContent::putInFront(CellContent const& other)
 
 void TextContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
 {
+    const bool showsNames =
+        !isTextForm() && characters.settings().specialCharacters == SpecialCharacters::ByName;
+    const VXRec converted = showsNames ? withoutNames(characters) : VXRec();
+    VXRec const& written = showsNames ? converted : characters;
     const auto writeTo = [&](sNoteStream* stream) {
-        char const* const head = isTextForm() ? "RawData[" : characters.hasStyledRuns() ? "TextData[" : "";
+        char const* const head = isTextForm() ? "RawData[" : written.hasStyledRuns() ? "TextData[" : "";
         WriteStringToNoteStream(stream, head);
-        WriteTextExpression(characters, stream);
+        WriteTextExpression(written, stream);
         if (*head)
             WriteStringToNoteStream(stream, "]");
     };
@@ -564,8 +582,8 @@ void TextContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& optio
         writeTo(target.theStream);
     if (!target.theLink)
         return;
-    SYLink* written = nullptr;
-    ParseTextToLink(WriteToText(options, writeTo), ParseMode::All, nullptr, &written);
-    if (const SYLinkHandle source(written); source)
+    SYLink* parsed = nullptr;
+    ParseTextToLink(WriteToText(options, writeTo), ParseMode::All, nullptr, &parsed);
+    if (const SYLinkHandle source(parsed); source)
         SYTransferExpression(target.theLink, source.get());
 }

@@ -98,6 +98,7 @@ private:
     void placeChanged() override { placeInlineCells(); }
     void placeInlineCells() const;
     void showCharactersAs(SpecialCharacters form);
+    VXRec withoutNames(VXRec text) const;
     TextContentSelection* ownSelection() const;
     void alignInOwnWidth(TextSettings settings);
     void drawBackground(NGraphics& graphics, NRect const& area) const;

@@ -97,6 +97,8 @@ bool IsLineBreakAllowed(Unicode c, Unicode before, Unicode after)
         return true;
     if (opens(c, known) || IsClosingBracket(after))
         return false;
+    if (c >= 0x3000 && known.bracketClass == 'B')
+        return true; // Chinese and Japanese have no blank behind their punctuation
     if (c == '-' || known.bracketClass == 'B') {
         // A hyphen ends a line only inside a word.
         return isUnbreakableLatin(after) && !IsASCIIDigit(after) && !IsLineBreakAllowed(before, 0, '-');

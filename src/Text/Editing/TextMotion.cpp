@@ -58,7 +58,9 @@ int characterStep(VXRec const& text, int position, bool isForward)
     Walk walk(text, position, isForward);
     if (walk.isAtEnd())
         return -1;
-    walk.step();
+    do
+        walk.step();
+    while (text.isWithinCharacter(walk.position()));
     return walk.position();
 }
 
@@ -90,8 +92,10 @@ int lineStep(VXRec const& text, int position, bool isForward)
     if (other < 0 || other >= int(text.lines().size()))
         return -1;
     const int column = position - text.lines()[std::size_t(line)].start;
-    const int place = std::min(text.lines()[std::size_t(other)].start + column, text.lastPlaceInLine(other));
-    return text.isWithinCharacter(place) ? place - 1 : place;
+    int place = std::min(text.lines()[std::size_t(other)].start + column, text.lastPlaceInLine(other));
+    while (text.isWithinCharacter(place))
+        --place;
+    return place;
 }
 
 int lineEdge(VXRec const& text, int position, bool isForward)

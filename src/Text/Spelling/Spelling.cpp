@@ -1,6 +1,7 @@
 #include "Text/Spelling/Spelling.h"
 
 #include "Boxes/CellServices.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -12,7 +13,9 @@
 #include "Text/Spelling/WordScanner.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
+#include <unordered_map>
 
 namespace {
 
@@ -35,12 +38,40 @@ std::u16string wordOf(ExprObject const* entry)
     return word->isString() ? DecodeLinkText(word->text()) : std::u16string();
 }
 
+// The entries of a list by their words. Of several the first holds.
+struct WordIndex
+{
+    explicit WordIndex(ExprRef const& indexed) : list(indexed)
+    {
+        for (int i = 1; i <= list->length(); ++i)
+            entries.try_emplace(wordOf(list->part(i)), list->part(i));
+    }
+
+    ExprRef list;
+    std::unordered_map<std::u16string, ExprObject const*> entries;
+};
+
+// The lists change seldom, and each word of a text is looked for in all of them.
+WordIndex const& indexOf(ExprRef const& list)
+{
+    constexpr std::size_t most = 32;
+    static Everlasting<std::deque<WordIndex>> kept;
+    const auto known = std::ranges::find(*kept, list, &WordIndex::list);
+    if (known != kept->end())
+        return *known;
+    if (kept->size() == most)
+        kept->pop_front();
+    return kept->emplace_back(list);
+}
+
 ExprObject const* findEntry(std::vector<ExprRef> const& lists, std::u16string_view word)
 {
-    for (ExprRef const& list : lists)
-        for (int i = 1; i <= list->length(); ++i)
-            if (wordOf(list->part(i)) == word)
-                return list->part(i);
+    const std::u16string key(word);
+    for (ExprRef const& list : lists) {
+        auto const& entries = indexOf(list).entries;
+        if (const auto found = entries.find(key); found != entries.end())
+            return found->second;
+    }
     return nullptr;
 }
 

@@ -47,5 +47,10 @@ bool WordScanner::next(ScannedWord& word)
            !startsPart(word.end))
         ++word.end;
     place = word.end;
+    // 'word' stands in quotes.
+    if (word.end - word.start > 2 && at(word.start) == '\'' && at(word.end - 1) == '\'') {
+        ++word.start;
+        --word.end;
+    }
     return true;
 }
