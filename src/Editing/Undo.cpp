@@ -132,8 +132,10 @@ UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker c
     std::unique_ptr<UndoStep> made = record();
     step = made.get();
     formerRun = std::exchange(history->run, made ? std::optional(wanted) : std::nullopt);
-    if (made)
+    if (made) {
         history->done.push_back(std::move(made));
+        history->hasNewSteps = true;
+    }
 }
 
 UndoScope::~UndoScope()
@@ -146,10 +148,11 @@ UndoScope::~UndoScope()
         steps.erase(own);
         history->run = formerRun;
     }
-    if (--history->openScopes == 0 && history->done.size() > formerSteps) {
-        history->endChange(formerSteps);
-        history->lastCommand = command;
-    }
+    if (--history->openScopes > 0 || !std::exchange(history->hasNewSteps, false) ||
+        steps.size() <= formerSteps)
+        return;
+    history->endChange(formerSteps);
+    history->lastCommand = command;
 }
 
 void UndoScope::cancel()

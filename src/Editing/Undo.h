@@ -76,6 +76,7 @@ private:
     std::optional<Run> run;
     int lastCommand = 0; // that the newest step is of; 0 when nobody has said
     int openScopes = 0;
+    bool hasNewSteps = false; // since the outermost scope was opened
     bool isExchanging = false;
 };
 

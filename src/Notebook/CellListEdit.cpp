@@ -73,10 +73,10 @@ public:
 
 }
 
-// Where the user is inside of a cell; nothing elsewhere.
+// Where the user is inside of a cell or between two; nothing elsewhere.
 static std::optional<SavedSelection> caretOf(Notebook const& notebook)
 {
-    if (notebook.selection.type != NoteSelection::Content)
+    if (notebook.selection.type != NoteSelection::Content && !notebook.selection.isGap())
         return std::nullopt;
     return NoteSaveSelection(notebook);
 }

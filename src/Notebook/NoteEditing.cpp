@@ -3,6 +3,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
@@ -320,7 +321,9 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return 0;
     int left = count;
-    EditCell(*notebook.selection.theCell, UndoTypeOf(command),
+    // The cell in the text that it makes goes with what is typed there.
+    const bool makesCell = IsFormulaCommand(command) && notebook.selection.theCell->type == CellType::Text;
+    EditCell(*notebook.selection.theCell, makesCell ? UndoType::Single : UndoTypeOf(command),
              [&](CellContent& content, ContentSelection& selection) {
                  left = content.doCommand(selection, command, count);
                  return left < count;
@@ -427,6 +430,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
     if (text == u" " && OperateSelectedControl(notebook, KeyAction::Press))
         return;
+    const UndoScope whole(notebook.changes()); // with the cell that is made for the text
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
     cellRecord& cell = *notebook.selection.theCell;

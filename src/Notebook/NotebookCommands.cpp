@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
@@ -127,6 +128,7 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook)
         return false;
+    const UndoScope whole(notebook->changes());
     const bool mayAsk = notebook->selection.content != nullptr;
     const SavedSelection before = mayAsk ? NoteSaveSelection(*notebook) : SavedSelection();
     bool isDone = run(*notebook, call.record);

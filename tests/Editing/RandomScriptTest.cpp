@@ -199,31 +199,38 @@ std::string faultsOf(FormulaEditor& editor)
     return faults;
 }
 
-// What Undo should bring back: what was there before the run, then what it took back.
+// What Undo should bring back: what was there before each run.
 class ExpectedUndo
 {
 public:
     void note(std::string const& step, std::string const& before, std::string const& after, bool hasOnlyMoved)
     {
+        const bool isCommand = step.front() == '!';
+        const UndoType type =
+            isCommand ? UndoTypeOf(CommandNumberFromName(step.substr(1, step.find('*') - 1))) : UndoType::Typing;
         if (step == "!Undo") {
-            isRunOpen = false;
+            run.reset();
         } else if (before != after) {
-            if (!isRunOpen)
-                recorded = before;
-            isRunOpen = true;
+            if (run != type)
+                recorded.push_back(before);
+            run = type;
         }
         if (hasOnlyMoved || usesMouse(step))
-            isRunOpen = false;
+            run.reset();
     }
     // Answers what should be there now.
     std::string take(std::string const& before)
     {
-        return recorded ? std::exchange(*recorded, before) : before;
+        if (recorded.empty())
+            return before;
+        std::string content = std::move(recorded.back());
+        recorded.pop_back();
+        return content;
     }
 
 private:
-    std::optional<std::string> recorded;
-    bool isRunOpen = false;
+    std::vector<std::string> recorded;
+    std::optional<UndoType> run;
 };
 
 // What is wrong after the first step that leaves something wrong, which is then the script's last one.
@@ -254,7 +261,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
-        const bool hasOnlyMoved = script[i].front() == '!' && editor.root().nChars == length &&
+        const bool hasOnlyMoved = script[i].front() == '!' && effect != Effect::Deletes && editor.root().nChars == length &&
                                   !editor.selection().sameAs(selection);
         undo.note(script[i], lastContent, content, hasOnlyMoved);
         if (!faults.empty()) {

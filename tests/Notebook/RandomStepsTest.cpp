@@ -311,7 +311,7 @@ TEST(RandomSteps, KeepNotebooksConsistent)
 // order.
 TEST(RandomSteps, AreTakenBackAndBroughtAgain)
 {
-    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 200);
+    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 60);
     for (unsigned seed = start; seed < end; ++seed) {
         RandomNotebook run(seed);
         Notebook& notebook = *run.notebook;

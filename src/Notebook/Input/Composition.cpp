@@ -32,6 +32,13 @@ struct Composition
 Everlasting<Composition> keptCurrent;
 Composition& Current = *keptCurrent;
 
+// The cell that was made for the first open piece goes with the text that is settled.
+int undoNumber(bool isNew)
+{
+    static int last = 0;
+    return isNew ? --last : last;
+}
+
 bool isUntouched(Composition const& composition)
 {
     if (!composition.cell)
@@ -103,6 +110,7 @@ void ComposeText(Notebook& notebook, ComposedText const& text)
 {
     if (Current.cell && &Current.cell->notebook() != &notebook)
         SettleComposition();
+    const UndoScope whole(notebook.changes(), undoNumber(!Current.cell));
     takeBack();
     if (!text.settled.empty())
         NoteTypeText(notebook, text.settled);
@@ -116,8 +124,10 @@ void SettleComposition()
         return;
     const LiveRef<Notebook> notebook = Current.cell->notebook();
     const std::u16string text = Current.text;
-    if (takeBack() && notebook)
+    if (takeBack() && notebook) {
+        const UndoScope whole(notebook->changes(), undoNumber(false));
         NoteTypeText(*notebook, text);
+    }
     ResetInputMethod();
 }
 
