@@ -105,8 +105,8 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     const Selection before = selected;
     const int length = boxes->nChars;
     const int left = run(action, command, count);
-    const bool hasOnlyMoved = UndoTypeOf(command) != UndoType::Deleting && boxes->nChars == length &&
-                              !selected.sameAs(before);
+    const bool hasOnlyMoved =
+        UndoTypeOf(command) != UndoType::Deleting && boxes->nChars == length && !selected.sameAs(before);
     if (hasOnlyMoved)
         changes.endRun();
     return left;

@@ -206,8 +206,9 @@ public:
     void note(std::string const& step, std::string const& before, std::string const& after, bool hasOnlyMoved)
     {
         const bool isCommand = step.front() == '!';
-        const UndoType type =
-            isCommand ? UndoTypeOf(CommandNumberFromName(step.substr(1, step.find('*') - 1))) : UndoType::Typing;
+        const UndoType type = isCommand
+                                  ? UndoTypeOf(CommandNumberFromName(step.substr(1, step.find('*') - 1)))
+                                  : UndoType::Typing;
         if (step == "!Undo") {
             run.reset();
         } else if (before != after) {
@@ -261,8 +262,8 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
-        const bool hasOnlyMoved = script[i].front() == '!' && effect != Effect::Deletes && editor.root().nChars == length &&
-                                  !editor.selection().sameAs(selection);
+        const bool hasOnlyMoved = script[i].front() == '!' && effect != Effect::Deletes &&
+                                  editor.root().nChars == length && !editor.selection().sameAs(selection);
         undo.note(script[i], lastContent, content, hasOnlyMoved);
         if (!faults.empty()) {
             script.resize(i + 1);

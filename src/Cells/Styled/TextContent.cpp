@@ -171,10 +171,9 @@ std::unique_ptr<CellContent> TextContent::duplicateSelected(ContentSelection con
                                                             cellRecord& target) const
 {
     TextSelection const& selected = placeOf(selection);
-    return selected.isCaret()
-               ? nullptr
-               : std::make_unique<TextContent>(
-                     target, withoutNames(characters.copy(selected.start, selected.end)));
+    return selected.isCaret() ? nullptr
+                              : std::make_unique<TextContent>(
+                                    target, withoutNames(characters.copy(selected.start, selected.end)));
 }
 
 std::size_t TextContent::dataSize() const
