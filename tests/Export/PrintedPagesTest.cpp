@@ -81,7 +81,7 @@ TEST(PrintedPages, FollowThePageRange)
     {
         int first, last, startingNumber, expectedFirst, expectedLast;
     };
-    const Case cases[] = {{0, 0, 1, 1, all},  {2, 3, 1, 2, 3},    {0, 99, 1, 1, all},
+    const Case cases[] = {{0, 0, 1, 1, all},  {2, 3, 1, 2, 3},    {0, 99, 1, 1, all}, {3, 2, 1, 2, 3},
                           {12, 13, 11, 2, 3}, {0, 0, -5, 1, all}, {1, 12, 11, 1, 2}};
     for (Case const& each : cases) {
         const auto stored = [](int page) { return page ? page * FixCoordsPerPoint : automatic; };
@@ -106,6 +106,10 @@ TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
     EXPECT_NE(all.find("Three"), all.npos);
     NoteSelectStart(*notebook);
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text), "");
+    // Of a selection inside of a cell, what is selected.
+    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 2);
+    const std::string part = DrawPrintedPages(*notebook, PrintedPart::Selection, FileFormat::Text);
+    EXPECT_NE(part.find("\"Th\""), part.npos) << part;
 }
 
 TEST(PrintedPages, KeepHeadingsWithWhatFollows)
@@ -118,6 +122,16 @@ TEST(PrintedPages, KeepHeadingsWithWhatFollows)
         ASSERT_LT(heading, behind);
         EXPECT_EQ(text.substr(heading, behind - heading).find("end of page"), text.npos) << height;
     }
+}
+
+TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
+{
+    const std::string text = pagesOf(
+        R"(Notebook[{Cell[BoxData["x"], "Output", CellSize -> {1000, 20}]}, PageFooters -> {{None, None, None},
+           {Cell[TextData[{"part ", CounterBox["HorizontalPage"]}], "Footer"], None, None}},
+           PrintingOptions -> {"PrintMultipleHorizontalPages" -> True}])");
+    EXPECT_EQ(countOf(text, "end of page"), 3) << text;
+    EXPECT_NE(text.find("\"3\""), text.npos);
 }
 
 TEST(PrintedPages, EndOnPaperOfAnySize)

@@ -2,6 +2,8 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Export/DrawnCells.h"
+#include "Export/PrintNotebook.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -53,6 +55,15 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
 }
 
 // Also where the cell was first laid out while nobody may wait for a kernel.
+TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
+{
+    const auto notebook = test::makeEvaluated(
+        R"(Cell[BoxData["1"], "Input"], Cell[BoxData[DynamicBox[ToBoxes[FE`$RasterizingQ]]], "Output"])");
+    const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::SVG);
+    EXPECT_NE(drawn.find("True"), drawn.npos) << drawn;
+    EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text).find("True"), drawn.npos);
+}
+
 TEST(DynamicValues, FollowInOptionsOfCells)
 {
     test::connectKernels();
