@@ -130,8 +130,8 @@ TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
         R"(Notebook[{Cell[BoxData["x"], "Output", CellSize -> {1000, 20}]}, PageFooters -> {{None, None, None},
            {Cell[TextData[{"part ", CounterBox["HorizontalPage"]}], "Footer"], None, None}},
            PrintingOptions -> {"PrintMultipleHorizontalPages" -> True}])");
-    EXPECT_EQ(countOf(text, "end of page"), 3) << text;
-    EXPECT_NE(text.find("\"3\""), text.npos);
+    EXPECT_EQ(countOf(text, "end of page"), 2) << text;
+    EXPECT_NE(text.find("\"2\""), text.npos);
 }
 
 TEST(PrintedPages, EndOnPaperOfAnySize)

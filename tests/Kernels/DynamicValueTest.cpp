@@ -57,9 +57,10 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
 // Also where the cell was first laid out while nobody may wait for a kernel.
 TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
 {
-    const auto notebook = test::makeEvaluated(
-        R"(Cell[BoxData["1"], "Input"], Cell[BoxData[DynamicBox[ToBoxes[FE`$RasterizingQ]]], "Output"])");
-    const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::SVG);
+    test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[FE`$RasterizingQ]]], "Output"])");
+    const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::Text);
     EXPECT_NE(drawn.find("True"), drawn.npos) << drawn;
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text).find("True"), drawn.npos);
 }

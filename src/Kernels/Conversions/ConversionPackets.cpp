@@ -23,6 +23,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -165,6 +166,10 @@ ExprRef convert(ConvertedCells& cells, KernelForm const& form, std::string const
 // A picture for each line of the one cell.
 ExprRef convertLines(ConvertedCells& cells, KernelForm const& form)
 {
+    cellRecord& cell = *cells.content.cells().first();
+    if (cells.hasWholeLineHeights)
+        SetOwnCellStyle(cell, CellStyleWithNoteFont(cell.ownStyle(), SetNoteFontIntegerLineheights(
+                                                                         cell.ownStyle()->font, true)));
     DrawnCells& drawn = cells.drawn();
     const NRect all = drawn.measures().contents;
     const std::vector<FixCoord> places = cells.content.cells().size() == 1

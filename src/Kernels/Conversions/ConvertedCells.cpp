@@ -130,6 +130,7 @@ void ConvertedCells::readOptions(PacketCall const& call)
     isCompressed = call.option("DataCompression", false);
     isRotated = call.option("ImageRotated", false);
     hasStripes = call.option("StripeOutputFile", false);
+    hasWholeLineHeights = call.option("IntegerLineheights", true);
     colors = named<PixelColors>(
         call.option("ColorSpace"),
         {{"Hue", PixelColors::Hue}, {"CMYKColor", PixelColors::CMYK}, {"GrayLevel", PixelColors::Gray}},

@@ -31,7 +31,7 @@ public:
     Clipboard content;
     ExportSettings settings;
     bool isVerbose = false;
-    bool isCompressed = false, isRotated = false, hasStripes = false;
+    bool isCompressed = false, isRotated = false, hasStripes = false, hasWholeLineHeights = true;
     PixelColors colors = PixelColors::RGB;
     std::optional<RunningConverter> converter;
 
