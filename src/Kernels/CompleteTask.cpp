@@ -67,6 +67,7 @@ void queueEpilog(Kernel& kernel, KernelTask const& done)
     task->place = done.place;
     task->content = ExprRef(epilog);
     task->isUsersAct = false;
+    task->replacesOldOutput = false; // what it prints stands below the result
     QueueTask(kernel, std::move(task), true);
 }
 
