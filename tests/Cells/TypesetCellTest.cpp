@@ -1,9 +1,12 @@
 // What others ask of formula cells and of the cells in them.
 #include "Boxes/Box.h"
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxSlot.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EvaluationInput.h"
 #include "Cells/InlineCell.h"
 #include "Cells/InsertBoxes.h"
@@ -189,4 +192,19 @@ TEST(TypesetCell, KeepsWhatIsNestedTooDeep)
     for (std::size_t at = 0; (at = written.find("Cell[", at)) != written.npos; ++at)
         ++cells;
     EXPECT_EQ(cells, depth);
+}
+
+// Its original may have stood elsewhere in its cell.
+TEST(TypesetCell, StandsInItsOwnPlaceAsACopy)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData["x"], "Input", CellMargins -> {{40, 0}, {0, 9}}])");
+    cellRecord& original = *notebook->cells.first();
+    ValidateCell(original);
+    const LiveOwner<Notebook> other = test::makeNotebook("");
+    cellRecord& copy = other->cells.insertBehind(DuplicateCell(original, *other));
+    SetOwnCellStyle(copy, SetCellStyleRectAll(copy.ownStyle(), CellStyleCommand::CellMargins, 0));
+    ValidateCell(copy);
+    const CellScope scope(copy);
+    EXPECT_EQ(scope.shown().boxTree()->position, (NPoint{copy.frame.content.left, copy.frame.content.top}));
 }

@@ -139,6 +139,7 @@ TypesetContent::TypesetContent(cellRecord& cell, BoxSlot content) : CellContent(
 {
     boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
     root().cell = &cell;
+    root().position = place; // copies may have stood elsewhere
     joinNotebook();
 }
 
