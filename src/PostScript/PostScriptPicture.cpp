@@ -5,6 +5,7 @@
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -28,6 +29,8 @@ public:
     // Whether its document is there, or never will be; null then.
     bool isConverted(double patience) const;
     FERef<PDFPicture> const& getDocument() const { return document; }
+    // False for all but documents in its own language.
+    bool includeIn(NGraphics& graphics, FloatRect const& place) const;
     // What it is, in place of what it shows.
     void drawPlaceholder(NGraphics& graphics, FloatRect const& place) const;
 
@@ -55,6 +58,8 @@ public:
                 picture->drawPlaceholder(graphics, place);
                 return true;
             }
+            if (picture->includeIn(graphics, place))
+                return true;
             page = picture->getDocument()->draw(graphics, place, nullptr);
         }
         return page->goOn(seconds);
@@ -89,6 +94,15 @@ bool ForeignPicture::isConverted(double patience) const
     if (!document)
         ReportError(TextResource::postScriptError, conversion->getResult().messages);
     conversion.reset();
+    return true;
+}
+
+bool ForeignPicture::includeIn(NGraphics& graphics, FloatRect const& place) const
+{
+    auto* const document = dynamic_cast<PostScriptGraphics*>(&graphics);
+    if (!document || !header.isEPS || !header.boundingBox)
+        return false;
+    document->includePicture(text, *header.boundingBox, place);
     return true;
 }
 

@@ -1,6 +1,7 @@
 // What other programs get of cells, and what comes back from them.
 #include "Export/ExportForms.h"
 #include "Cells/CellOperations.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
 #include "Export/OfferedFlavors.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
@@ -116,6 +117,17 @@ TEST(ExportForms, AreAllMade)
         EXPECT_FALSE(form->make(copied, ExportUse::File).empty()) << name;
     }
     EXPECT_FALSE(FindExportForm("Metafile"));
+}
+
+TEST(ExportForms, KeepPicturesInTheirOwnLanguage)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n1 1 7 7 rectfill"], "Graphics"])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    const std::string text = RenderForm(copied, ClipboardFormat::EPS)->data;
+    EXPECT_NE(text.find("1 1 7 7 rectfill"), text.npos);
+    EXPECT_FALSE(ConvertPostScriptToPDF(text).pdf.empty());
 }
 
 TEST(ExportForms, LetWhatIsBehindThemShowThrough)

@@ -178,6 +178,22 @@ void PostScriptGraphics::includeCommentText(std::string_view data, char const* n
     output.put("\n%%End", name, '\n');
 }
 
+// It finds the state that a page begins with, ends no page, and leaves nothing behind.
+void PostScriptGraphics::includePicture(std::string_view program, FloatRect const& boundingBox,
+                                        FloatRect const& place)
+{
+    if (!beginElement(FloatRectToNRect(place)))
+        return;
+    const double width = boundingBox.right - boundingBox.left, height = boundingBox.top - boundingBox.bottom;
+    startPostScript();
+    output.put("QIncluded\n", place.left, ' ', place.bottom, " translate ",
+               (place.right - place.left) / width, ' ', (place.top - place.bottom) / height, " scale ",
+               -boundingBox.left, ' ', -boundingBox.bottom, " translate\n%%BeginDocument: (picture)\n");
+    sendPostScript(program);
+    output.put("%%EndDocument\nQEndIncluded\n");
+    endPostScript();
+}
+
 void PostScriptGraphics::closeClip()
 {
     if (!isClipOpen)

@@ -34,6 +34,8 @@ public:
     void sendPostScript(std::string_view text) override;
     void endPostScript() override;
     void includeCommentText(std::string_view data, char const* name) override;
+    // Another program's picture, whose bounding box comes to fill the place.
+    void includePicture(std::string_view program, FloatRect const& boundingBox, FloatRect const& place);
 
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
