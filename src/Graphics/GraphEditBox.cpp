@@ -171,7 +171,7 @@ void GraphEditBox::computeSelectionParameters(Selection& selection, int position
 void MoveSelectionBehind(FormatInfo& info, int place, int change)
 {
     if (info.selection && change != 0)
-        info.selection->segments.moveBehind(place, change);
+        info.selection->segments.moveBehind(place + std::min(change, 0), change);
 }
 
 // Primitives.
