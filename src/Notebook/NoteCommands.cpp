@@ -114,9 +114,10 @@ static KeyContext contextOf(NoteSelection const& selection)
     auto* const place = dynamic_cast<BoxSelection*>(selection.content.get());
     if (!place)
         return KeyContext::Plain;
-    return place->boxes.isGraphicsSelection(true) ? KeyContext::Graphics
-           : place->boxes.parentInputField()      ? KeyContext::EditableBox
-                                                  : KeyContext::Plain;
+    return place->boxes.isInsideGraphics()          ? KeyContext::GraphicsElements
+           : place->boxes.isGraphicsSelection(true) ? KeyContext::Graphics
+           : place->boxes.parentInputField()        ? KeyContext::EditableBox
+                                                    : KeyContext::Plain;
 }
 
 static std::vector<MenuCommandRecord> commandsOfKey(NoteSelection const& selection, MacEvent const& event)

@@ -14,6 +14,7 @@ enum class KeyContext : int
     NoSelection = 0,
     Graphics = 1,
     EditableBox = 2,
+    GraphicsElements = 3, // in a graphic
     Plain = 4
 };
 

@@ -27,6 +27,8 @@ TEST(KeyEventTranslation, FindsCommandsByKeyModifiersAndContext)
         {"Shift-Left", KeyContext::Plain, "SelectPrevious "},
         {"Command-Left", KeyContext::Plain, "MovePreviousWord "},
         {"Command-Left", KeyContext::Graphics, "NudgeLeft "}, // the narrower rule
+        {"Left", KeyContext::GraphicsElements, "NudgeLeft "},
+        {"Left", KeyContext::Graphics, "MovePrevious "},
         {"Option-Left", KeyContext::Plain, ""},
         {"Command-/", KeyContext::Plain, "Fraction "},
         {"Shift-Command-^", KeyContext::Plain, "Superscript "}, // typed with Shift, named without

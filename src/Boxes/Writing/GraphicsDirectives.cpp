@@ -43,6 +43,14 @@ void forEachDirective(Function function)
         each(std::array{face.color, face.opacity, face.glow, face.specularColor, face.specularExponent});
 }
 
+template <class Function>
+void forEachDrawingOption(Function function)
+{
+    forEachDirective(function);
+    for (const CellStyleCommand option : {GraphicsHighlightColor, Antialiasing, Lighting})
+        function(option);
+}
+
 class DirectiveWriter
 {
 public:
@@ -177,9 +185,23 @@ sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
             directives = SetCellStyleFlag(directives, option, true);
         };
         directives = CellStyleWithoutValues(GetBaseCellStyle());
-        forEachDirective(add);
-        for (const CellStyleCommand option : {GraphicsHighlightColor, Antialiasing, Lighting})
-            add(option);
+        forEachDrawingOption(add);
     }
     return StyleReduction(directives, style);
+}
+
+sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style)
+{
+    sCellStyle* directives = CellStyleWithoutValues(style);
+    forEachDrawingOption([&](CellStyleCommand option) {
+        if (OptionValueRead(style, option)->value() == OptionValueRead(around, option)->value())
+            return;
+        directives = SetCellStyleFlag(directives, option, true);
+        // They colour the text as well.
+        if (option == GraphicsColor)
+            directives = SetCellStyleFlag(directives, NMenuCommand::FontColor, true);
+        if (option == Opacity)
+            directives = SetCellStyleFlag(directives, NMenuCommand::FontOpacity, true);
+    });
+    return directives;
 }

@@ -13,5 +13,7 @@ struct sCellStyle;
 std::vector<ExprRef> GraphicsDirectives(sCellStyle const* style, BoxContext context);
 // What drawing in a graphic depends on, and nothing else that the style sets.
 sCellStyle* OnlyGraphicsDirectives(sCellStyle* style);
+// What gives things the look of the second where the first holds.
+sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style);
 // What else the style sets.
 sCellStyle* StyleWithoutGraphicsDirectives(sCellStyle* style);

@@ -52,7 +52,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
         !selection.isInsideTextBox())
         return insertCell(place, DuplicateCell(first, cell.notebook()));
     BoxSlot inserted = boxesFor(selection, cells);
-    if (selection.isInsideGraphics())
+    if (TakesElements(selection, *inserted))
         return PasteElements(selection, std::move(inserted));
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);

@@ -35,6 +35,7 @@
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementHighlight.h"
 #include "Graphics/Editing/ElementSelecting.h"
 #include "Layout/Grids/GridBox.h"
@@ -165,7 +166,8 @@ std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
 std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection const& selection,
                                                                cellRecord& target) const
 {
-    BoxSlot selected = asBoxes(&selection);
+    BoxSlot elements = CopyOfElements(static_cast<BoxSelection const&>(selection).boxes);
+    BoxSlot selected = elements ? std::move(elements) : asBoxes(&selection);
     return selected
                ? std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(selected), formatName()))
                : nullptr;

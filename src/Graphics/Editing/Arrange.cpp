@@ -5,6 +5,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
+#include "Editing/GraphicHandles.h"
 #include "Editing/Selecting/GraphicsContext.h"
 #include "Editing/Selection.h"
 #include "Editing/Update.h"
@@ -34,10 +35,10 @@ bool isGroup(Box const& box)
 void gatherUnits(Box& box, int position, SelectionSegments const& segments, std::vector<Box*>& units)
 {
     const int end = position + box.nChars;
-    if (!segments.intersects(position, end))
+    const bool isSelected = segments.contains(position, end);
+    if (!segments.intersects(position, end) || (isSelected && box.isGraphicsRoot()))
         return;
-    if (segments.contains(position, end) && !isList(box) && box.parent &&
-        AsGraphEditBox(StripAdminBoxes(&box))) {
+    if (isSelected && !isList(box) && box.parent && AsGraphEditBox(StripAdminBoxes(&box))) {
         units.push_back(&box);
         return;
     }
@@ -48,22 +49,33 @@ void gatherUnits(Box& box, int position, SelectionSegments const& segments, std:
             gatherUnits(*child, position + offsets[std::size_t(i)].characters, segments, units);
 }
 
-std::vector<Box*> selectedUnits(Selection& selection)
+std::vector<Box*> selectedUnits(Selection const& selection)
 {
     std::vector<Box*> units;
-    if (selection.isInsideGraphics())
+    if (selection.type == GraphicsBoxRange)
         gatherUnits(*selection.root, 0, selection.segments, units);
     return units;
 }
 
-// It looks elsewhere as it does here.
-BoxSlot copyFor(Box const& unit, Box const* newParent)
+// It looks there as it does here.
+BoxSlot copyFor(Box const& unit, sCellStyle const* styleThere)
 {
     BoxSlot copy = unit.clone();
     copy->setNeedsFormatRecursive();
-    return unit.parent == newParent || !unit.inheritedStyle
-               ? std::move(copy)
-               : MakeStyleBox(std::move(copy), OnlyGraphicsDirectives(unit.inheritedStyle));
+    return unit.inheritedStyle && styleThere
+               ? MakeStyleBox(std::move(copy), GraphicsDirectivesBetween(styleThere, unit.inheritedStyle))
+               : std::move(copy);
+}
+
+BoxSlot copyTogether(std::vector<Box*> const& units, sCellStyle const* styleThere)
+{
+    std::vector<BoxSlot> copies;
+    for (Box const* const unit : units)
+        copies.push_back(copyFor(*unit, styleThere));
+    const bool isInPlane = units.front()->resolvedContext() != BoxContext::Graphics3D;
+    return copies.size() == 1
+               ? std::move(copies.front())
+               : CreateBox(isInPlane ? BoxTypeNumber::ListBox : BoxTypeNumber::List3DBox, copies);
 }
 
 }
@@ -74,12 +86,7 @@ bool GroupElements(Selection& selection)
     if (units.empty() || (units.size() == 1 && isGroup(*StripAdminBoxes(units.front()))))
         return false;
     const bool isInPlane = units.front()->resolvedContext() != BoxContext::Graphics3D;
-    std::vector<BoxSlot> copies;
-    for (Box const* const unit : units)
-        copies.push_back(copyFor(*unit, units.back()->parent));
-    BoxSlot content = copies.size() == 1
-                          ? std::move(copies.front())
-                          : CreateBox(isInPlane ? BoxTypeNumber::ListBox : BoxTypeNumber::List3DBox, copies);
+    BoxSlot content = copyTogether(units, units.back()->inheritedStyle);
     BoxSlot group = CreateBoxAround(
         isInPlane ? BoxTypeNumber::GraphicsGroupBox : BoxTypeNumber::GraphicsGroup3DBox, std::move(content));
     const int length = group->nChars;
@@ -123,7 +130,7 @@ bool MoveElements(Selection& selection, bool isToFront)
         return false; // there is nothing else
     std::vector<BoxSlot> copies;
     for (Box const* const unit : units)
-        copies.push_back(copyFor(*unit, content));
+        copies.push_back(copyFor(*unit, content->cstyle));
     const BoxPlace place(*container);
     ReplaceSelection(selection, nullptr);
     Box* const changed = place.findIn(*selection.root);
@@ -146,22 +153,57 @@ bool MoveElements(Selection& selection, bool isToFront)
     return true;
 }
 
+BoxSlot CopyOfElements(Selection const& selection)
+{
+    const std::vector<Box*> units = selectedUnits(selection);
+    if (units.empty())
+        return nullptr;
+    Box const* graphic = units.front();
+    while (graphic->parent && !graphic->isGraphicsRoot())
+        graphic = graphic->parent;
+    return copyTogether(units, graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr);
+}
+
+// That is selected, or that the selection is in.
+static Box* graphicAt(Selection& selection)
+{
+    Box* const selected = SelectedGraphic(selection);
+    return selected ? selected : selection.enclosingGraphicsBox();
+}
+
+static bool isElementOf(Box const& graphic, Box const& box)
+{
+    return OwnContext(box) == graphic.type().childContext;
+}
+
+bool TakesElements(Selection& selection, Box const& pasted)
+{
+    Box const* const graphic = graphicAt(selection);
+    return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted));
+}
+
 bool PasteElements(Selection& selection, BoxSlot pasted)
 {
-    Box* const around = selection.enclosingGraphicsBox();
+    Box* const around = graphicAt(selection);
     if (!around || !pasted)
         return false;
     auto& graphic = static_cast<GraphEditRootBox&>(*around);
-    const bool isElement = OwnContext(*pasted) == graphic.type().childContext;
+    const bool isElement = isElementOf(graphic, *pasted);
     BoxSlot element = BoxConvertToContext(std::move(pasted), graphic.type().childContext);
     const CharacterRange added = AddElement(graphic, std::move(element));
+    const std::optional<NRect> before = FrameOfElements(selection);
     const int start = graphic.ncharOffsetInAncestor(selection.root) + added.start;
     selection.setSegment(start, start + added.length);
     selection.box = nullptr;
-    // A copy does not cover what it was made of.
-    constexpr FixCoord beside = 10 * FixCoordsPerPoint;
-    if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr)
-        press->dragTo(*selection.root, {{}, {beside, beside}});
+    // A copy covers neither what it was made of nor the copy before.
+    if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr) {
+        constexpr FixCoord beside = 10 * FixCoordsPerPoint;
+        NPoint way = {beside, beside};
+        const std::optional<NRect> now = FrameOfElements(selection);
+        if (before && now && before->width() == now->width() && before->height() == now->height())
+            way = {before->left - now->left + beside, before->top - now->top + beside};
+        press->dragTo(*selection.root, {{}, way});
+    }
     graphic.holdRange(false);
     return true;
 }

@@ -3,6 +3,7 @@
 
 #include "Boxes/BoxSlot.h"
 
+class Box;
 class Selection;
 
 // What they change is selected afterwards. False when there is nothing to change.
@@ -10,5 +11,9 @@ bool GroupElements(Selection& selection);
 bool UngroupElements(Selection& selection);
 // Within the graphic or group that they are in.
 bool MoveElements(Selection& selection, bool isToFront);
+// What is selected whole, as it looks there; null without any.
+BoxSlot CopyOfElements(Selection const& selection);
+// Whether it goes into a graphic: elements do when that is selected, too.
+bool TakesElements(Selection& selection, Box const& pasted);
 // In front of all others, beside what is selected. What is no element itself becomes an inset in the middle.
 bool PasteElements(Selection& selection, BoxSlot pasted);

@@ -1,0 +1,98 @@
+#include "Graphics/Editing/Arrange.h"
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
+#include "Boxes/Inspection/BoxCheck.h"
+#include "Editing/Selection.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Support/BoxText.h"
+
+#include <functional>
+
+namespace {
+
+class ArrangeTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+
+    ArrangeTest()
+        : box(MakeBoxDataBox(test::boxFromText("GraphicsBox[{PointBox[{1, 1}], RGBColor[1, 0, 0], "
+                                               "PointBox[{2, 2}], PointBox[{3, 3}]}]")))
+    {
+        layOut();
+        selection.reset(box.get(), nullptr);
+    }
+
+    void layOut() { FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset); }
+    // By their numbers; a point has one character.
+    void select(std::vector<int> const& points)
+    {
+        int position = 0, number = 0;
+        selection.clearSegments();
+        visit(*box, [&](Box const& point) {
+            position = point.ncharOffsetInAncestor(box.get());
+            if (std::ranges::find(points, number++) != points.end())
+                selection.segments.include(position, position + point.nChars);
+        });
+        selection.restructureAndCompute(eRetryNearest);
+    }
+    static void visit(Box const& from, std::function<void(Box const&)> const& visitor)
+    {
+        if (from.is(BoxTypeNumber::PointBox))
+            visitor(from);
+        for (BoxSlot const& child : from.children())
+            if (child)
+                visit(*child, visitor);
+    }
+    // What stands in the graphic, after all was checked.
+    std::string content()
+    {
+        layOut();
+        EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
+        selection.restructureAndCompute(eRetryNearest);
+        const std::string text = test::expressionText(*box);
+        return text.substr(20, text.size() - 22);
+    }
+
+    BoxSlot box;
+    Selection selection;
+};
+
+TEST_F(ArrangeTest, TakesTheLookAlongWhenTheOrderChanges)
+{
+    select({1});
+    EXPECT_TRUE(MoveElements(selection, false));
+    EXPECT_EQ(content(), "{{RGBColor[1, 0, 0], PointBox[{2, 2}]}, PointBox[{1, 1}], "
+                         "{RGBColor[1, 0, 0], PointBox[{3, 3}]}}");
+    EXPECT_TRUE(MoveElements(selection, true));
+    EXPECT_EQ(content(), "{PointBox[{1, 1}], {RGBColor[1, 0, 0], PointBox[{3, 3}]}, "
+                         "{RGBColor[1, 0, 0], PointBox[{2, 2}]}}");
+}
+
+TEST_F(ArrangeTest, MakesGroupsAndTakesThemApart)
+{
+    select({0, 2});
+    EXPECT_TRUE(GroupElements(selection));
+    EXPECT_EQ(content(), "{RGBColor[1, 0, 0], PointBox[{2, 2}], "
+                         "GraphicsGroupBox[{{GrayLevel[0], PointBox[{1, 1}]}, PointBox[{3, 3}]}]}");
+    EXPECT_FALSE(GroupElements(selection));
+    EXPECT_TRUE(UngroupElements(selection));
+    EXPECT_EQ(content(),
+              "{RGBColor[1, 0, 0], PointBox[{2, 2}], {{GrayLevel[0], PointBox[{1, 1}]}, PointBox[{3, 3}]}}");
+    EXPECT_FALSE(UngroupElements(selection));
+}
+
+TEST_F(ArrangeTest, CopiesElementsAsTheyLook)
+{
+    select({1});
+    BoxSlot copy = CopyOfElements(selection);
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(PasteElements(selection, std::move(copy)));
+    EXPECT_EQ(content(), "{PointBox[{1, 1}], {RGBColor[1, 0, 0], PointBox[{2, 2}], PointBox[{3, 3}]}, "
+                         "{RGBColor[1, 0, 0], PointBox[{2.0578703703703702`, 1.9421296296296295`}]}}");
+    select({});
+    EXPECT_FALSE(CopyOfElements(selection));
+}
+
+}
