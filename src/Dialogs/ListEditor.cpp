@@ -21,7 +21,7 @@
 
 namespace {
 
-using Entries = std::span<ExprRef const>;
+using Entries = std::vector<ExprRef>;
 using enum EntryPart;
 
 constexpr EntryField OneText[] = {{BoxFormItem::Name, Text}};
@@ -108,12 +108,12 @@ private:
 };
 
 template <DialogID dialog, auto const& fields>
-ExprRef edit(ExprRef const& entry, Entries, std::string const& title)
+ExprRef edit(ExprRef const& entry, Entries const&, std::string const& title)
 {
     return FERef<EntryDialog>::make(dialog, fields, entry, title)->run();
 }
 template <class Dialog>
-ExprRef edit(ExprRef const& entry, Entries, std::string const& title)
+ExprRef edit(ExprRef const& entry, Entries const&, std::string const& title)
 {
     return FERef<Dialog>::make(entry, title)->run();
 }
@@ -140,7 +140,7 @@ struct ListKind
     NoteCommandDataRHSType type;
     char const* begin; // a new entry
     bool (*isEntry)(ExprObject const& entry);
-    ExprRef (*edit)(ExprRef const& entry, Entries others, std::string const& title);
+    ExprRef (*edit)(ExprRef const& entry, Entries const& others, std::string const& title);
 };
 
 using Type = NoteCommandDataRHSType;
@@ -162,7 +162,7 @@ constexpr ListKind Kinds[] = {
     {Type::FontPropertyList, "\"x\" -> {}", isNamedRule, edit<DialogID::FontProperties, FontFacts>},
     {Type::FileMenuList, "\"\" -> {\"\", True, False, False}", isMenuFile, edit<FavoriteFilesDialog>},
     {Type::EvaluatorList, "\"Kernel\" -> {}", isNamedRule,
-     [](ExprRef const& entry, Entries others, std::string const&) {
+     [](ExprRef const& entry, Entries const& others, std::string const&) {
          return RunEditKernelDialog(entry, others);
      }},
 };
@@ -194,11 +194,11 @@ std::vector<ExprRef> builtInEntries(ListKind const& kind, NMenuCommand option)
 class ListEditor final : public NoteDialog
 {
 public:
-    ListEditor(NMenuCommand option, ListKind const& kind, ExprObject const* list)
+    ListEditor(NMenuCommand option, ListKind const& kind, Entries entries)
         : NoteDialog(DialogID::Properties), kind(kind),
           title(kind.type == Type::EvaluatorList ? FindDialogRow(DialogID::KernelSettings)->title
                                                  : CommandName(option)),
-          builtIn(builtInEntries(kind, option)), entries(ArgumentsOf(list))
+          builtIn(builtInEntries(kind, option)), entries(std::move(entries))
     {}
 
     ExprRef list() const { return MakeListExpr(std::span(entries)); }
@@ -344,7 +344,7 @@ private:
     ListKind const& kind;
     std::string const title;
     std::vector<ExprRef> const builtIn;
-    std::vector<ExprRef> entries;
+    Entries entries;
 };
 
 // The default kernel stays the same one.
@@ -370,16 +370,19 @@ bool HasListEditor(NMenuCommand option)
 ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
 {
     ListKind const* const kind = kindOf(option);
-    if (!kind || !value || !value->isList())
+    // None and Automatic give way to the first entry.
+    const bool isList = value && value->isList();
+    if (!kind || !value || (!isList && !value->isSymbol()))
         return nullptr;
-    const auto dialog = FERef<ListEditor>::make(option, *kind, value);
+    const auto dialog = FERef<ListEditor>::make(option, *kind, isList ? ArgumentsOf(value) : Entries());
     if (NoteDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
-    if (!dialog->isKept)
+    const ExprRef list = dialog->list();
+    if (!dialog->isKept || (!isList && list->length() == 0))
         return nullptr;
     if (kind->type == Type::EvaluatorList)
         followRenamed(dialog->renamed);
-    return dialog->list();
+    return list;
 }
 
 bool ConfigureKernels()

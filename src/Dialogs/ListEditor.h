@@ -6,8 +6,8 @@
 #include "Options/CommandTypes.h"
 
 bool HasListEditor(NMenuCommand option);
-// The list as the user wants it; null when he has given up, or when the value is no list. Entries that make
-// no sense for the option stay as they are.
+// The list as the user wants it, also in the place of None and Automatic; null when he has given up. Entries
+// that make no sense for the option stay as they are.
 ExprRef EditOptionList(NMenuCommand option, ExprObject const* value);
 
 // The kernels that the user has configured, in his settings.
