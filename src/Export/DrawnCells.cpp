@@ -26,13 +26,6 @@ int pixels(FixCoord length)
     return CeilToPoint(length) / FixCoordsPerPoint;
 }
 
-DrawingPurpose purposeOf(FileFormat format)
-{
-    return format == FileFormat::PDF   ? DrawingPurpose::CellPDF
-           : format == FileFormat::SVG ? DrawingPurpose::PrintedText
-                                       : DrawingPurpose::Screen;
-}
-
 }
 
 DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
@@ -43,7 +36,7 @@ DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
     if (settings.isForPaper)
         LookAsOnPaper(*copy);
     else
-        LookAsInDocuments(*copy);
+        isFromDarkScreen = LookAsInDocuments(*copy);
     display.emplace(*copy,
                     settings.isForPaper ? PrintablePaperWidth(copy->style()) : notebook.cellAreaWidth());
     sheet.emplace(copy->cells, settings.showsBrackets);
@@ -95,11 +88,17 @@ void DrawnCells::draw(NGraphics& graphics) const
     sheet->draw(graphics, area());
 }
 
+// Pictures show controls as the screen does, unless these are made for something dark.
+DrawingPurpose DrawnCells::pixelPurpose() const
+{
+    return settings.hasAlpha || isFromDarkScreen ? DrawingPurpose::CellPDF : DrawingPurpose::Screen;
+}
+
 std::string DrawnCells::document(FileFormat format) const
 {
     if (isEmpty())
         return {};
-    const DrawingPurposeScope purpose(purposeOf(format));
+    const DrawingPurposeScope purpose(format == FileFormat::PNG ? pixelPurpose() : DrawingPurpose::CellPDF);
     return DrawPage(format, atOrigin(area()), [this](NGraphics& graphics) { draw(graphics); });
 }
 
@@ -131,7 +130,7 @@ FERef<NBitmap> DrawnCells::bitmap() const
         return nullptr;
     if (settings.hasAlpha)
         bitmap->pixels->clear({}, 0);
-    const DrawingPurposeScope purpose(settings.hasAlpha ? DrawingPurpose::CellPDF : DrawingPurpose::Screen);
+    const DrawingPurposeScope purpose(pixelPurpose());
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();

@@ -12,6 +12,7 @@
 
 class ConversionGraphics;
 class NBitmap;
+enum class DrawingPurpose : std::uint8_t;
 struct cellRecord;
 
 struct ExportSettings
@@ -65,10 +66,12 @@ public:
 
 private:
     void draw(NGraphics& graphics) const;
+    DrawingPurpose pixelPurpose() const;
 
     LiveOwner<Notebook> const copy;
     std::optional<SheetDisplay> display;
     std::optional<CellSheet> sheet;
+    bool isFromDarkScreen = false;
 };
 
 // What is in one cell, wherever that stands.

@@ -19,10 +19,12 @@ void LookAsOnPaper(Notebook& copy)
         style, SetNoteFontMagnification(style->font, magnification > 0 ? magnification : 1)));
 }
 
-void LookAsInDocuments(Notebook& copy)
+bool LookAsInDocuments(Notebook& copy)
 {
     char const* const environment = copy.styleEnvironment();
-    if (environment && environment == std::string_view("Dark"))
+    const bool isDark = environment && environment == std::string_view("Dark");
+    if (isDark)
         copy.setOwnStyle(
             SetCellStyleExpr(copy.ownStyle(), ScreenStyleEnvironment, MakeStringExpr("Working").get(), true));
+    return isDark;
 }

@@ -4,5 +4,5 @@
 class Notebook;
 
 void LookAsOnPaper(Notebook& copy);
-// As in its window, but never light on dark.
-void LookAsInDocuments(Notebook& copy);
+// As in its window, but never light on dark. True when it was.
+bool LookAsInDocuments(Notebook& copy);
