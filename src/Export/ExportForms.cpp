@@ -8,6 +8,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Editing/Syntax/FormulaMarkup.h"
@@ -19,6 +20,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
+#include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/BitmapText.h"
@@ -193,6 +195,22 @@ std::string pixmap(NBitmap const& bitmap, ExportSettings const&)
     return PortablePixmap(bitmap, isGray);
 }
 
+// The cell's own, or one that shows the cells one after the other.
+std::string film(Clipboard const& clipboard)
+{
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : clipboard.cells())
+        cells.push_back(&cell);
+    const CellHandle made = cells.front()->type == CellType::Movie ? nullptr : MovieOfCells(cells);
+    cellRecord* const movie = made ? made.get() : cells.front();
+    const ExprRef cell = ParseStringToExpr(WriteCellText(*movie));
+    ExprObject const* const data = cell ? cell->part(1) : nullptr;
+    if (movie->type != CellType::Movie || !data || !data->isCallOf("GraphicsData", 2))
+        return {};
+    const NData encoded{std::string_view(data->text(2))};
+    return bytesOf(DecodeSixBitTextToNData(&encoded));
+}
+
 // Of the first cell that has some.
 std::string soundFile(Clipboard const& clipboard)
 {
@@ -218,6 +236,7 @@ constexpr ExportForm Forms[] = {
     {"", PlainRTF, Flavor::RichText, FileFormat::RichText, plainRichText},
     {"", MathML, Flavor::MathML, FileFormat::MathML, formulaMarkup},
     {"", WAV, Flavor::Sound, FileFormat::Wave, soundFile},
+    {"", QuickTime, Flavor::Movie, FileFormat::QuickTime, film},
 
     {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, true, InFiles},
     {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, true, Always},
@@ -228,12 +247,14 @@ constexpr ExportForm Forms[] = {
 
     {"", PICT, Flavor::Picture, FileFormat::PNG, {}, picture, true},
     {"", PICTBitmap, Flavor::Picture, FileFormat::PNG, {}, picture},
+    {"", PICTEmbeddedPS, Flavor::Picture, FileFormat::PNG, {}, picture},
+    {"", QGF, Flavor::Picture, FileFormat::PNG, {}, picture},
     {"", TIFF, Flavor::TIFF, FileFormat::TIFF, {}, tiff},
     {"GIF", {}, {}, FileFormat::GIF, {}, opaque<gif>},
     {"PPM", {}, {}, {}, {}, opaque<pixmap<false>>},
     {"PGM", {}, {}, {}, {}, opaque<pixmap<true>>},
     {"Bitmap", {}, {}, {}, {}, opaque<bitmapText>},
-    {"QGF", QGF, Flavor::Text, FileFormat::Text, {}, opaque<bitmapText>},
+    {"QGF", {}, {}, {}, {}, opaque<bitmapText>},
 };
 
 }

@@ -1,6 +1,7 @@
 // What other programs get of cells, and what comes back from them.
 #include "Export/ExportForms.h"
 #include "Cells/CellOperations.h"
+#include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Export/OfferedFlavors.h"
 #include "Images/NBitmap.h"
@@ -110,6 +111,9 @@ TEST(ExportForms, AreAllMade)
     copyAll(*notebook, copied);
     for (SavedForm const& form : SavedForms())
         EXPECT_TRUE(RenderForm(copied, form.format, ExportUse::File)) << int(form.format);
+    const std::optional<RenderedForm> film = RenderForm(copied, ClipboardFormat::QuickTime);
+    ASSERT_TRUE(film);
+    EXPECT_GT(MovieSize(film->data).x, 10);
     for (char const* const name :
          {"PostScript", "PostScript2", "InputForm", "GIF", "PPM", "PGM", "Bitmap", "QGF"}) {
         ExportForm const* const form = FindExportForm(name);
