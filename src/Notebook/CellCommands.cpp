@@ -585,7 +585,6 @@ void InitCellCommands()
         {NMenuCommand::SelectionConvert, OnNotebook<convert>, canConvert},
         {NMenuCommand::SelectionConvertB, OnNotebook<convert>, canConvert},
         {NMenuCommand::ToggleCellFormat, OnNotebook<ToggleCellFormat>},
-        {NMenuCommand::GraphicsNormalSize, OnNotebook<ShowPicturesInNormalSize>},
         {NMenuCommand::SelectionAnimate, OnNotebook<animate>},
         {NMenuCommand::CellSplit, OnNotebook<SplitCellAtSelection>},
         {NMenuCommand::CellMerge, OnNotebook<MergeSelectedCells>},

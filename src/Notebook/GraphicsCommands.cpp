@@ -2,6 +2,8 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxSearch.h"
 #include "Cells/CellContent.h"
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
@@ -11,11 +13,14 @@
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
@@ -58,17 +63,22 @@ bool areElementsSelected(CommandCall const& call)
 
 bool takeNormalSize(Notebook& notebook)
 {
-    return AdjustSelectedGraphics(notebook, [](GraphEditRootBox& graphic) {
+    const bool isAnyPicture = ShowPicturesInNormalSize(notebook);
+    const bool isAnyGraphic = AdjustSelectedGraphics(notebook, [](GraphEditRootBox& graphic) {
         const NMenuCommand first = graphic.type().firstOption;
         const NMenuCommand options[] = {first + int(GraphicOption::ImageSize),
                                         first + int(GraphicOption::ImageMargins)};
         BoxMetaclassRef plain = graphic.metaclass()->markOptions(options, false);
         if (plain.get() == graphic.metaclass())
             return false;
-        graphic.setMetaclass(std::move(plain));
+        EvaluationContext context(&graphic);
+        graphic.setMetaclass(MergeBoxMetaclasses(&context, DefaultMetaclass(graphic.typeNumber()),
+                                                 plain.get(), nullptr, int(StyleCombination::OverlayValues),
+                                                 true));
         graphic.invalidateFormat();
         return true;
     });
+    return isAnyPicture || isAnyGraphic;
 }
 
 bool setPlotRange(Notebook& notebook, MenuCommandRecord const& record)
@@ -95,6 +105,14 @@ bool setPlotRange(Notebook& notebook, MenuCommandRecord const& record)
     });
 }
 
+void selectGraphicBefore(Selection& caret)
+{
+    const FoundBox graphic = FindBoxAround(*caret.root, caret.left() - 1, caret.left(),
+                                           [](Box const& box) { return box.isGraphicsRoot(); });
+    if (graphic)
+        caret.selectBox(graphic.box, false);
+}
+
 // It is selected then, ready for the drawing tools.
 bool insertNewGraphic(Notebook& notebook)
 {
@@ -102,13 +120,14 @@ bool insertNewGraphic(Notebook& notebook)
         GetCellStyleExpr(notebook.style(), CellStyleCommand::DefaultNewGraphics);
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit) || !SelectContentForTemplate(notebook))
         return false;
-    const bool isInserted = EditCell(*notebook.selection.theCell, UndoType::Single,
-                                     [&](CellContent& content, ContentSelection& place) {
-                                         return content.insertBoxes(place, BoxFromBoxExpr(graphic));
-                                     });
-    if (isInserted)
-        NoteEditingCommand(notebook, NMenuCommand::MovePreviousGraphics, 1);
-    return isInserted;
+    return EditCell(*notebook.selection.theCell, UndoType::Single,
+                    [&](CellContent& content, ContentSelection& place) {
+                        if (!content.insertBoxes(place, BoxFromBoxExpr(graphic)))
+                            return false;
+                        if (auto* const boxes = dynamic_cast<BoxSelection*>(&place))
+                            selectGraphicBefore(boxes->boxes);
+                        return true;
+                    });
 }
 
 constexpr CommandHandler Handlers[] = {

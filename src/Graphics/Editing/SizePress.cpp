@@ -15,6 +15,7 @@
 namespace {
 
 constexpr double LeastSize = 11;
+constexpr double LeastPart = 0.01; // of a plot that is cropped
 
 class SizePress final : public GraphicsPress
 {
@@ -24,6 +25,9 @@ public:
           magnification(GetNoteFontMagnificationRatio(graphic.cstyle->font)), changesRange(changesRange),
           range(graphic.plotRange())
     {
+        auto const& plot = graphic.placement().plot;
+        plotWidth = plot.right - plot.left;
+        plotHeight = plot.bottom - plot.top;
         const NRect image = graphic.imageRect();
         width = std::max(FixCoordToPoints(image.width()) / magnification, 1.0);
         height = std::max(FixCoordToPoints(image.height()) / magnification, 1.0);
@@ -79,7 +83,9 @@ private:
     }
     Options widened(double newWidth, double newHeight) const
     {
-        // The side opposite the handle keeps its end of the range.
+        // What was to be seen stays as large. The side opposite the handle keeps its end of the range.
+        const double wider = std::max(1 + (newWidth - width) * magnification / plotWidth, LeastPart);
+        const double higher = std::max(1 + (newHeight - height) * magnification / plotHeight, LeastPart);
         const auto grown = [](PlotInterval const& axis, int direction, double factor) {
             const double span = (axis.max - axis.min) * factor;
             return direction < 0 ? MakeListExpr({axis.max - span, axis.max})
@@ -87,10 +93,10 @@ private:
         };
         return {sizeOption(MakeRealExpr(newWidth), MakeRealExpr(newHeight)),
                 {NMenuCommand::GraphicsBoxOptionsPlotRange, false,
-                 MakeListExpr(grown(range[0], side.x, newWidth / width),
-                              grown(range[1], -side.y, newHeight / height))},
+                 MakeListExpr(grown(range[0], side.x, wider), grown(range[1], -side.y, higher))},
                 {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
-                {NMenuCommand::GraphicsBoxOptionsAspectRatio, false, MakeRealExpr(newHeight / newWidth)}};
+                {NMenuCommand::GraphicsBoxOptionsAspectRatio, false,
+                 MakeRealExpr(plotHeight * higher / (plotWidth * wider))}};
     }
 
     BoxPlace const place;
@@ -98,7 +104,7 @@ private:
     double const magnification;
     bool const changesRange;
     PlotRange const range;
-    double width, height, aspectRatio; // at the click
+    double width, height, plotWidth, plotHeight, aspectRatio; // at the click
     bool hasBothSizes;
 };
 
