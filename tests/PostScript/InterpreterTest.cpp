@@ -44,7 +44,7 @@ std::string described(PSObject const& object)
 std::string result(std::string const& program)
 {
     PSV::Settings settings;
-    settings.memory = 2 << 20;
+    settings.memory = 1 << 19; // so little that it is used up before the time is
     settings.longestCall = 1;
     PSV ps(program, nullptr, page, settings);
     EXPECT_TRUE(ps.run(20, true));

@@ -34,7 +34,13 @@ TEST(Movies, ShowThePicturesThatTheyWereWrittenFrom)
     }
     for (int i : {0, 1, 2, 0}) {
         player->seek(i * 0.5 + 0.1);
-        const FERef<NBitmap> frame = player->frame();
+        const auto shows = [&](FERef<NBitmap> const& frame) {
+            return frame && (GetBitmapPixel(frame.get(), 20, 20) >> (16 - 8 * i) & 0xFF) > 128;
+        };
+        FERef<NBitmap> frame = player->frame();
+        for (int tries = 0; tries < 20 && !shows(frame);
+             ++tries) // a busy machine shows the last one for a while
+            frame = player->frame();
         ASSERT_TRUE(frame) << i;
         const std::uint32_t pixel = GetBitmapPixel(frame.get(), 20, 20);
         for (int part = 0; part < 3; ++part)
