@@ -166,7 +166,7 @@ void reportSettings()
 void recoverNotebooks()
 {
     StartKeepingNotebooks();
-    OfferKeptNotebooks();
+    OfferKeptNotebooks(AskToRecover);
 }
 
 // What can wait until the first window shows, one step in an idle pass.

@@ -189,12 +189,13 @@ std::vector<LeftFolder> leftFolders()
     return folders;
 }
 
-// It counts as changed, and is kept again before the old copy goes.
-bool openKept(fs::path const& path, KeptNotebook const& kept)
+// It counts as changed, and what was kept of it belongs to this program from then on.
+void openKept(fs::path const& path, KeptNotebook const& kept)
 {
-    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(kept.text)))
-        return false;
+    LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
+    if (!ReadNotebookText(*made, FERef<StoredText>::make(kept.text)))
+        return;
+    const LiveRef<Notebook> notebook = *made;
     notebook->filePath = kept.filePath;
     notebook->name = kept.name;
     notebook->fileKind = Notebook::FileKind(std::atoi(kept.kind.c_str()));
@@ -204,8 +205,12 @@ bool openKept(fs::path const& path, KeptNotebook const& kept)
     const fs::file_time_type changed = fs::last_write_time(kept.filePath, missing);
     notebook->needsNewName = !missing && changed > fs::last_write_time(path, missing);
     notebook->setModified(true);
-    ShowDocument(std::move(notebook));
-    return true;
+    if (makeOwnFolder()) {
+        const std::lock_guard lock(own().access);
+        fs::rename(path, pathOf(notebook->number), missing);
+        own().kept[notebook->number] = NotebookChangeTime(*notebook);
+    }
+    ShowDocument(std::move(made));
 }
 
 std::string namesOf(std::vector<KeptNotebook> const& notebooks)
@@ -260,9 +265,9 @@ void ForgetKeptNotebooks()
         fs::remove_all(own().path, gone);
 }
 
-void OfferKeptNotebooks()
+bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask)
 {
-    const std::vector<LeftFolder> folders = NoDialogMode ? std::vector<LeftFolder>() : leftFolders();
+    const std::vector<LeftFolder> folders = leftFolders();
     std::vector<KeptNotebook> notebooks;
     std::vector<fs::path> paths;
     for (LeftFolder const& folder : folders)
@@ -271,9 +276,27 @@ void OfferKeptNotebooks()
                 notebooks.push_back(std::move(*kept));
                 paths.push_back(path);
             }
-    if (notebooks.empty())
-        return;
-    const std::string names = namesOf(notebooks);
+    const RecoveryAnswer answer = notebooks.empty() ? RecoveryAnswer::Later : ask(namesOf(notebooks));
+    if (answer == RecoveryAnswer::Later)
+        return false;
+    for (std::size_t i = 0; answer == RecoveryAnswer::Open && i < notebooks.size(); ++i)
+        openKept(paths[i], notebooks[i]);
+    // What could not be read stays.
+    std::error_code gone;
+    for (LeftFolder const& folder : folders)
+        if (answer == RecoveryAnswer::Discard ||
+            std::ranges::none_of(folder.notebooks, [](fs::path const& path) {
+                std::error_code missing;
+                return fs::exists(path, missing);
+            }))
+            fs::remove_all(folder.path, gone);
+    return answer == RecoveryAnswer::Open;
+}
+
+RecoveryAnswer AskToRecover(std::string const& names)
+{
+    if (NoDialogMode)
+        return RecoveryAnswer::Later;
     const MessageArgument arguments[] = {names};
     const NoteDialogButton answer =
         MacAlert{.message = FormatAlertText(TextResource::recoverNotebooksText, arguments),
@@ -282,14 +305,7 @@ void OfferKeptNotebooks()
                  .cancelButton = NoteDialogButton::Cancel,
                  .otherButton = NoteDialogButton::DiscardChanges}
             .run();
-    if (answer != NoteDialogButton::YesByDefault && answer != NoteDialogButton::DiscardChanges)
-        return;
-    bool areAllOpen = true;
-    for (std::size_t i = 0; answer == NoteDialogButton::YesByDefault && i < notebooks.size(); ++i)
-        areAllOpen = openKept(paths[i], notebooks[i]) && areAllOpen;
-    KeepChangedNotebooks();
-    std::error_code gone;
-    for (LeftFolder const& folder : folders)
-        if (areAllOpen)
-            fs::remove_all(folder.path, gone);
+    return answer == NoteDialogButton::YesByDefault     ? RecoveryAnswer::Open
+           : answer == NoteDialogButton::DiscardChanges ? RecoveryAnswer::Discard
+                                                        : RecoveryAnswer::Later;
 }

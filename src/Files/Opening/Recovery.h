@@ -4,6 +4,9 @@
 // Each program has a folder of its own there, and holds a lock in it for as long as it runs.
 #pragma once
 
+#include <functional>
+#include <string>
+
 class Notebook;
 
 void StartKeepingNotebooks();
@@ -14,5 +17,12 @@ void ForgetKeptNotebook(Notebook const& notebook);
 // At the end of the program: nothing is left to be offered.
 void ForgetKeptNotebooks();
 
-// Asks whether to open what a program left that does not run any more.
-void OfferKeptNotebooks();
+enum class RecoveryAnswer
+{
+    Open,
+    Discard,
+    Later // the next start asks again
+};
+// Asks what to do with what programs left that do not run any more. Answers whether it was opened.
+bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask);
+RecoveryAnswer AskToRecover(std::string const& names);
