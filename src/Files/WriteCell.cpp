@@ -81,7 +81,7 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     writing.maintainDynamicCaches = options.maintainDynamicCaches;
     WriteCellStyleToNoteStream(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
     if (target.theStream) {
-        if (auto const* const picture = dynamic_cast<PictureContent const*>(scope.native()))
+        if (auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown()))
             for (ExprRef const& rule : picture->keptLooks())
                 WriteStringToNoteStream(target.theStream,
                                         ",\n" + std::string(ExprToInputText(rule.get())->text()));
