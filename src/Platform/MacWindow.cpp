@@ -402,7 +402,9 @@ void MacWindow::setAlpha(double alpha)
 void MacWindow::place(NRect const& bounds)
 {
     const QScopedValueRollback<bool> sizing(isSizingItself, true);
-    const QRect place = ToQRect(bounds).adjusted(0, -toolkit_->heightAboveContent(), 0, 0);
+    QRect place = ToQRect(bounds).adjusted(0, -toolkit_->heightAboveContent(), 0, 0);
+    // The toolkit hides a window without a size, such as that of a palette that fits around no cells.
+    place.setSize(place.size().expandedTo({1, 1}));
     if (!hasAttribute(Resizable))
         toolkit_->widget->setFixedSize(place.size());
     toolkit_->widget->setGeometry(place);
