@@ -21,11 +21,13 @@
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Resources/Paths.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -345,6 +347,46 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     }
     OpenedFile opened{path, std::move(file->text), file->stamp};
     return opener ? openOther(notebook, opened, *opener) : openDocument(notebook, opened);
+}
+
+// The places of cells that are the same in both. Of several equal ones the first and last are told by where
+// they stand.
+static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageCell>& places)
+{
+    const auto isSame = [](cellRecord const* a, cellRecord const* b) {
+        return a && b && a->stored.text() == b->stored.text();
+    };
+    for (PackageCell& place : places)
+        place.cell = 0;
+    cellRecord *from = known.cells.first(), *to = notebook.cells.first();
+    auto first = places.begin(), last = places.end();
+    for (; first != last && isSame(from, to); from = from->node.next, to = to->node.next)
+        first++->cell = to->number;
+    cellRecord *fromEnd = known.cells.last(), *toEnd = notebook.cells.last();
+    for (; first != last && to && isSame(fromEnd, toEnd) && toEnd != to->node.previous;
+         fromEnd = fromEnd->node.previous, toEnd = toEnd->node.previous)
+        (--last)->cell = toEnd->number;
+    std::unordered_multimap<std::string_view, PackageCell*> others;
+    for (; first != last; from = from->node.next)
+        others.emplace(from->stored.text(), &*first++);
+    for (; to && toEnd && to != toEnd->node.next; to = to->node.next)
+        if (const auto same = others.find(to->stored.text()); same != others.end()) {
+            same->second->cell = to->number;
+            others.erase(same);
+        }
+}
+
+void RememberFile(Notebook& notebook)
+{
+    if (!isText(notebook.fileKind) || !FileExistsAndReadable(notebook.filePath))
+        return;
+    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+    if (!ReadNoteFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
+        return;
+    NotebookFile const& file = *FileOfNotebook(*read);
+    FileFacts facts = file.facts;
+    matchCells(*read, notebook, facts.package);
+    notebook.stored = {FERef<NotebookFile>::make(std::string(file.text()), facts)};
 }
 
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)

@@ -20,6 +20,9 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);
 // The user wants the comments that open a file faster, and what they say of cells, to count for nothing.
 bool IgnoresFileCache(Notebook& notebook);
+// For a program or a text whose cells came from elsewhere, as after a crash: what its file knows of them, so
+// that the rest of it stays as it was.
+void RememberFile(Notebook& notebook);
 // The next page in the same window. Options that WindowPersistentStyles names stay as they are, and so does a
 // style sheet in whose place the file has none.
 bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);

@@ -152,6 +152,20 @@ TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
     }
 }
 
+TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)
+{
+    const LiveOwner<Notebook> before = open("a  =1\r\n\r\n\r\n\r\nb\r\n\r\n\r\nb");
+    NoteSelectContent(*before, *before->cells.at(1), 0, 0);
+    test::runNotebookSteps(*before, "\"x\"");
+
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(WriteNotebookText(*before))));
+    notebook->fileKind = Notebook::FileKind::Package;
+    notebook->filePath = before->filePath;
+    RememberFile(*notebook);
+    EXPECT_EQ(saved(*notebook), "a  =1\r\n\r\n\r\nxb\r\n\r\n\r\nb");
+}
+
 TEST_F(Packages, KeepCodeOutOfComments)
 {
     for (const std::string text :

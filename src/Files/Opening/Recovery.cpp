@@ -200,6 +200,7 @@ void openKept(fs::path const& path, KeptNotebook const& kept)
     notebook->name = kept.name;
     notebook->fileKind = Notebook::FileKind(std::atoi(kept.kind.c_str()));
     notebook->origin = {.file = kept.origin, .isOtherProgram = !kept.isForeign.empty()};
+    RememberFile(*notebook);
     // Somebody may have gone on with the file.
     std::error_code missing;
     const fs::file_time_type changed = fs::last_write_time(kept.filePath, missing);
