@@ -6,6 +6,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Notebook/Notebook.h"
 #include "Platform/MacQuorvelline.h"
 #include "Support/Folders.h"
@@ -52,7 +53,7 @@ void comparePrograms(std::filesystem::path const& folder)
     std::ofstream(program) << makeProgram();
     const LiveOwner<Notebook> opened = open(program);
     const LiveOwner<Notebook> same = LiveOwner<Notebook>::make();
-    ReadNotebookText(*same, opened->cells.first()->stored.source);
+    ReadNotebookText(*same, FERef<StoredText>::make(WriteNotebookText(*opened)));
     SaveNotebookToPath(*same, notebook);
     bench::compare(
         "a program of 1 MB opened, and a notebook with its cells", 1, [&] { open(program); },

@@ -188,10 +188,25 @@ NotebookFile const* FileOfNotebook(Notebook const& notebook)
     return dynamic_cast<NotebookFile const*>(notebook.stored.text.get());
 }
 
-bool IgnoresFileCache(Notebook& notebook)
+bool IgnoresFileCache(sCellStyle const* style)
 {
     constexpr int ignored = 3; // None, Prescan, IgnoreCache
-    return GetCellStyleInt(notebook.style(), CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) == ignored;
+    return GetCellStyleInt(style, CellStyleCommand::PrivateNotebookOptionsSafeFileOpen) == ignored;
+}
+
+void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<ScannedCell const> cells,
+                         ScannedRange options)
+{
+    if (!notebook.cells.isEmpty() || notebook.stored.text)
+        empty(notebook);
+    CellHeights heights;
+    NotebookMaker maker(notebook, text, heights);
+    maker.options(options);
+    for (ScannedCell const& cell : cells)
+        maker.cell(cell);
+    notebook.stored = {text};
+    ComputeAutomaticCellGroups(notebook);
+    notebook.setModified(false);
 }
 
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
@@ -199,7 +214,7 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
     if (!holdsNotebook(text->text()))
         return false;
     const std::optional<FileCache> cache = ReadFileCache(text->text());
-    const bool isIgnored = IgnoresFileCache(notebook);
+    const bool isIgnored = IgnoresFileCache(GetGlobalCellStyle());
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);

@@ -1,17 +1,23 @@
 // Notebooks from their files.
 #pragma once
 
+#include "Files/NotebookScanner.h"
 #include "Files/StoredText.h"
 #include "Foundation/LiveRef.h"
 
+#include <span>
 #include <string>
 
 class ExprObject;
 class Notebook;
+struct sCellStyle;
 
 // In the place of what the notebook held; its cells stay ranges of the text. False, and nothing has changed,
 // when the text is no notebook.
 bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text);
+// The same for who has written the text himself, and knows what stands where.
+void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<ScannedCell const> cells,
+                         ScannedRange options);
 // The same from Notebook[…], a list of cells, a Cell, or what a cell can hold. Get["file"] stands for what is
 // in that file. False, after a message, when there is nothing to read.
 bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
@@ -19,7 +25,7 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);
 // The user wants the comments that open a file faster, and what they say of cells, to count for nothing.
-bool IgnoresFileCache(Notebook& notebook);
+bool IgnoresFileCache(sCellStyle const* style);
 // For a program or a text whose cells came from elsewhere, as after a crash: what its file knows of them, so
 // that the rest of it stays as it was.
 void RememberFile(Notebook& notebook);

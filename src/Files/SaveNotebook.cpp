@@ -147,7 +147,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
 {
     PutFileOptions options;
     options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
-    options.copiesStored = !IgnoresFileCache(notebook);
+    options.copiesStored = !IgnoresFileCache(notebook.style());
     NotebookWriter writer(notebook, options);
     const FERef<NotebookFile> file = writeFile(path, writer.write(), known, {}, place);
     if (!file || !takesOver)

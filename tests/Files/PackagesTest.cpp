@@ -115,6 +115,8 @@ TEST_F(Packages, OpenAsCells)
     EXPECT_EQ(cellsOf(*notebook),
               "Section[Tools] Text[For \xCE\xB1\nand more] Code[f[x_] := 2`20 x] Input[f[1]]");
     EXPECT_FALSE(notebook->isModified());
+    ASSERT_TRUE(notebook->getStyleDefinitions());
+    EXPECT_EQ(notebook->getStyleDefinitions()->text(), std::string_view("Package.nb"));
     EXPECT_EQ(CellGroupState(*notebook->cells.first()), GroupState::Closed);
     EXPECT_TRUE(notebook->cells.last()->isHidden);
     EXPECT_TRUE(CellStyleSetsOption(notebook->ownStyle(), CellStyleCommand::WindowSize));

@@ -148,7 +148,9 @@ private:
         for (std::size_t at = start; at < text.size();) {
             switch (Marks[std::uint8_t(text[at])]) {
             case Mark::None:
-                ++at;
+                do
+                    ++at;
+                while (at < text.size() && Marks[std::uint8_t(text[at])] == Mark::None);
                 break;
             case Mark::Open:
                 if (text.substr(at, 2) == "(*") {
@@ -233,6 +235,12 @@ PackageSection ReadPackageSection(std::string_view line)
         rest.remove_prefix(std::min(option.size() + 1, rest.size()));
     }
     return section;
+}
+
+bool IsClosedPackageSection(std::string_view line)
+{
+    return line.find("Closed") != line.npos &&
+           std::ranges::count(ReadPackageSection(line).options, "Closed") > 0;
 }
 
 std::vector<PackagePart> DividePackage(std::string_view text, int blankLines)

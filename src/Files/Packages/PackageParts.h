@@ -24,6 +24,8 @@ struct PackageSection
 // Without a style when the line is no such comment, and nothing else.
 PackageSection ReadPackageSection(std::string_view line);
 
+bool IsClosedPackageSection(std::string_view line);
+
 struct PackagePart
 {
     std::uint32_t start = 0, length = 0; // without the last line end

@@ -14,12 +14,20 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
+constexpr std::array<bool, 256> PlainCharacters = [] {
+    std::array<bool, 256> plain{};
+    for (char c = ' '; c <= '~'; ++c)
+        plain[std::uint8_t(c)] = c != '"' && c != '\\';
+    return plain;
+}();
+
 bool isPlain(char c)
 {
-    return c >= ' ' && c <= '~' && c != '"' && c != '\\';
+    return PlainCharacters[std::uint8_t(c)];
 }
 
 bool isHigh(char c)
@@ -37,33 +45,39 @@ bool isColor(std::string_view option)
            option.ends_with(']');
 }
 
-// The program as the text of a notebook, whose cells are read when they are first needed.
+// The program as cells in the text of a notebook, which are read when they are first needed.
 class PackageReader
 {
 public:
     PackageReader(std::string_view text, FileFacts& facts) : text(text), facts(facts)
     {
-        hasLetters = std::ranges::any_of(text, isHigh);
+        char bits = 0;
+        for (const char c : text) // without a way out it takes many at once
+            bits |= c;
+        hasLetters = isHigh(bits);
         facts.encoding = "ASCII";
         if (hasLetters)
             DecodeFileText(text, facts.encoding);
     }
 
-    std::string notebook(std::vector<PackagePart> const& parts)
+    FERef<StoredText> write(std::vector<PackagePart> const& parts)
     {
         ReserveLargeText(written, text.size() + text.size() / 4 + 64 * parts.size());
-        written = "Notebook[{\n";
-        for (PackagePart const& part : parts) {
+        cells.reserve(parts.size());
+        for (PackagePart const& part : parts)
             appendCell(part);
-            written += &part == &parts.back() ? "\n" : ",\n\n";
-        }
         ExprObject const* const sheet =
             GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultPackageStyleDefinitions);
-        written += "},\nStyleDefinitions->";
+        const std::size_t start = written.size();
+        written += "StyleDefinitions->";
         written += WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(sheet, stream); });
         appendWindow();
-        return std::move(written) + "]\n";
+        options = rangeFrom(start);
+        return FERef<StoredText>::make(std::move(written));
     }
+
+    std::vector<ScannedCell> cells;
+    ScannedRange options;
 
 private:
     void appendCell(PackagePart const& part)
@@ -73,17 +87,33 @@ private:
         const std::string_view lines = whole.substr(part.sectionLength);
         const std::string_view style = part.isCode ? "Code" : section.style;
         const bool hasBoxes = part.isCode || style == "Input";
-        written += hasBoxes ? "Cell[BoxData[\"" : "Cell[\"";
+        ScannedCell cell;
+        const std::size_t start = written.size();
+        written += "Cell[";
+        const std::size_t content = written.size();
+        written += hasBoxes ? "BoxData[\"" : "\"";
         if (part.isCode)
             appendText(lines);
         else
             appendComments(lines, !hasBoxes);
-        written += hasBoxes ? "\"], \"" : "\", \"";
+        written += hasBoxes ? "\"]" : "\"";
+        cell.content = rangeFrom(content);
+        written += ", ";
+        const std::size_t rest = written.size();
+        written += '"';
         appendText(style);
         written += '"';
         for (const std::string_view option : section.options)
             appendOption(option);
+        cell.rest = rangeFrom(rest);
         written += ']';
+        cell.whole = rangeFrom(start);
+        cells.push_back(cell);
+        written += '\n';
+    }
+    ScannedRange rangeFrom(std::size_t start) const
+    {
+        return {std::uint32_t(start), std::uint32_t(written.size() - start)};
     }
 
     void appendComments(std::string_view lines, bool hasNames)
@@ -167,15 +197,16 @@ void ReadPackageFile(Notebook& notebook, std::string_view text, FileFacts& facts
 {
     const std::vector<PackagePart> parts =
         DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));
-    ReadNotebookText(notebook, FERef<StoredText>::make(PackageReader(text, facts).notebook(parts)));
+    PackageReader reader(text, facts);
+    const FERef<StoredText> written = reader.write(parts);
+    ReadScannedNotebook(notebook, written, reader.cells, reader.options);
     facts.package.clear();
     bool hasClosed = false;
     auto part = parts.begin();
     for (cellRecord& cell : notebook.cells) {
         if (part == parts.end())
             break;
-        const std::string_view section = text.substr(part->start, part->sectionLength);
-        if (std::ranges::count(ReadPackageSection(section).options, "Closed") > 0) {
+        if (IsClosedPackageSection(text.substr(part->start, part->sectionLength))) {
             cell.group = std::make_unique<GroupState>();
             cell.group->kind = GroupState::Closed;
             hasClosed = true;

@@ -173,16 +173,17 @@ void PackageWriter::writeCell(cellRecord& cell)
     PackagePart part{.isCode = isCodeCell(cell)};
     const std::string_view oldWhole = old.substr(before.start, before.length),
                            oldSection = oldWhole.substr(0, before.sectionLength);
-    const bool isSame =
-        place != Nowhere && cell.stored && part.isCode == before.isCode &&
-        isClosed(cell) == (std::ranges::count(ReadPackageSection(oldSection).options, "Closed") > 0);
-    std::string whole(oldWhole);
+    const bool isSame = place != Nowhere && cell.stored && part.isCode == before.isCode &&
+                        isClosed(cell) == IsClosedPackageSection(oldSection);
+    std::string_view whole = oldWhole;
     part.sectionLength = before.sectionLength;
+    std::string anew;
     if (!isSame) {
-        whole = sectionOf(cell, part.isCode, before);
-        part.sectionLength = std::uint32_t(whole.size());
-        whole += textOf(cell, part.isCode,
-                        part.isCode == before.isCode ? oldWhole.substr(before.sectionLength) : "");
+        anew = sectionOf(cell, part.isCode, before);
+        part.sectionLength = std::uint32_t(anew.size());
+        anew += textOf(cell, part.isCode,
+                       part.isCode == before.isCode ? oldWhole.substr(before.sectionLength) : "");
+        whole = anew;
         changedCells.push_back(&cell);
     }
     if (whole.empty())
@@ -216,9 +217,8 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
         const std::size_t start = previous.start + previous.length;
         space = old.substr(start, known[place].part.start - start);
     }
-    const auto lineEnds = std::size_t(std::ranges::count(space, '\n'));
     const bool isNextInFile = place != Nowhere && lastPlace != Nowhere && place == lastPlace + 1;
-    if (lineEnds > blankLines || (isApart && isNextInFile))
+    if ((isApart && isNextInFile) || std::size_t(std::ranges::count(space, '\n')) > blankLines)
         text += space.empty() && !text.ends_with('\n') ? "\n" : space;
     else
         text.append(blankLines + 1, '\n');
