@@ -76,15 +76,18 @@ TEST(HelpIndexReader, EndsWhatNestsWithoutEnd)
 
 TEST_F(HelpFiles, ListDirectoriesWithTheirTermsOnce)
 {
-    write("BrowserCategories.m",
-          "BrowserCategory[\"Add-on\", None, {Item[\"f\", \"Pages/f.nb\"], " + listing() + "}]");
+    write("BrowserCategories.m", "BrowserCategory[\"Add-on\", None, {Item[\"f\", \"Pages/f.nb\"], "
+                                 "Item[\"w\", \"http://host/w.nb\"], " +
+                                     listing() + "}]");
     write("BrowserIndex.nb", R"(Notebook[{Cell["x", "Text", CellTags->{"zeta", "$Path"}],)"
                              R"(Cell["y", "Text", CellTags->{"MasterIndexHeading", "zeta", "1st"}]}])");
     const auto index = indexOf("BrowserCategory[\"Help\", None, {" + listing() +
                                ", BrowserCategory[\"Master Index\", None, {HelpMasterIndex[]}]}]");
-    EXPECT_EQ(treeText(*index), "Add-on:\n f\nMaster Index:\n   P:\n  $Path\n   $:\n  $Path\n   Z:\n  zeta\n"
-                                "   123...:\n  1st\n");
+    EXPECT_EQ(treeText(*index),
+              "Add-on:\n f\n w\nMaster Index:\n   P:\n  $Path\n   $:\n  $Path\n   Z:\n  zeta\n"
+              "   123...:\n  1st\n");
     EXPECT_EQ(index->fullPath(index->find("f")), (folder / "Pages/f.nb").string());
+    EXPECT_EQ(index->fullPath(index->find("w")), "http://host/w.nb");
 
     write("BrowserCategories.m", "BrowserCategory[\"Add-on\", None, {Item[");
     EXPECT_EQ(indexOf("BrowserCategory[\"Help\", None, {" + listing() + "}]")->size(), 1);

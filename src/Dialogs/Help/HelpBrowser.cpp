@@ -201,8 +201,9 @@ bool HelpBrowser::showEntry(int entry)
 
 bool HelpBrowser::showPage(int entry)
 {
-    const std::string label(index->key(entry));
-    if (!ShowHelpPage(page, *index, entry, titleFor(label)))
+    const std::shared_ptr<HelpIndex const> shown = index;
+    const std::string label(shown->key(entry));
+    if (!ShowHelpPage(page, *shown, entry, titleFor(label)) || shown != index)
         return false;
     if (MacControl* const field = tools.field())
         field->setText(FromUTF8(label));
@@ -220,7 +221,7 @@ void HelpBrowser::showEntryBeside(bool isForward)
 
 bool HelpBrowser::showLink(Notebook& notebook, std::string const& link)
 {
-    HelpBrowser* const browser = find(&notebook);
+    const FERef<HelpBrowser> browser(find(&notebook));
     const int entry = browser ? entryOfLink(*browser->index, link) : HelpIndex::None;
     if (entry == HelpIndex::None || !browser->showPage(entry))
         return false;

@@ -1,6 +1,7 @@
 #include "Dialogs/Help/HelpIndex.h"
 
 #include "Foundation/Text/CharacterClasses.h"
+#include "Platform/Exchange/WebBrowser.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/PackedValues.h"
@@ -102,6 +103,11 @@ std::string_view HelpIndex::shownName(int node) const
     return whole.substr(end == whole.npos ? mark.size() : end + mark.size());
 }
 
+bool IsWholeHelpPath(std::string_view path)
+{
+    return IsWebAddress(path) || IsAbsoluteFileName(path);
+}
+
 // A path may be seen from the directory of the category around it.
 std::string HelpIndex::fullPath(int node) const
 {
@@ -111,10 +117,10 @@ std::string HelpIndex::fullPath(int node) const
         if (own.empty())
             continue;
         full = full.empty() ? std::string(own) : AppendPathComponent(own, full);
-        if (IsAbsoluteFileName(own))
+        if (IsWholeHelpPath(own))
             break;
     }
-    return ExpandDirectoryToken(full);
+    return IsWebAddress(full) ? full : ExpandDirectoryToken(full);
 }
 
 void HelpIndex::collectKeys() const

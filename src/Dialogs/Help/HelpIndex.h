@@ -111,6 +111,9 @@ private:
     mutable std::vector<KeyPlace> keyPlaces;
 };
 
+// Of the web or of this machine, and not seen from the directory around it.
+bool IsWholeHelpPath(std::string_view path);
+
 // For the language of the program; shared by all that show it, and read again once nobody does. Null, after a
 // message, when there is no documentation.
 std::shared_ptr<HelpIndex const> GetHelpBrowserIndex(bool rebuild = false);

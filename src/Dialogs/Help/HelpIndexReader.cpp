@@ -14,7 +14,6 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandTable.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Platform/Exchange/WebBrowser.h"
 #include "Resources/CacheFiles.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
@@ -67,11 +66,6 @@ std::vector<std::string> readTags(ExprObject const* value)
         if (value->part(i)->isSymbolOrString())
             tags.push_back(textOf(value->part(i)));
     return tags;
-}
-
-bool isAbsolute(std::string const& path)
-{
-    return IsWebAddress(path) || IsAbsoluteFileName(path);
 }
 
 }
@@ -138,7 +132,7 @@ void HelpIndexReader::readCategory(ExprObject const* call, Place const& place)
         own = isNamed(directory, "None") ? std::string() : textOf(directory);
     }
     category.path =
-        place.directory.empty() || isAbsolute(own) ? own : AppendPathComponent(place.directory, own);
+        place.directory.empty() || IsWholeHelpPath(own) ? own : AppendPathComponent(place.directory, own);
     ExprObject const* const list = call->part(next);
     if (list && !list->isList())
         return ReportErrorToKernel(TextResource::thirdArgOfBrowserCategoryNotList, place.source);

@@ -3,9 +3,11 @@
 #include "Files/FileText.h"
 #include "Files/LineEnds.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WebFiles.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellTags.h"
@@ -55,9 +57,13 @@ Notebook* openHelpFile(std::string const& path)
     return file.notebook.get();
 }
 
-// As it stands, or seen from a directory of documentation.
+// Where the file stands: on the web, here, or seen from a directory of documentation.
 std::string findHelpFile(std::string const& path)
 {
+    if (IsURL(path)) {
+        const std::string copy = URLToCachePath(path);
+        return lastFile().path == copy ? copy : FetchURLToCache({path});
+    }
     if (FileExistsAndReadable(path))
         return path;
     for (const CellStyleCommand option : {CellStyleCommand::SystemHelpPath, CellStyleCommand::AddOnHelpPath})
@@ -120,6 +126,8 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
 {
     const HelpPage page = index[entry].flags & sFunctionCategory::IndexTerm ? pageOfTerm(index, entry)
                                                                             : pageOfEntry(index, entry);
+    if (!notebook) // closed while its page was fetched
+        return false;
     if (page.path.empty()) {
         ReportError(TextResource::cantFindHelpFile, index.fullPath(entry));
         return false;
@@ -132,6 +140,9 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
         return false;
     notebook->setStyleDefinitions(page.styles.get());
     notebook->setOwnStyle(SetCellStyleString(own, CellStyleCommand::WindowTitle, title.c_str()));
+    if (IsInWebCache(page.path))
+        notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
+                                                 InternCString(WebSourceOf(page.path))));
     notebook->origin = {.file = page.path};
     notebook->filePath = page.path;
     notebook->setModified(false);
