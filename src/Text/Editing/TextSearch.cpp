@@ -42,10 +42,12 @@ std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery co
 TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_view replacement)
 {
     std::vector<TextSpan> matches;
-    for (TextSpan rest{0, text.length()}; const auto match = FindText(text, rest, query);
-         rest.start = match->end)
+    TextSpan rest{0, text.length()};
+    while (const auto match = FindText(text, rest, query)) {
         if (IsEditable(text, *match))
             matches.push_back(*match);
+        rest.start = match->end;
+    }
     if (matches.empty())
         return {};
     TextReplaced replaced{int(matches.size()), {}};
