@@ -84,6 +84,17 @@ bool Box::selectionAllowed(Selection const& selection, int position) const
            (in.last < 0 || child(in.last)->selectionAllowed(selection, in.lastRange.start));
 }
 
+namespace {
+
+// Wrappers spread over what is typed in them, but not into other boxes: there it has their style anyway.
+void leaveStyleWrappers(Selection& selection, Box const& box)
+{
+    if (!box.is(BoxFlag::Admin) && !box.is(BoxFlag::Row))
+        selection.clearStyleWrappers();
+}
+
+}
+
 void Box::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {
     if (selection.addBoxToVirRectIfSelected(*this, position, x, y))
@@ -92,6 +103,7 @@ void Box::computeSelectionParameters(Selection& selection, int position, FixCoor
     const SpanningChildren in = childrenSpanningRange(ends.first, ends.last, position);
     if (in.first >= 0 && in.first == in.last) {
         const NPoint place = xyOffsetToChild(in.first);
+        leaveStyleWrappers(selection, *this);
         selection.cstyle = cstyle;
         selection.attachRight = ends.isCaret() && ends.first == in.firstRange.start;
         child(in.first)->computeSelectionParameters(selection, in.firstRange.start, x + place.x, y + place.y);
@@ -123,6 +135,7 @@ void ChildedBox::computeSelectionParameters(Selection& selection, int position, 
     if (!child())
         return;
     const NPoint place = xyOffsetToChild(0);
+    leaveStyleWrappers(selection, *this);
     selection.cstyle = child()->cstyle;
     child()->computeSelectionParameters(selection, position + ncharOffsetToChild(0), x + place.x,
                                         y + place.y);

@@ -1,6 +1,7 @@
 #include "Graphics/Editing/ElementAt.h"
 
 #include "Boxes/DrawingWorld.h"
+#include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/ShapeTools.h"
 #include "Options/StyleOptionNumbers.h"
@@ -128,8 +129,10 @@ GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point)
 {
     DrawingWorld world;
     graphic.pushTransform(world, {});
-    return ElementFinder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)})
-        .frontmostIn(*graphic.child(0));
+    const ElementFinder finder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
+    GraphEditBox const* const element = finder.frontmostIn(*graphic.child(0));
+    Box const* const title = graphic.optionBox(BoxTypeNumber::PlotLabelBox);
+    return element || !title ? element : finder.frontmostIn(*title);
 }
 
 double DistanceToSegment(FloatPoint const& point, FloatPoint const& start, FloatPoint const& end)
