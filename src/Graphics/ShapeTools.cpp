@@ -98,6 +98,12 @@ FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle)
 
 // Drawing.
 
+// Half a pixel.
+double ShapePainter::finest() const
+{
+    return graphics.hasPixels() ? 0.5 / graphics.getPixelDensity() : 0;
+}
+
 void ShapePainter::takeLook(ShapePart part)
 {
     const PartOptions options = OptionsOf(part);

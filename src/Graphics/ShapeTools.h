@@ -26,6 +26,7 @@ public:
         : graphics(graphics), world(world), style(style)
     {}
 
+    double finest() const override;
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
               PointColors const& colors) override;
     void area(std::span<FloatPoint const> points, PointColors const& colors) override;
@@ -49,6 +50,7 @@ public:
     // EmptyRect when there was no shape.
     NRect rect() const;
 
+    double finest() const override { return OnlyBounds; }
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
               PointColors const& colors) override;
     void area(std::span<FloatPoint const> points, PointColors const& colors) override;

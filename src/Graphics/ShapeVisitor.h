@@ -4,6 +4,7 @@
 
 #include "Foundation/Geometry.h"
 
+#include <limits>
 #include <numbers>
 #include <span>
 
@@ -35,6 +36,11 @@ class ShapeVisitor
 {
 public:
     virtual ~ShapeVisitor() = default;
+
+    // What it tells apart, in drawing coordinates; 0 is everything. Whoever only measures needs the points
+    // furthest out.
+    static constexpr double OnlyBounds = std::numeric_limits<double>::infinity();
+    virtual double finest() const { return 0; }
 
     // A single point is a dot as wide as the line.
     virtual void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,

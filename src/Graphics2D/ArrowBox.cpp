@@ -178,7 +178,7 @@ void ArrowBox::forEachPart(DrawingWorld const& world,
     const double offStart = !off ? 0 : isPair ? off->partReal(1) : off->realValue();
     const double offEnd = !off ? 0 : isPair ? off->partReal(2) : off->realValue();
     Transform2D const& toPlot = world.frame().inverseKind(CoordinateKind::Plain);
-    forEachRun(world, [&](std::span<FloatPoint const> points) {
+    forEachRun(world, 0, [&](std::span<FloatPoint const> points) {
         std::vector<FloatPoint> inPlot(points.begin(), points.end());
         for (FloatPoint& point : inPlot)
             toPlot.mapPoint(point, point);

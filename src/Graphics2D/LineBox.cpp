@@ -5,7 +5,8 @@
 
 void LineBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
-    forEachRun(world, [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); });
+    forEachRun(world, visitor.finest(),
+               [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); });
 }
 
 CellStyleCommand LineBox::lengthAround() const

@@ -5,7 +5,8 @@
 
 void PointBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
-    forEachRun(world, [&](std::span<FloatPoint const> dots) { visitor.dots(dots); });
+    forEachRun(world, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
+               [&](std::span<FloatPoint const> dots) { visitor.dots(dots); });
 }
 
 CellStyleCommand PointBox::lengthAround() const

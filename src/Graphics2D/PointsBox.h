@@ -27,8 +27,9 @@ public:
 protected:
     // What of the style is drawn around each point.
     virtual CellStyleCommand lengthAround() const = 0;
-    // The points that follow one another, in drawing coordinates; one without a place divides them.
-    void forEachRun(DrawingWorld const& world,
+    // The points that follow one another, in drawing coordinates; one without a place divides them. Of very
+    // long lines come those that show where nothing finer is seen, or only two around all of them.
+    void forEachRun(DrawingWorld const& world, double finest,
                     std::function<void(std::span<FloatPoint const>)> const& function) const;
     int coordinateCharacters() const override { return std::max(points.characterCount() - 1, 0); }
     void update(FormatFrame& frame) override;

@@ -67,7 +67,8 @@ void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
     if (const PointColorLists colors = pointColors())
         return shapeBlended(world, visitor, colors);
-    forEachRun(world, [&](std::span<FloatPoint const> corners) { ShowArea(corners, cstyle, visitor); });
+    forEachRun(world, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
+               [&](std::span<FloatPoint const> corners) { ShowArea(corners, cstyle, visitor); });
 }
 
 void PolygonBox::addFeatures(GraphicFeatures& features) const

@@ -7,7 +7,10 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <optional>
+#include <system_error>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -184,6 +187,24 @@ std::uint32_t CellColors::colorOf(ExprObject const& element) const
     return colorOf(std::span(values).first(std::size_t(std::max(count, 1))));
 }
 
+// Each part in a thread of its own, the last one in this.
+void inParts(int count, std::function<void(int first, int end)> const& work)
+{
+    constexpr int parts = 4;
+    std::vector<std::jthread> threads;
+    int first = 0;
+    for (int i = 1; i < parts; ++i) {
+        const int end = count * i / parts;
+        try {
+            threads.emplace_back([&work, first, end] { work(first, end); });
+        } catch (std::system_error const&) {
+            break; // no more threads to have
+        }
+        first = end;
+    }
+    work(first, count);
+}
+
 // The numbers of an array, row by row, as they lie or in a buffer.
 class NumberRows
 {
@@ -299,9 +320,20 @@ bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColorin
 
     const CellColors cells(space, scale, palette ? std::move(*palette) : ColorList());
     if (shape.isNumeric) {
-        NumberRows numbers(array, shape.columns, shape.values);
+        std::vector<std::uint32_t*> colors;
         for (int row = 0; row < shape.rows; ++row)
-            cells.colorRow(numbers.row(row), shape.values, rows(row));
+            colors.push_back(rows(row));
+        const auto colorRows = [&](int first, int end) {
+            NumberRows numbers(array, shape.columns, shape.values);
+            for (int row = first; row < end; ++row)
+                cells.colorRow(numbers.row(row), shape.values, colors[std::size_t(row)]);
+        };
+        // Other expressions than packed arrays count who holds them, so one thread alone reads them.
+        constexpr std::int64_t many = 1 << 20;
+        if (array.isPackedArray() && std::int64_t(shape.rows) * shape.columns >= many)
+            inParts(shape.rows, colorRows);
+        else
+            colorRows(0, shape.rows);
         return true;
     }
     for (int row = 0; row < shape.rows; ++row) {

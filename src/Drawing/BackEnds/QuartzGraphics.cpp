@@ -105,6 +105,19 @@ void QuartzGraphics::framePolygon(std::span<NPoint const> points)
     strokeLines(points, true);
 }
 
+void QuartzGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    constexpr std::size_t few = 1000;
+    if (points.size() > few && hasPixels()) {
+        NRect around = BoundsOfPoints(points);
+        InsetNRect(around, -size, -size);
+        SurfacePainter* const ready = beginElement(around);
+        if (!ready || ready->stampDots(*getState(), points, size))
+            return;
+    }
+    NGraphics::drawPoints(points, size);
+}
+
 void QuartzGraphics::paintRect_(FloatRect const& rect)
 {
     if (SurfacePainter* ready = beginElement(FloatRectToNRect(rect)))

@@ -24,6 +24,7 @@ public:
     void flush() override;
 
     void polyLine(std::span<NPoint const> points) override;
+    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void framePolygon(std::span<NPoint const> points) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 

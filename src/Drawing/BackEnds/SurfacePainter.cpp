@@ -473,6 +473,67 @@ void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> p
     fillOutline(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
 }
 
+namespace {
+
+// Of colours that are multiplied with their opacity.
+std::uint32_t laidOver(std::uint32_t above, std::uint32_t below)
+{
+    const std::uint32_t rest = 255 - (above >> 24);
+    const auto dimmed = [rest](std::uint32_t pairs) {
+        const std::uint32_t product = pairs * rest;
+        return ((product + (product >> 8 & 0xFF00FF) + 0x800080) >> 8) & 0xFF00FF;
+    };
+    return above + dimmed(below & 0xFF00FF) + (dimmed(below >> 8 & 0xFF00FF) << 8);
+}
+
+}
+
+// One picture for each quarter of a pixel, across and down.
+bool SurfacePainter::stampDots(NGState const& state, std::span<NPoint const> centers, FixCoord size)
+{
+    constexpr int parts = 4;
+    constexpr double largest = 32;
+    QImage* const image = surface->image();
+    const double scale = surface->scale();
+    const double diameter = FixCoordToPoints(state.transform().mapLength(size)) * scale;
+    const bool hasFormat = image && (image->format() == QImage::Format_ARGB32_Premultiplied ||
+                                     image->format() == QImage::Format_RGB32);
+    if (!hasFormat || alignment == PixelAlignment::WholePoints || !state.isClipRect() ||
+        state.transform().hasLinearPart() || !(diameter > 0 && diameter <= largest))
+        return false;
+    const int width = int(std::ceil(diameter)) + 3, middle = width / 2;
+    std::vector<QImage> stamps;
+    for (int i = 0; i < parts * parts; ++i) {
+        QImage& stamp = stamps.emplace_back(width, width, QImage::Format_ARGB32_Premultiplied);
+        stamp.fill(Qt::transparent);
+        QPainter onStamp(&stamp);
+        onStamp.setRenderHints(painter().renderHints());
+        QPainterPath dot;
+        dot.addEllipse(QPointF(middle + double(i % parts) / parts, middle + double(i / parts) / parts),
+                       diameter / 2, diameter / 2);
+        onStamp.fillPath(dot, color);
+    }
+    const QRect shown = shownPixels();
+    for (NPoint const& center : centers) {
+        const NPoint device = state.transform().mapFixPoint(center);
+        const auto place = [scale](FixCoord at) {
+            return int(std::floor(FixCoordToPoints(at) * scale * parts + 0.5));
+        };
+        const int x = place(device.x), y = place(device.y);
+        const int left = (x >> 2) - middle, top = (y >> 2) - middle;
+        QImage const& stamp = stamps[std::size_t((y & 3) * parts + (x & 3))];
+        const int first = std::max(left, shown.left()), end = std::min(left + width, shown.right() + 1);
+        for (int row = std::max(top, shown.top()); row < std::min(top + width, shown.bottom() + 1); ++row) {
+            auto* const pixels = reinterpret_cast<std::uint32_t*>(image->scanLine(row));
+            auto const* const dot = reinterpret_cast<std::uint32_t const*>(stamp.constScanLine(row - top));
+            for (int column = first; column < end; ++column)
+                if (const std::uint32_t above = dot[column - left]; above != 0)
+                    pixels[column] = laidOver(above, pixels[column]);
+        }
+    }
+    return true;
+}
+
 void SurfacePainter::fillRect(NGState const& state, FloatRect const& rect)
 {
     const QRectF area(QPointF(rect.left, rect.top), QPointF(rect.right, rect.bottom));

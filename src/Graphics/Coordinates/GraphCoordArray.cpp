@@ -92,6 +92,8 @@ std::optional<GraphCoordinate> GraphCoordArray::firstPoint() const
 
 int GraphCoordArray::characterCount() const
 {
+    if (others.empty())
+        return ends.empty() ? 0 : 2 * ends.back();
     int count = 0;
     forEachPoint([&count](GraphCoordinate const& point, int) { count += PartCountOf(point) + 1; });
     return count;
