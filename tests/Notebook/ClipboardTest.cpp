@@ -356,11 +356,15 @@ TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
         place.position = position;
         place.part = position < 0 ? NoteSelection::BelowCell : NoteSelection::NoPart;
         const DropAction action = DropInNotebook(*notebook, place, GetSystemScrap(), isCopying);
-        std::string texts = action == DropAction::None ? "refused " : "";
-        for (cellRecord& cell : notebook->cells)
-            texts += ToUTF8(TextOfCell(cell)) + '|';
+        const auto textsOfCells = [&] {
+            std::string texts;
+            for (cellRecord& cell : notebook->cells)
+                texts += ToUTF8(TextOfCell(cell)) + '|';
+            return texts;
+        };
+        std::string texts = (action == DropAction::None ? "refused " : "") + textsOfCells();
         notebook->changes().undo();
-        texts += notebook->cells.size() == 3 ? "" : " not undone";
+        texts += textsOfCells() == "abcd|e|f|" ? "" : " not undone";
         return texts;
     };
     EXPECT_EQ(dragged("Down Shift-Right*2", 0, 4), "cdab|e|f|");

@@ -98,6 +98,9 @@ TEST(TextEditing, CommandsMoveSelectAndDelete)
         {"ab|c", "SelectPrevious SelectPrevious SelectNext", "a[b]c"},
         {"x\U0001D49C|y", "MovePrevious", "x|\U0001D49Cy"},
         {"x\U0001D49C|y", "DeletePrevious", "x|y"},
+        {"a|e\u0301b", "DeleteNext", "a|b"},
+        {"a|e\u0301b", "MoveNext", "ae\u0301|b"},
+        {"a\U0001F1E9\U0001F1EA|", "DeletePrevious", "a|"},
         {"one |two three", "MoveNextWord", "one two| three"},
         {"one two| three", "MovePreviousWord MovePreviousWord", "|one two three"},
         {"one two |", "MoveNextWord", "one two |"},
@@ -205,6 +208,17 @@ TEST(TextEditing, ANewLineBeginsLikeTheOneBefore)
     editor.selection.setCaret(2);
     editor.run("Linebreak");
     EXPECT_EQ(editor.marked(), " a\n|\n\t  b\n\t  c");
+}
+
+TEST(TextEditing, ReplacesAllMatchesAtOnce)
+{
+    Editor editor("ab cab|");
+    editor.text.changeFormat(1, 2, [](FormatRec& run) { run.style = DefaultSheetStyle("Title"); });
+    const TextReplaced replaced = ReplaceText(editor.text, {.pattern = u"ab"}, u"xyz");
+    EXPECT_EQ(ToUTF8(editor.text.text()), "xyz cxyz");
+    EXPECT_EQ(replaced.count, 2);
+    EXPECT_EQ(replaced.last, (TextSpan{5, 8}));
+    EXPECT_EQ(editor.text.runs().count(), 1) << "the new text looks like the beginning of the old one";
 }
 
 TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)

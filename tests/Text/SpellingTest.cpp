@@ -118,6 +118,8 @@ TEST(Hyphenation, DividesWordsWhereDictionaryAndOptionsAllow)
     EXPECT_EQ(hyphenated(u"(Representation),"), "(Rep=re=sen=ta=tion),");
     EXPECT_EQ(hyphenated(u"re\u00ADpresen\u00ADtation"), "re\u00AD=presen\u00AD=tation");
     EXPECT_EQ(hyphenated(u"well-known"), "well-|known");
+    EXPECT_EQ(hyphenated(u"https://www.example.org/representation"),
+              "https://|www.|example.|org/|representation");
     EXPECT_EQ(hyphenated(u"representation", "{Hyphenation->False}"), "representation");
     EXPECT_EQ(hyphenated(u"representation",
                          "{Hyphenation->True, HyphenationOptions->{\"HyphenationMinLengths\"->{5, 6}}}"),
