@@ -1,6 +1,7 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
 #include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Options/NoteFont.h"
 #include "Text/PlainText.h"
 #include "Text/Texts.h"
@@ -78,6 +79,9 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(std::u16string(u"x\0x", 3), style, 10), std::string("x\0x|", 4));
     EXPECT_EQ(lines(u"\U0001D49C\U0001D49C", style, 0.1), "\U0001D49C|\U0001D49C|");
     EXPECT_EQ(lines(u"\xD835\xD835x", style, 0.1), "\uFFFD|\uFFFD|x|");
+    // Chinese and Japanese have no blank behind their punctuation.
+    EXPECT_TRUE(IsLineBreakAllowed(0x3002, 0x70B9, 0x304C));
+    EXPECT_FALSE(IsLineBreakAllowed(0x3001, 0x70B9, 0x300D));
     // Only where the line would else be too loose; the hyphen has its room.
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
 }

@@ -104,8 +104,6 @@ TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
     EXPECT_TRUE(IsLineBreakAllowed(0x2260, 'a', 'b'));
     EXPECT_FALSE(IsLineBreakAllowed(0x2260, 'a', ')'));
     EXPECT_TRUE(IsLineBreakAllowed(0x6F22, 0x6F22, 0x5B57));
-    EXPECT_TRUE(IsLineBreakAllowed(0x3002, 0x70B9, 0x304C));
-    EXPECT_FALSE(IsLineBreakAllowed(0x3001, 0x70B9, 0x300D));
 
     EXPECT_FALSE(IsNameDelimiter('`', 'a', 'b'));
     EXPECT_FALSE(IsNameDelimiter('.', '1', '2'));
