@@ -20,18 +20,19 @@
 
 #include <algorithm>
 
-namespace {
-
 using enum CellStyleCommand;
 
 // Headers and footers are the same, but for these.
-struct Band
+struct RunningHeads::Band
 {
     CellStyleCommand items, lines, distances, onFirstPage, onOtherPages;
     char const *style, *styleOfLeftPages;
     bool isFooter;
 };
-constexpr Band Bands[] = {
+
+namespace {
+
+constexpr RunningHeads::Band Bands[] = {
     {PageHeaders, PageHeaderLines, PrintingOptionsPageHeaderMargins, PrintingOptionsFirstPageHeader,
      PrintingOptionsRestPagesHeader, "Header", "LeftHeader", false},
     {PageFooters, PageFooterLines, PrintingOptionsPageFooterMargins, PrintingOptionsFirstPageFooter,
@@ -46,15 +47,58 @@ bool isLeftPage(sCellStyle const* style, int page)
     return GetCellStyleBool(style, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
 }
 
-class HeaderCell
+// Where something of that height begins: with its first line at the asked distance from the paper's edge, or
+// else in the middle of the margin. It stays on the paper.
+FixCoord topInBand(RunningHeads::Band const& band, NRect const& paper, NRect const& text, FixCoord distance,
+                   FixCoord height, FixCoord firstLine)
+{
+    if (band.isFooter) {
+        const FixCoord top = distance == AutomaticLength ? (text.bottom + paper.bottom - height) / 2
+                                                         : paper.bottom - distance - firstLine;
+        return std::min(top, paper.bottom - height);
+    }
+    const FixCoord top =
+        distance == AutomaticLength ? (paper.top + text.top - height) / 2 : paper.top + distance - firstLine;
+    return std::max(top, paper.top);
+}
+
+}
+
+class RunningHeads::Item
 {
 public:
     // -1 stands at the left, 0 in the middle, 1 at the right of the area.
-    HeaderCell(Notebook& notebook, ExprObject const* item, char const* style, int alignment,
-               NRect const& area)
+    Item(Notebook& notebook, ExprObject const* expression, char const* style, int alignment,
+         NRect const& area)
+        : notebook(notebook), expression(expression), style(style), alignment(alignment), area(area)
+    {}
+
+    // For the next page. Pictures are the same on each and may take long to draw; all else shows numbers.
+    void prepare()
+    {
+        if (!cell || !IsGraphicsType(cell->type))
+            read();
+    }
+
+    explicit operator bool() const { return bool(cell); }
+    FixCoord height() const { return cell->measures.height; }
+    FixCoord firstLine() const { return cell->frame.content.top + cell->measures.baseline; }
+
+    void draw(NGraphics& graphics, FixCoord top) const
+    {
+        graphics.gsave();
+        graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(left), FixCoordToPoints(top)));
+        CellDraw(graphics, *cell, {0, 0, cell->measures.width, cell->measures.height});
+        graphics.grestore();
+    }
+
+    NRect margins = EmptyRect;
+
+private:
+    void read()
     {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        if (!item || item == BuiltinSymbol(Symbol::None) || !link || !item->putToLink(link.get()))
+        if (expression == Symbol::None || !link || !expression->putToLink(link.get()))
             return;
         cell = ReadCellFromExpression(link.get(), notebook);
         if (!cell)
@@ -76,52 +120,43 @@ public:
         left = area.left + margins.left + (alignment + 1) * room / 2;
     }
 
-    explicit operator bool() const { return bool(cell); }
-    FixCoord height() const { return cell->measures.height; }
-    FixCoord firstLine() const { return cell->frame.content.top + cell->measures.baseline; }
-
-    void draw(NGraphics& graphics, FixCoord top) const
-    {
-        graphics.gsave();
-        graphics.concatTransform(Transform2D(1, 0, 0, 1, FixCoordToPoints(left), FixCoordToPoints(top)));
-        CellDraw(graphics, *cell, {0, 0, cell->measures.width, cell->measures.height});
-        graphics.grestore();
-    }
-
-    NRect margins = EmptyRect;
-
-private:
+    Notebook& notebook;
+    ExprRef const expression;
+    char const* const style;
+    int const alignment;
+    NRect const area;
     CellHandle cell;
     FixCoord left = 0;
 };
 
-// Where something of that height begins: with its first line at the asked distance from the paper's edge, or
-// else in the middle of the margin. It stays on the paper.
-FixCoord topInBand(Band const& band, NRect const& paper, NRect const& text, FixCoord distance,
-                   FixCoord height, FixCoord firstLine)
+RunningHeads::RunningHeads(Notebook& notebook, NRect const& text) : notebook(notebook), text(text)
+{}
+
+RunningHeads::~RunningHeads() = default;
+
+std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool isLeft)
 {
-    if (band.isFooter) {
-        const FixCoord top = distance == AutomaticLength ? (text.bottom + paper.bottom - height) / 2
-                                                         : paper.bottom - distance - firstLine;
-        return std::min(top, paper.bottom - height);
-    }
-    const FixCoord top =
-        distance == AutomaticLength ? (paper.top + text.top - height) / 2 : paper.top + distance - firstLine;
-    return std::max(top, paper.top);
+    const auto [place, isNew] = made.try_emplace({&band, isLeft});
+    if (!isNew)
+        return place->second;
+    const ExprRef pages(GetCellStyleExpr(notebook.style(), band.items));
+    ExprObject const* const items = pages->isListOf(2) ? pages->part(isLeft ? 1 : 2) : nullptr;
+    const int count = items && items->isList() ? std::min(items->length(), 3) : 0;
+    for (int i = 1; i <= count; ++i)
+        place->second.emplace_back(notebook, items->part(i), isLeft ? band.styleOfLeftPages : band.style,
+                                   i - 2, text);
+    return place->second;
 }
 
-void drawBand(NGraphics& graphics, Notebook& notebook, Band const& band, bool isLeft, NRect const& text)
+void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
 {
     sCellStyle const* const style = notebook.style();
     const NRect paper = GetNotebookPaperRect(style);
     const NPoint distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
-    const ExprRef pages(GetCellStyleExpr(style, band.items));
-    ExprObject const* const items = pages->isListOf(2) ? pages->part(isLeft ? 1 : 2) : nullptr;
     FixCoord top = text.top, bottom = 0, spacing = 0;
-    for (int place = 1; items && items->isList() && place <= std::min(items->length(), 3); ++place) {
-        const HeaderCell cell(notebook, items->part(place), isLeft ? band.styleOfLeftPages : band.style,
-                              place - 2, text);
+    for (Item& cell : itemsOf(band, isLeft)) {
+        cell.prepare();
         if (!cell)
             continue;
         const FixCoord cellTop = topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
@@ -143,14 +178,12 @@ void drawBand(NGraphics& graphics, Notebook& notebook, Band const& band, bool is
     GFXPenNormal(graphics);
 }
 
-}
-
-void DrawPageHeaders(NGraphics& graphics, Notebook& notebook, int page, NRect const& text)
+void RunningHeads::draw(NGraphics& graphics, int page)
 {
     sCellStyle const* const style = notebook.style();
     for (Band const& band : Bands)
         if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
-            drawBand(graphics, notebook, band, isLeftPage(style, page), text);
+            drawBand(graphics, band, isLeftPage(style, page));
 }
 
 void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper)

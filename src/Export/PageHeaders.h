@@ -4,10 +4,34 @@
 
 #include "Foundation/Geometry.h"
 
+#include <map>
+#include <utility>
+#include <vector>
+
 class NGraphics;
 class Notebook;
 
-// The notebook's display says which page it is; it is counted from 1. The text has that area of the paper.
-void DrawPageHeaders(NGraphics& graphics, Notebook& notebook, int page, NRect const& text);
+class RunningHeads
+{
+public:
+    // The text has that area of the paper.
+    RunningHeads(Notebook& notebook, NRect const& text);
+    ~RunningHeads();
+
+    // The notebook's display says which page it is; it is counted from 1.
+    void draw(NGraphics& graphics, int page);
+
+    struct Band;
+
+private:
+    class Item;
+
+    std::vector<Item>& itemsOf(Band const& band, bool isLeft);
+    void drawBand(NGraphics& graphics, Band const& band, bool isLeft);
+
+    Notebook& notebook;
+    NRect const text;
+    std::map<std::pair<Band const*, bool>, std::vector<Item>> made;
+};
 
 void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper);

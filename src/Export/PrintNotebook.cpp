@@ -161,8 +161,10 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     const bool isDrawn = drawDocument(*job.begin(), pages, job.paperAround(pages.paper()));
     if (!isDrawn)
         job.cancel();
-    const int error = isDrawn ? job.error() : 0;
-    if (error != 0)
+    const int error = isDrawn ? job.finish() : 0;
+    if (error != 0 && job.isForFile())
+        ReportError(TextResource::fileTakesFewerBytes);
+    else if (error != 0)
         ReportError(TextResource::printingFailed, error);
     return isDrawn && error == 0;
 }

@@ -6,7 +6,6 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
-#include "Export/PageHeaders.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
@@ -86,6 +85,7 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(copyOf(n
     sCellStyle const* const style = copy->style();
     textArea = textAreaOf(style);
     display.emplace(*copy, textArea.width());
+    headers.emplace(*copy, textArea);
     if (!copy->cells.isEmpty() && layOut())
         divide();
 }
@@ -211,7 +211,7 @@ void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
     display->drawn.column = sheet.column + 1;
     display->drawn.firstCell = page.empty() ? nullptr : page.front().cell;
     drawPieces(graphics, sheet);
-    DrawPageHeaders(graphics, *copy, sheet.page, textArea);
+    headers->draw(graphics, sheet.page);
     if (copy->isOn(PrintingOptionsPrintRegistrationMarks))
         DrawRegistrationMarks(graphics, GetNotebookPaperRect(copy->style()));
 }

@@ -5,6 +5,7 @@
 //         pages.draw(graphics, sheet);
 #pragma once
 
+#include "Export/PageHeaders.h"
 #include "Export/PaperDisplay.h"
 
 #include <optional>
@@ -61,4 +62,5 @@ private:
     std::optional<PaperDisplay> display;
     NRect textArea = EmptyRect; // of the paper, between its margins
     std::vector<Page> pages;
+    std::optional<RunningHeads> headers;
 };

@@ -3,7 +3,9 @@
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
+#include <csignal>
 #include <cstdio>
+#include <sys/resource.h>
 
 namespace {
 
@@ -33,6 +35,27 @@ int countOf(std::string_view text, std::string_view part)
         ++count;
     return count;
 }
+
+// As on a full disk, no file becomes longer.
+class LongestFile
+{
+public:
+    explicit LongestFile(rlim_t bytes) : signalBefore(std::signal(SIGXFSZ, SIG_IGN))
+    {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit limit = {bytes, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~LongestFile()
+    {
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, signalBefore);
+    }
+
+private:
+    void (*const signalBefore)(int);
+    rlimit before;
+};
 
 std::string outputOf(std::string const& command)
 {
@@ -156,4 +179,26 @@ TEST(PrintedPages, BecomeADocumentThatOthersRead)
     EXPECT_EQ(countOf(text, "\f"), pages);
     std::filesystem::remove(path);
     EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, "/nowhere/at/all.pdf"));
+}
+
+// Without a printer the pages go into a file in the user's folder.
+TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(3));
+    const std::filesystem::path home = testing::TempDir() + "printing-home", file = home / "Print.pdf";
+    std::filesystem::create_directory(home);
+    char const* const given = std::getenv("HOME");
+    const std::string homeBefore = given ? given : "";
+    setenv("HOME", home.c_str(), 1);
+    EXPECT_TRUE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+    const std::string printed = test::readFile(file);
+    EXPECT_TRUE(printed.starts_with("%PDF"));
+    {
+        const LongestFile limit(1000);
+        EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+        EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, file));
+    }
+    EXPECT_EQ(test::readFile(file), printed);
+    setenv("HOME", homeBefore.c_str(), 1);
+    std::filesystem::remove_all(home);
 }

@@ -1,19 +1,23 @@
 #include "Platform/Printing/PrintJob.h"
 
 #include "Drawing/BackEnds/PDFGraphics.h"
+#include "Foundation/Files/FileCalls.h"
 #include "Foundation/ShellState.h"
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <dlfcn.h>
 #include <limits>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QPageLayout>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -82,6 +86,9 @@ void centerAround(FixCoord& start, FixCoord& end, double length)
 struct PrintJob::Printer
 {
     QPrinter device{QPrinter::HighResolution};
+    // The toolkit tells nobody about a full disk, so a file gets the pages only when all are there.
+    const QTemporaryDir scratch;
+    const QString pages = scratch.filePath(QStringLiteral("pages.pdf"));
 };
 
 PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Printer>()), given(settings)
@@ -101,8 +108,9 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
     device.setCopyCount(std::max(settings.copies, 1));
     if (settings.firstPage > 0 || settings.lastPage > 0) {
         device.setPrintRange(QPrinter::PageRange);
-        device.setFromTo(std::max(settings.firstPage, 1),
-                         settings.lastPage > 0 ? settings.lastPage : MostPages);
+        const auto [first, last] = std::minmax(
+            {std::max(settings.firstPage, 1), settings.lastPage > 0 ? settings.lastPage : MostPages});
+        device.setFromTo(first, last);
     }
 }
 
@@ -135,7 +143,11 @@ PrintSettings PrintJob::settings() const
 
 std::unique_ptr<NGraphics> PrintJob::begin()
 {
-    return std::make_unique<PDFGraphics>(printer->device);
+    QPrinter& device = printer->device;
+    file = device.outputFileName().toStdString();
+    if (isForFile())
+        device.setOutputFileName(printer->pages);
+    return std::make_unique<PDFGraphics>(device);
 }
 
 NRect PrintJob::paperAround(NRect const& paper) const
@@ -147,11 +159,18 @@ NRect PrintJob::paperAround(NRect const& paper) const
     return around;
 }
 
-int PrintJob::error() const
+int PrintJob::finish()
 {
     const QPrinter::PrinterState state = printer->device.printerState();
     if (state == QPrinter::Error || state == QPrinter::Aborted)
         return int(state);
+    if (isForFile()) {
+        QFile pages(printer->pages);
+        const QByteArray document = pages.open(QIODevice::ReadOnly) ? pages.readAll() : QByteArray();
+        if (!document.trimmed().endsWith("%%EOF"))
+            return ENOSPC;
+        return ReplaceFile(file.c_str(), {document.constData(), std::size_t(document.size())}) ? 0 : errno;
+    }
     return printer->device.outputFormat() == QPrinter::NativeFormat ? refusal() : 0;
 }
 

@@ -32,12 +32,14 @@ public:
     std::unique_ptr<NGraphics> begin();
     // What lies in the printer, with that paper in its middle.
     NRect paperAround(NRect const& paper) const;
-    // Once all is drawn: 0 when the printer took it.
-    int error() const;
+    // Once all is drawn: 0 when the printer took it, or the file holds it as a whole.
+    int finish();
+    bool isForFile() const { return !file.empty(); }
     void cancel();
 
 private:
     struct Printer;
     std::unique_ptr<Printer> const printer;
     PrintSettings const given;
+    std::string file; // in the place of a printer
 };
