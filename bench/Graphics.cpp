@@ -2,6 +2,7 @@
 // Graphics from their expressions to pixels, beside the toolkit's painter with the same points.
 #include "Bench.h"
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Traversal.h"
@@ -82,11 +83,10 @@ QList<QPointF> pixelsOf(std::vector<double> const& points)
     return pixels;
 }
 
-void compare(char const* what, char const* primitive, int count, double bound)
+void compare(char const* what, int count, double bound)
 {
     const std::vector<double> points = wave(count);
-    const ExprRef graphic = graphicOf(primitive, points);
-    const bool isLine = primitive == std::string_view("LineBox");
+    const ExprRef graphic = graphicOf("LineBox", points);
     Picture picture;
     QImage other(400, 300, QImage::Format_ARGB32_Premultiplied);
     other.fill(Qt::white);
@@ -95,8 +95,14 @@ void compare(char const* what, char const* primitive, int count, double bound)
     painter.setPen(QPen(Qt::black, 0.5));
     const QList<QPointF> pixels = pixelsOf(points);
     bench::compare(
-        what, bound, [&] { picture.draw(graphic); },
-        [&] { isLine ? painter.drawPolyline(pixels) : painter.drawPoints(pixels); });
+        what, bound, [&] { picture.draw(graphic); }, [&] { painter.drawPolyline(pixels); });
+}
+
+void measureDots(int count)
+{
+    const ExprRef graphic = graphicOf("PointBox", wave(count));
+    Picture picture;
+    bench::limit("1,000,000 dots", bench::bestOf(5, [&] { picture.draw(graphic); }) * 1000, 150, "ms");
 }
 
 void measureRaster(int size)
@@ -118,7 +124,7 @@ class Dragging
 {
 public:
     explicit Dragging(ExprRef const& expression)
-        : box(BoxFromBoxExpr(MakeFunctionExpr("BoxData", expression).get()))
+        : box(CreateBoxAround(BoxTypeNumber::BoxDataBox, BoxFromBoxExpr(expression.get())))
     {
         layOut();
         for (graphic = box.get(); !graphic->isGraphicsRoot(); graphic = graphic->child(0)) {
@@ -179,9 +185,9 @@ int main(int count, char** arguments)
     QApplication application(count, arguments);
     if (!LoadForFormulas(test::programPath("SystemFiles/FrontEnd/TextResources")))
         return 1;
-    compare("a plot of 200 points with axes / its line alone", "LineBox", 200, 30);
-    compare("a noisy line through 1,000,000 points / the painter", "LineBox", 1'000'000, 0.2);
-    compare("1,000,000 dots / the painter", "PointBox", 1'000'000, 2);
+    compare("a plot of 200 points with axes / its line alone", 200, 30);
+    compare("a noisy line through 1,000,000 points / the painter", 1'000'000, 0.2);
+    measureDots(1'000'000);
     measureRaster(4000);
     measureDrags();
 }
