@@ -188,21 +188,31 @@ public:
         if (!text.hasStyledRuns())
             return writeQuoted(stream, text.text());
         if (count == 1)
-            return writeRun(0);
+            return writeRuns(0, 1);
         WriteStringToNoteStream(stream, "{");
         AdvanceNoteStreamPosition(stream, 1);
         WriteStringToNoteStream(stream, "\n");
-        for (int run = 0; run < count; ++run) {
+        for (int run = 0, next = 0; run < count; run = next) {
             if (run > 0)
                 WriteStringToNoteStream(stream, ",\n");
-            writeRun(run);
+            ++next;
+            while (isPlain(run) && next < count && isPlain(next))
+                ++next;
+            writeRuns(run, next);
         }
         AdvanceNoteStreamPosition(stream, -1);
         WriteStringToNoteStream(stream, "\n}");
     }
 
 private:
-    void writeRun(int index)
+    bool isPlain(int index) const
+    {
+        FormatRec const& run = text.runs()[index];
+        return !run.object && !run.styleName && !CellStyleHasValues(run.style);
+    }
+
+    // One, or some that say nothing of how they look.
+    void writeRuns(int index, int end)
     {
         FormatRec const& run = text.runs()[index];
         sCellStyle* style = run.object ? run.object->plainTextStyle(run) : run.style;
@@ -220,7 +230,7 @@ private:
         if (run.object)
             WriteTextObject(*run.object, stream);
         else
-            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(index)));
+            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(end - 1)));
         if (isLink)
             writeLinkOptions(run);
         if (isStyled)
