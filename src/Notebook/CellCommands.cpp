@@ -354,8 +354,7 @@ static bool playSounds(cellRecord& cell)
     const CellScope scope(cell);
     auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
     const std::vector<FERef<Sound>> sounds = picture ? picture->sounds() : std::vector<FERef<Sound>>();
-    for (FERef<Sound> const& sound : sounds)
-        SoundOutput::shared().play(sound, SoundMode::Wait);
+    SoundOutput::shared().play(sounds, SoundMode::Wait);
     return !sounds.empty();
 }
 

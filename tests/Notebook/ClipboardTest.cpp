@@ -15,6 +15,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacEvent.h"
+#include "Platform/Sound/Sound.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
@@ -179,6 +180,34 @@ TEST(Clipboard, TakesPicturesOfOtherPrograms)
     LayoutCell(read);
     EXPECT_EQ(read.measures.contentWidth, cell.measures.contentWidth);
     EXPECT_EQ(WriteCellText(read), WriteCellText(cell));
+}
+
+TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
+{
+    const Sound tone(8000, {{0, 0.5F, -0.5F, 0.25F}});
+    MacDragItem item;
+    item.addFlavor(Flavor::Sound, WaveOfSound(tone));
+    copyElsewhere(std::move(item));
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    test::runNotebookSteps(*notebook, "!Paste");
+    ASSERT_EQ(notebook->cells.size(), 1);
+    EXPECT_EQ(notebook->cells.first()->type, CellType::PICT);
+
+    const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(*notebook->cells.first()));
+    NoteSelectAllCells(*reopened);
+    test::runNotebookSteps(*reopened, "!Copy");
+    const FERef<Sound> back = SoundFromWave(GetSystemScrap().data(Flavor::Sound).value_or(""));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->rate, 8000);
+    ASSERT_EQ(back->length, tone.length);
+    for (std::size_t i = 0; i < tone.length; ++i)
+        EXPECT_NEAR(back->channels[0][i], tone.channels[0][i], 0.01);
+
+    item = {};
+    item.addFlavor(Flavor::Sound, WaveOfSound(tone).substr(0, 30));
+    copyElsewhere(std::move(item));
+    test::runNotebookSteps(*notebook, "!Paste");
+    EXPECT_EQ(notebook->cells.size(), 1) << "a damaged one is nothing to paste";
 }
 
 TEST(Clipboard, CellsInsideOfFormulasOutliveTheirNotebook)

@@ -241,8 +241,7 @@ private:
         player = nullptr;
         PictureContent* const picture = pictureIn(frame);
         if (picture)
-            for (FERef<Sound> const& sound : picture->sounds())
-                SoundOutput::shared().play(sound, SoundMode::Interrupt);
+            SoundOutput::shared().play(picture->sounds(), SoundMode::Interrupt);
         const double time = frameTime >= 0
                                 ? frameTime
                                 : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);

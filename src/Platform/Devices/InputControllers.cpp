@@ -175,7 +175,8 @@ void InputControllerList::update()
     };
     const std::size_t before = controllers.size();
     std::erase_if(others, isGone);
-    std::erase_if(controllers, [&](Entry const& entry) { return isGone(entry.name); });
+    std::erase_if(controllers,
+                  [&](Entry const& entry) { return isGone(entry.name) || !entry.controller->isConnected(); });
     bool hasChanged = controllers.size() != before;
 
     const std::size_t kept = controllers.size();

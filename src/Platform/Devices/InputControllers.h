@@ -11,6 +11,7 @@ public:
 
     // Whether people steer with it; touchpads, tablets and keyboards have axes or buttons for something else.
     bool isController() const;
+    bool isConnected() const { return device->isConnected(); }
 
     DeviceKind deviceKind() const override { return DeviceKind::InterfaceDevice; }
     ControllerType type() const override;

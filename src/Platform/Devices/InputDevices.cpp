@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <libevdev/libevdev.h>
 #include <sys/inotify.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 namespace {
@@ -42,6 +43,11 @@ public:
     {
         return isWritable &&
                libevdev_kernel_set_led_value(device, code, isOn ? LIBEVDEV_LED_ON : LIBEVDEV_LED_OFF) == 0;
+    }
+    bool isConnected() const override
+    {
+        int version = 0;
+        return ioctl(file->number, EVIOCGVERSION, &version) == 0;
     }
 
 private:

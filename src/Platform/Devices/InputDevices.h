@@ -16,6 +16,8 @@ public:
     // What the device has, and the present values.
     virtual libevdev& description() const = 0;
     virtual bool setLight(unsigned code, bool isOn) = 0;
+    // Another device may stand under its name when it has gone.
+    virtual bool isConnected() const = 0;
     // The device has reported new values.
     std::function<void()> changed;
 };

@@ -5,16 +5,16 @@
 #include <QObject>
 #include <QThread>
 
+#include <array>
 #include <memory>
 
 namespace {
 
-struct DeviceThread
+struct RunningThread
 {
-    DeviceThread()
+    RunningThread()
     {
         place.moveToThread(&thread);
-        thread.setObjectName(QStringLiteral("sound"));
         thread.start();
     }
     // Whether it has ended in time: a voice that is being opened cannot be interrupted.
@@ -30,33 +30,36 @@ struct DeviceThread
     QObject place;
 };
 
-std::unique_ptr<DeviceThread>& running()
+// By their device.
+std::array<std::unique_ptr<RunningThread>, 2>& running()
 {
-    static Everlasting<std::unique_ptr<DeviceThread>> only;
-    return *only;
+    static Everlasting<std::array<std::unique_ptr<RunningThread>, 2>> all;
+    return *all;
 }
 
-QObject* place()
+QObject* placeOn(DeviceThread device)
 {
-    if (!running())
-        running() = std::make_unique<DeviceThread>();
-    return &running()->place;
+    std::unique_ptr<RunningThread>& thread = running()[std::size_t(device)];
+    if (!thread)
+        thread = std::make_unique<RunningThread>();
+    return &thread->place;
 }
 
 }
 
-void CallOnDeviceThread(std::function<void()> function)
+void CallOnDeviceThread(DeviceThread thread, std::function<void()> function)
 {
-    QMetaObject::invokeMethod(place(), std::move(function), Qt::QueuedConnection);
+    QMetaObject::invokeMethod(placeOn(thread), std::move(function), Qt::QueuedConnection);
 }
 
-void RunOnDeviceThread(std::function<void()> const& function)
+void RunOnDeviceThread(DeviceThread thread, std::function<void()> const& function)
 {
-    QMetaObject::invokeMethod(place(), function, Qt::BlockingQueuedConnection);
+    QMetaObject::invokeMethod(placeOn(thread), function, Qt::BlockingQueuedConnection);
 }
 
-void EndDeviceThread()
+void EndDeviceThreads()
 {
-    if (std::unique_ptr<DeviceThread>& thread = running(); thread && thread->end())
-        thread.reset();
+    for (std::unique_ptr<RunningThread>& thread : running())
+        if (thread && thread->end())
+            thread.reset();
 }

@@ -1,12 +1,18 @@
-// A thread with a loop of its own for the toolkit's sound and speech: they go on while the program is busy,
-// and what takes seconds to open holds nobody up. For this folder's sources only.
+// Threads with loops of their own for the toolkit's sound and speech: they go on while the program is busy.
+// To open a voice takes seconds, which must not silence the sounds. For this folder's sources only.
 #pragma once
 
 #include <functional>
 
+enum class DeviceThread
+{
+    Sound,
+    Speech
+};
+
 // In the order of the calls.
-void CallOnDeviceThread(std::function<void()> function);
+void CallOnDeviceThread(DeviceThread thread, std::function<void()> function);
 // Waits until it is done.
-void RunOnDeviceThread(std::function<void()> const& function);
+void RunOnDeviceThread(DeviceThread thread, std::function<void()> const& function);
 // For the end of the program.
-void EndDeviceThread();
+void EndDeviceThreads();

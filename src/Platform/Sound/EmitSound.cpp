@@ -21,15 +21,13 @@ ExprRef emitSound(ExprObject const* call, FullFormEvaluationData& data)
     if (call->length() < 1 || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
     ExprObject const& sounds = *call->part(1);
-    SoundMode mode = modeNamed(call->length() > 1 ? call->part(2) : nullptr);
+    const SoundMode mode = modeNamed(call->length() > 1 ? call->part(2) : nullptr);
+    std::vector<FERef<Sound>> all;
     if (!sounds.isList())
-        SoundOutput::shared().play(SoundOfExpression(sounds), mode);
-    for (int i = 1; sounds.isList() && i <= sounds.length(); ++i) {
-        SoundOutput::shared().play(SoundOfExpression(*sounds.part(i)), mode);
-        // They take the place of what played before, not of each other.
-        if (mode != SoundMode::Overlay)
-            mode = SoundMode::Wait;
-    }
+        all.push_back(SoundOfExpression(sounds));
+    for (int i = 1; sounds.isList() && i <= sounds.length(); ++i)
+        all.push_back(SoundOfExpression(*sounds.part(i)));
+    SoundOutput::shared().play(all, mode);
     return Symbol::Null;
 }
 
@@ -54,5 +52,5 @@ void InitSound()
 void EndSound()
 {
     SoundOutput::shared().stop();
-    EndDeviceThread();
+    EndDeviceThreads();
 }

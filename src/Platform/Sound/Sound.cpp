@@ -7,11 +7,13 @@
 
 namespace {
 
+// Sums and differences of any two stay numbers.
 std::vector<Sound::Channel> withoutGaps(std::vector<Sound::Channel> channels)
 {
+    constexpr float loudest = 1e6F;
     for (Sound::Channel& channel : channels)
-        std::ranges::replace_if(
-            channel, [](float sample) { return !std::isfinite(sample); }, 0.0F);
+        for (float& sample : channel)
+            sample = std::isfinite(sample) ? std::clamp(sample, -loudest, loudest) : 0;
     return channels;
 }
 

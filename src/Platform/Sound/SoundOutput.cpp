@@ -67,6 +67,15 @@ void SoundOutput::play(FERef<Sound> sound, SoundMode mode)
     device->start(*this);
 }
 
+void SoundOutput::play(std::vector<FERef<Sound>> const& sounds, SoundMode mode)
+{
+    for (FERef<Sound> const& sound : sounds) {
+        play(sound, mode);
+        if (mode != SoundMode::Overlay)
+            mode = SoundMode::Wait;
+    }
+}
+
 void SoundOutput::remove(Sound const& sound)
 {
     const std::lock_guard lock(mutex);

@@ -24,6 +24,8 @@ public:
     static SoundOutput& shared();
 
     void play(FERef<Sound> sound, SoundMode mode);
+    // Those that take the place of what played before do not take each other's.
+    void play(std::vector<FERef<Sound>> const& sounds, SoundMode mode);
     // Silences that sound alone.
     void remove(Sound const& sound);
     void stop();

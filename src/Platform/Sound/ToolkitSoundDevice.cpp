@@ -41,12 +41,12 @@ public:
     void start(SoundSource& source) override
     {
         isRunning_ = true;
-        CallOnDeviceThread([this, &source] { play(source); });
+        CallOnDeviceThread(DeviceThread::Sound, [this, &source] { play(source); });
     }
     void stop() override
     {
         if (isRunning_)
-            RunOnDeviceThread([this] { end(); });
+            RunOnDeviceThread(DeviceThread::Sound, [this] { end(); });
     }
     bool isRunning() const override { return isRunning_; }
 

@@ -21,7 +21,9 @@ struct TestDevice final : public InputDevice
     {
         return libevdev_set_event_value(device, EV_LED, code, isOn) == 0;
     }
+    bool isConnected() const override { return !isUnplugged; }
     libevdev* const device;
+    static inline bool isUnplugged = false;
 };
 
 libevdev* newDevice(char const* name)
@@ -111,6 +113,7 @@ struct TestDevices final : public InputDevices
     std::vector<std::string> names() const override { return present; }
     std::unique_ptr<InputDevice> open(std::string const& name) override
     {
+        ++openings;
         if (name == locked)
             return nullptr;
         if (name == "pad")
@@ -121,6 +124,7 @@ struct TestDevices final : public InputDevices
     }
     std::vector<std::string> present{"keyboard", "pad"};
     std::string locked = "pad";
+    int openings = 0;
 };
 
 TEST(InputControllers, ComeAndGo)
@@ -133,6 +137,12 @@ TEST(InputControllers, ComeAndGo)
     devices->changed();
     ASSERT_EQ(list.controllerCount(), 1);
     EXPECT_EQ(list.controller(0).productName(), "Pad");
+    TestDevice::isUnplugged = true;
+    const int opened = devices->openings;
+    devices->changed();
+    TestDevice::isUnplugged = false;
+    EXPECT_EQ(list.controllerCount(), 1) << "it was plugged in again at once";
+    EXPECT_EQ(devices->openings, opened + 1);
     devices->present = {"keyboard"};
     devices->changed();
     EXPECT_EQ(list.controllerCount(), 0);

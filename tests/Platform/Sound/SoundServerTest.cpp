@@ -1,10 +1,13 @@
-// The one test with a real sound server, which runs for its length and plays into nothing.
+// A real sound server and a real voice, which run for the length of a test and play into nothing.
 #include "Platform/Sound/SoundOutput.h"
+#include "Platform/Sound/Speech.h"
 #include "Platform/Sound/ToolkitSound.h"
 #include "Platform/Waiting.h"
 
 #include <chrono>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -29,17 +32,21 @@ protected:
         server.terminate();
         server.waitForFinished();
     }
-    bool isReady()
+    bool isReady() { return server.waitForStarted() && appears("native"); }
+    // Within ten seconds; no event tells of it.
+    bool appears(char const* name) const
     {
-        return server.waitForStarted() &&
-               runUntil([this] { return QFile::exists(folder.filePath(QStringLiteral("native"))); }, 10000);
+        const QString path = folder.filePath(QString::fromLatin1(name));
+        for (int i = 0; i < 500 && !QFile::exists(path); ++i)
+            runFor(20);
+        return QFile::exists(path);
     }
 
     const QTemporaryDir folder;
     QProcess server;
 };
 
-TEST_F(SoundServer, PlaysToTheEndWhileTheProgramIsBusy)
+TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
 {
     if (!isReady())
         GTEST_SKIP() << "no sound server here";
@@ -53,6 +60,77 @@ TEST_F(SoundServer, PlaysToTheEndWhileTheProgramIsBusy)
     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
     EXPECT_GT(taken.count(), 0.9);
     EXPECT_LT(taken.count(), 20);
+
+    const auto longTone =
+        FERef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(800000, 0.5F)});
+    output.play(longTone, SoundMode::Wait);
+    output.play(longTone, SoundMode::Wait);
+    runFor(300);
+    EXPECT_TRUE(output.isPlaying());
+    server.kill();
+    server.waitForFinished();
+    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }, 5000));
+}
+
+// One voice alone: to list all that there are takes seconds.
+class Voice : public SoundServer
+{
+protected:
+    Voice()
+    {
+        const QString socket = folder.filePath(QStringLiteral("voice"));
+        qputenv("SPEECHD_ADDRESS", "unix_socket:" + socket.toUtf8());
+        QDir(folder.path()).mkdir(QStringLiteral("modules"));
+        write("speechd.conf", "AudioOutputMethod \"pulse\"\nDefaultModule espeak\n"
+                              "AddModule \"espeak\" \"sd_generic\" \"espeak.conf\"\n");
+        write("modules/espeak.conf",
+              "GenericExecuteSynth \"printf %s \\'$DATA\\' | espeak-ng -v en --stdin --stdout | paplay\"\n"
+              "AddVoice \"en\" \"MALE1\" \"en\"\nDefaultVoice \"en\"\n");
+        if (!isReady())
+            return;
+        service.start(QStringLiteral("speech-dispatcher"),
+                      {QStringLiteral("-s"), QStringLiteral("-t"), QStringLiteral("0"), QStringLiteral("-S"),
+                       socket, QStringLiteral("-P"), folder.filePath(QStringLiteral("voice.pid")),
+                       QStringLiteral("-L"), folder.path(), QStringLiteral("-C"), folder.path()});
+        isThere = service.waitForStarted() && appears("voice");
+    }
+    ~Voice() override
+    {
+        service.terminate();
+        service.waitForFinished();
+    }
+    void write(char const* name, std::string_view text) const
+    {
+        std::ofstream(folder.filePath(QString::fromLatin1(name)).toStdString()) << text;
+    }
+    double secondsUntilSilent()
+    {
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_TRUE(runUntil([this] { return !engine.isSpeaking(); }, 30000));
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    }
+
+    QProcess service;
+    bool isThere = false;
+    SpeechEngine engine{MakeToolkitSpeaker()};
+};
+
+TEST_F(Voice, SpeaksEveryTextToItsEnd)
+{
+    if (!isThere)
+        GTEST_SKIP() << "no voice here";
+    constexpr double shortest = 1; // of the five words
+    engine.speak(u"one two three four five");
+    engine.speak(u" ");
+    engine.speak(u"one two three four five");
+    EXPECT_GT(secondsUntilSilent(), 2 * shortest);
+
+    engine.speak(u"one two three four five six seven eight nine ten");
+    runFor(500);
+    engine.stop();
+    EXPECT_FALSE(engine.isSpeaking());
+    engine.speak(u"one two three four five");
+    EXPECT_GT(secondsUntilSilent(), shortest) << "the end of what was stopped is not that of the next";
 }
 
 }

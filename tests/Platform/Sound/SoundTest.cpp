@@ -71,6 +71,9 @@ TEST_F(Sounds, PlayOverOthersOrInTheirPlace)
     output.play(soundOf({0.2F}), SoundMode::Interrupt);
     EXPECT_EQ(device->hear(4), (std::vector<float>{0.2F}));
 
+    output.play({soundOf({0.1F}), soundOf({0.2F})}, SoundMode::Interrupt);
+    EXPECT_EQ(device->hear(4), (std::vector<float>{0.1F, 0.2F})) << "but not in each other's";
+
     // One that goes leaves the others alone, and a sound heard once can be heard again.
     const FERef<Sound> first = soundOf({0.1F, 0.1F}), second = soundOf({0.2F, 0.2F});
     for (int times = 0; times < 2; ++times) {
@@ -89,6 +92,15 @@ TEST_F(Sounds, KeepTheirPitchAndPlace)
     // The second of two channels is at the right.
     output.play(FERef<Sound>::make(SoundDevice::Rate, Channels{{0.5F}, {1, 1}}), SoundMode::Wait);
     EXPECT_EQ(device->hear(9), (std::vector<float>{0.5F, 0}));
+}
+
+TEST_F(Sounds, AreAlwaysNumbers)
+{
+    constexpr float huge = 3e38F;
+    for (int i = 0; i < 3; ++i)
+        output.play(soundOf({huge, -huge, huge}, SoundDevice::Rate / 2), SoundMode::Overlay);
+    for (const float sample : device->hear(6))
+        EXPECT_LE(std::abs(sample), 1);
 }
 
 TEST_F(Sounds, EndWithTheirDevice)

@@ -1,0 +1,46 @@
+// bench on document
+// Sounds that play at once.
+#include "Bench.h"
+
+#include "Platform/Sound/SoundOutput.h"
+
+#include <cmath>
+
+namespace {
+
+class SilentDevice final : public SoundDevice
+{
+public:
+    void start(SoundSource& asked) override { source = &asked; }
+    void stop() override { source = nullptr; }
+    bool isRunning() const override { return source != nullptr; }
+    SoundSource* source = nullptr;
+};
+
+FERef<Sound> tone(double rate)
+{
+    Sound::Channel samples(std::size_t(2 * rate));
+    for (std::size_t i = 0; i < samples.size(); ++i)
+        samples[i] = 0.05F * std::sin(float(i) / 20);
+    return FERef<Sound>::make(rate, std::vector<Sound::Channel>{std::move(samples)});
+}
+
+}
+
+int main()
+{
+    constexpr int count = 16;
+    auto* const device = new SilentDevice;
+    SoundOutput output{std::unique_ptr<SoundDevice>(device)};
+    std::vector<FERef<Sound>> sounds;
+    for (int i = 0; i < count; ++i)
+        sounds.push_back(tone(8000 + 2500 * i));
+    std::vector<float> second(std::size_t(2 * SoundDevice::Rate));
+    double best = 1e300;
+    for (int i = 0; i < 20; ++i) {
+        output.stop();
+        output.play(sounds, SoundMode::Overlay);
+        best = std::min(best, bench::bestOf(1, [&] { device->source->read(second); }));
+    }
+    bench::limit("a second of 16 sounds of different rates", 1000 * best, 5, "ms");
+}
