@@ -10,6 +10,7 @@
 #include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Editing/SelectionDrawing.h"
+#include "Expressions/LexicalInfo.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -159,6 +160,10 @@ void Change::keepWithinRoot()
     const bool isBefore = selection.right() == 0 && selection.type <= CursorLeft;
     if (!isBehind && !isBefore)
         return;
+    // A graphic takes the box around it along.
+    LexicalInfo const* const left = length == 1 ? StripWrapperBoxes(selection.root)->getLexInfo() : nullptr;
+    if (left && left->implicit)
+        return selection.setCursor(length);
     ReportError(TextResource::QEselectionOutsideTree);
     if (isBehind)
         selection.setCursor(length);
