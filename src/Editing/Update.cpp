@@ -162,8 +162,8 @@ void Change::keepWithinRoot()
         return;
     // A graphic takes the box around it along.
     LexicalInfo const* const left = length == 1 ? StripWrapperBoxes(selection.root)->getLexInfo() : nullptr;
-    if (left && left->implicit)
-        return selection.setCursor(length);
+    if (left && (left->implicit || left->placeholder))
+        return selection.setRange(0, length);
     ReportError(TextResource::QEselectionOutsideTree);
     if (isBehind)
         selection.setCursor(length);
