@@ -85,7 +85,7 @@ void ArrowBox::update(FormatFrame& frame)
         shownHeads = option;
         heads.clear();
         for (Arrowhead& look : ReadArrowheads(option))
-            heads.push_back({std::move(look), nullptr});
+            heads.emplace_back(std::move(look));
     }
     makeHeads(frame);
 }

@@ -9,8 +9,9 @@ class ArrowBox final : public ConcreteBox<ArrowBox, PointsBox>
 {
 public:
     ArrowBox(BoxTypeNumber number, BoxMetaclassRef metaclass) : ConcreteBox(number, std::move(metaclass)) {}
-    // The heads are made with the layout.
-    ArrowBox(ArrowBox const& other) : ConcreteBox(other), setback(other.setback) {}
+    ArrowBox(ArrowBox const& other)
+        : ConcreteBox(other), setback(other.setback), heads(other.heads), shownHeads(other.shownHeads)
+    {}
 
     static BoxSlot read(BoxArguments& arguments);
 
@@ -27,6 +28,10 @@ public:
 private:
     struct Head
     {
+        Head(Arrowhead look) : look(std::move(look)) {}
+        Head(Head const& other) : look(other.look), graphic(other.graphic ? other.graphic->clone() : nullptr)
+        {}
+
         Arrowhead look;
         BoxSlot graphic; // null for the usual one
     };
