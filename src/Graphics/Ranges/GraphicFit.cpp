@@ -31,6 +31,18 @@ private:
     std::optional<ImageRangeProbe> probe;
 };
 
+// Texts that are too long for the picture would leave the plot no room: then it takes half of the picture,
+// and they are cut off.
+ImageRangeProbe::Fit fitInto(double length, ImageRangeProbe const& measured, PlotInterval const& range)
+{
+    constexpr double leastPart = 0.1;
+    ImageRangeProbe::Fit found = measured.fitToLength(length);
+    const double half = length / 2 / range.length();
+    if (length > 0 && found.scale < 2 * half * leastPart)
+        found = {.scale = half, .offset = length / 4 - range.min * half, .length = length};
+    return found;
+}
+
 class Fitting
 {
 public:
@@ -98,9 +110,9 @@ void Fitting::fitOnce()
 
     const bool isWidthFixed = !width.isFlexible(), isHeightFixed = !height.isFlexible();
     if (isWidthFixed)
-        takeX(measuredX().fitToLength(width.target * (region.right - region.left) - paddingX()));
+        takeX(fitInto(width.target * (region.right - region.left) - paddingX(), measuredX(), request.x));
     if (isHeightFixed)
-        takeY(measuredY().fitToLength(height.target * (region.top - region.bottom) - paddingY()));
+        takeY(fitInto(height.target * (region.top - region.bottom) - paddingY(), measuredY(), request.y));
     FloatPoint const& scale = fitted.scale;
     if (!isWidthFixed) {
         takeX(scale.y > LeastScale ? measuredX().fitToScale(scale.y * ratio)
