@@ -308,10 +308,10 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     notebook->origin = {.file = file.path};
     readAs(*kind, *notebook, std::move(file.bytes), facts);
     notebook->filePath = file.path;
-    if (IsInWebCache(file.path)) {
+    notebook->needsNewName = IsInWebCache(file.path);
+    if (notebook->needsNewName) {
         notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
                                                  InternCString(WebSourceOf(file.path))));
-        notebook->needsNewName = true;
         notebook->setModified(false);
     }
     if (isRepaired)

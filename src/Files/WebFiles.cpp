@@ -46,6 +46,11 @@ std::string webCacheDirectory()
                                  "/");
 }
 
+bool isNamedInCache(std::string_view path)
+{
+    return path.starts_with(webCacheDirectory());
+}
+
 std::map<std::string, std::string>& sources()
 {
     static Everlasting<std::map<std::string, std::string>> only;
@@ -77,9 +82,15 @@ std::string URLToCachePath(std::string_view url)
                                  (page.ends_with('/') ? "index" : ""));
 }
 
-bool IsInWebCache(std::string_view path)
+// Links and dots lead there, too.
+bool IsInWebCache(std::string const& path)
 {
-    return !path.empty() && path.starts_with(webCacheDirectory());
+    if (path.empty() || isNamedInCache(path))
+        return !path.empty();
+    std::error_code error;
+    const std::string folder = std::filesystem::canonical(webCacheDirectory(), error).string();
+    const std::string file = std::filesystem::weakly_canonical(path, error).string();
+    return !folder.empty() && file.starts_with(folder + '/');
 }
 
 std::string WebSourceOf(std::string const& path)
@@ -108,7 +119,7 @@ std::string URLOfLink(Notebook const* notebook, std::string const& name)
 {
     if (IsURL(name))
         return name;
-    if (!notebook || !IsInWebCache(notebook->filePath) || IsAbsoluteFileName(name))
+    if (!notebook || !isNamedInCache(notebook->filePath) || IsAbsoluteFileName(name))
         return {};
     char const* const source = GetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource);
     const std::string scheme(source && IsURL(source) ? schemeOf(source) : UsualScheme);

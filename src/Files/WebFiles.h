@@ -15,7 +15,7 @@ bool IsURL(std::string_view name);
 bool IsNotebookURL(std::string_view name);
 // Where the copy stands; empty for an address that would lead out of the folder.
 std::string URLToCachePath(std::string_view url);
-bool IsInWebCache(std::string_view path);
+bool IsInWebCache(std::string const& path);
 // "https://" and so on, for a copy that was fetched while the program runs.
 std::string WebSourceOf(std::string const& path);
 

@@ -139,6 +139,8 @@ TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
          "a\n\n\n(* ::Section::Mine:: *)\n(*tx*)\n\n\nb"},
         {"a\r\n\r\n\r\nb\r\n", 0, 1, "x", "ax\r\n\r\n\r\nb\r\n"},
         {"", -1, -1, "x=\xCE\xB1", "(* ::Package:: *)\n\nx=\\[Alpha]\n"},
+        {"a\n\n\n(* ::Output:: *)\n(*3*)\n\n\n(* ::Print:: *)\n(*b*)\n", 0, 0, "x",
+         "xa\n\n\n(* ::Output:: *)\n(*3*)\n\n\n(* ::Print:: *)\n(*b*)\n"},
         {"(* \xCE\xB2 *)", 0, 0, "\xCE\xB1", "\xCE\xB1(* \xCE\xB2 *)"},
     };
     for (auto const& [text, cell, place, typed, expected] : cases) {
@@ -213,6 +215,31 @@ TEST_F(Packages, WriteCodeAsItWasTyped)
             code += tokens[random() % std::size(tokens)];
         code += "b";
         EXPECT_EQ(writtenAgain(code, true), code);
+    }
+}
+
+// Cells of notebooks hold more than can be typed.
+TEST_F(Packages, KeepWhatNotebooksSay)
+{
+    constexpr struct
+    {
+        char const *cell, *written;
+    } cases[] = {
+        {R"(BoxData[RowBox[{"a", "  =", StyleBox["5  ", FontColor->Red], "(* c  d *);"}]], "Code")",
+         "a  =5  (* c  d *);"},
+        {R"(BoxData[RowBox[{"a", "=", TemplateBox[{"1", "2"}, "Foo"]}]], "Code")",
+         "a=\\!\\(\\*TemplateBox[{\"1\", \"2\"},\n \"Foo\"]\\)"},
+        {R"(BoxData[RowBox[{"a", "=", TagBox["5", Foo]}]], "Code")", "a=\\!\\(\\*TagBox[\"5\",\n Foo]\\)"},
+        {R"(BoxData[RowBox[{"a", "=", TooltipBox["5", "tip"]}]], "Code")", "a=5"},
+        // A name that ends its comment would run as code.
+        {R"("text", "a *) Quit[] (* b")", "(* ::Text:: *)\n(*text*)"},
+    };
+    for (auto const& [cell, written] : cases) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNotebookText(*notebook,
+                                     FERef<StoredText>::make("Notebook[{Cell[" + std::string(cell) + "]}]")));
+        EXPECT_EQ(PackageWriter(*notebook, nullptr).write(),
+                  "(* ::Package:: *)\n\n" + std::string(written) + "\n");
     }
 }
 

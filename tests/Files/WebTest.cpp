@@ -7,6 +7,7 @@
 #include "Foundation/ShellState.h"
 #include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/Desktop.h"
 #include "Support/Documents.h"
 
@@ -81,7 +82,8 @@ TEST(WebFiles, OpenWithTheirLinks)
 {
     test::loadDocuments();
     NoDialogMode = true;
-    const WebServer server({{"/notes/a.nb", "Notebook[{Cell[\"a\", \"Text\"]}]"},
+    const WebServer server({{"/notes/a.nb", R"(Notebook[{Cell["a", "Text"]},
+                                RelatedFilesMenu->{"b"->{"../b.nb", True, True, False}}])"},
                             {"/b.nb", "Notebook[{Cell[\"b\", \"Text\"]}]"}});
     MacWindow* const first = OpenFile(server.host + "/notes/a.nb");
     ASSERT_TRUE(first);
@@ -89,7 +91,14 @@ TEST(WebFiles, OpenWithTheirLinks)
     EXPECT_EQ(page.cells.size(), 1);
     EXPECT_FALSE(page.isModified());
     EXPECT_TRUE(page.needsNewName);
+    EXPECT_FALSE(FindNotebookOfFile(URLToCachePath(server.host + "/b.nb"))) << "opened unasked";
     EXPECT_FALSE(IsFromTrustedPlace(page));
+    // Also by another way to the copy.
+    const test::TemporaryDirectory folder;
+    const std::filesystem::path copy = page.filePath;
+    std::filesystem::create_directory_symlink(copy.parent_path(), folder / "way");
+    EXPECT_TRUE(IsInWebCache(folder / "way/a.nb"));
+    EXPECT_FALSE(IsInWebCache(folder / "a.nb"));
     EXPECT_EQ(URLOfLink(&page, "../b.nb"), server.host + "/b.nb");
     MacWindow* const second = OpenFileByName(page, "../b.nb");
     ASSERT_TRUE(second);

@@ -100,10 +100,11 @@ bool writeControl(Box const& box, sNoteStream* stream, BoxToNoteStreamInfo const
     return true;
 }
 
-// What stands for a box that only adds to its content.
+// What stands for a box that only adds to its content. What a template shows is no input.
 Box const* textOf(Box const& box, BoxToNoteStreamInfo const& info)
 {
-    const bool isTransparent = box.is(BoxFlag::TextOfChild) || box.is(BoxFlag::RestyledChild);
+    const bool isMadeUp = box.is(BoxTypeNumber::TemplateBox) && info.mode == BoxTextMode::InputText;
+    const bool isTransparent = !isMadeUp && (box.is(BoxFlag::TextOfChild) || box.is(BoxFlag::RestyledChild));
     return info.isReadable() && isTransparent ? box.child(0) : nullptr;
 }
 

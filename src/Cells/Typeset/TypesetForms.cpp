@@ -1,5 +1,6 @@
 // What boxes are as text.
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellRecord.h"
@@ -38,6 +39,14 @@ std::u16string typedCharacters(std::u16string characters)
     return characters;
 }
 
+// Tags, templates and what could not be read stand for more than they show.
+bool saysAllInCharacters(Box const& root)
+{
+    return !FindOuterBox(root, 0, root.nChars, [](Box const& each) {
+        return each.is(BoxFlag::NeedsFullForm) && !each.is(BoxFlag::RestyledChild);
+    });
+}
+
 BoxTextMode modeFor(TextUse use, sCellStyle const* style)
 {
     ClipboardFormat form = use == TextUse::Package ? ClipboardFormat::Package : ClipboardFormat::InputText;
@@ -66,9 +75,12 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
     if (use == TextUse::Spelling)
         return charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
     // In files code stays as it was typed.
-    if (use == TextUse::Package && isPlainText())
-        return typedCharacters(
-            charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()}));
+    if (use == TextUse::Package && isPlainText() && saysAllInCharacters(*root().content())) {
+        std::u16string characters =
+            charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
+        if (characters.find(StructureCharacter) == characters.npos)
+            return typedCharacters(std::move(characters));
+    }
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     const auto write = [&](sNoteStream* stream) {
         WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()), stream);

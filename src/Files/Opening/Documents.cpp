@@ -222,7 +222,8 @@ MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
     const LiveRef<Notebook> opened = *notebook;
     MacWindow* const window = ShowNotebook(std::move(notebook));
     GetEvaluationServices().notebookOpened(*opened);
-    if (opened)
+    // Pages of the web could go on opening others for ever.
+    if (opened && !IsInWebCache(opened->filePath))
         OpenMarkedFiles(RelatedFiles(*opened), opened);
     return opened ? window : nullptr;
 }

@@ -30,7 +30,7 @@ bool isCodeCell(cellRecord const& cell)
     return cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
 }
 
-// Results of kernels are no part of a program.
+// Results of kernels are no part of a program that does not have them already.
 bool isResult(cellRecord const& cell)
 {
     return cell.isOn(CellStyleCommand::GeneratedCell) && !cell.isOn(CellStyleCommand::Evaluatable);
@@ -40,6 +40,15 @@ bool isResult(cellRecord const& cell)
 bool isClosed(cellRecord const& cell)
 {
     return cell.group && cell.group->kind == GroupState::Closed;
+}
+
+// Foreign notebooks name their styles as they like, and what ends the comment would run as code.
+std::string styleOfText(cellRecord const& cell)
+{
+    const std::string style = cell.styleName ? cell.styleName : "";
+    const bool isSound = style.find_first_of("\n\r") == style.npos &&
+                         !ReadPackageSection("(* ::" + style + ":: *)").style.empty();
+    return isSound ? style : "Text";
 }
 
 // What its comment can say of the cell beside the name of its style.
@@ -155,7 +164,8 @@ std::string PackageWriter::write()
     text.reserve(old.size() + old.size() / 8);
     text = before;
     for (cellRecord& cell : notebook.cells) {
-        if (!isResult(cell) && (!hasOnlyCode || isCodeCell(cell)))
+        const bool isOfFile = knownPlaces.contains(cell.number);
+        if ((isOfFile || !isResult(cell)) && (!hasOnlyCode || isCodeCell(cell)))
             writeCell(cell);
     }
     if (known.empty())
@@ -228,7 +238,7 @@ void PackageWriter::writeSpace(std::size_t place, bool isApart)
 std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const
 {
     const std::string_view oldSection = old.substr(before.start, before.sectionLength);
-    const std::string_view style = isCode ? "Code" : cell.styleName ? cell.styleName : "Text";
+    const std::string style = isCode ? "Code" : styleOfText(cell);
     const std::vector<std::string> options = optionsOf(cell);
     PackageSection section = ReadPackageSection(oldSection);
     std::erase_if(section.options, [](std::string_view option) { return !isKnownOption(option); });
@@ -237,7 +247,7 @@ std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, Packag
         return std::string(oldSection) + (oldSection.empty() || oldSection.ends_with('\n') ? "" : "\n");
     if (isCode && options.empty())
         return {};
-    std::string comment = "(* ::" + std::string(style);
+    std::string comment = "(* ::" + style;
     for (std::string const& option : options)
         comment += "::" + option;
     return comment + ":: *)\n";
