@@ -155,8 +155,7 @@ void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
     const NPoint distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
     FixCoord top = text.top, bottom = 0, spacing = 0;
-    for (Item& cell : itemsOf(band, isLeft)) {
-        cell.prepare();
+    for (Item const& cell : itemsOf(band, isLeft)) {
         if (!cell)
             continue;
         const FixCoord cellTop = topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
@@ -178,12 +177,26 @@ void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
     GFXPenNormal(graphics);
 }
 
-void RunningHeads::draw(NGraphics& graphics, int page)
+template <class Action>
+void RunningHeads::onEach(int page, Action const& act)
 {
     sCellStyle const* const style = notebook.style();
     for (Band const& band : Bands)
         if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
-            drawBand(graphics, band, isLeftPage(style, page));
+            act(band, isLeftPage(style, page));
+}
+
+void RunningHeads::prepare(int page)
+{
+    onEach(page, [this](Band const& band, bool isLeft) {
+        for (Item& item : itemsOf(band, isLeft))
+            item.prepare();
+    });
+}
+
+void RunningHeads::draw(NGraphics& graphics, int page)
+{
+    onEach(page, [&](Band const& band, bool isLeft) { drawBand(graphics, band, isLeft); });
 }
 
 void DrawRegistrationMarks(NGraphics& graphics, NRect const& paper)

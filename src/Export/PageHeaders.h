@@ -18,7 +18,9 @@ public:
     RunningHeads(Notebook& notebook, NRect const& text);
     ~RunningHeads();
 
-    // The notebook's display says which page it is; it is counted from 1.
+    // The notebook's display says which page it is; it is counted from 1. First it is prepared: kernels may
+    // be asked for values then, and ask for drawings themselves.
+    void prepare(int page);
     void draw(NGraphics& graphics, int page);
 
     struct Band;
@@ -26,6 +28,8 @@ public:
 private:
     class Item;
 
+    template <class Action> // takes a band, and whether it is that of left pages
+    void onEach(int page, Action const& act);
     std::vector<Item>& itemsOf(Band const& band, bool isLeft);
     void drawBand(NGraphics& graphics, Band const& band, bool isLeft);
 

@@ -204,12 +204,13 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
 
 void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
 {
-    const PortScope port(graphics);
-    const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
     Page const& page = pages[std::size_t(sheet.page) - 1];
     display->drawn.page = sheet.page;
     display->drawn.column = sheet.column + 1;
     display->drawn.firstCell = page.empty() ? nullptr : page.front().cell;
+    headers->prepare(sheet.page);
+    const PortScope port(graphics);
+    const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
     drawPieces(graphics, sheet);
     headers->draw(graphics, sheet.page);
     if (copy->isOn(PrintingOptionsPrintRegistrationMarks))
