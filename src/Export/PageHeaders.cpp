@@ -1,6 +1,8 @@
 #include "Export/PageHeaders.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
@@ -73,11 +75,17 @@ public:
         : notebook(notebook), expression(expression), style(style), alignment(alignment), area(area)
     {}
 
-    // For the next page. Pictures are the same on each and may take long to draw; all else shows numbers.
+    // For the next page, whose number it may show. It is read once: what is in it may take long to come.
     void prepare()
     {
-        if (!cell || !IsGraphicsType(cell->type))
+        if (!std::exchange(isRead, true))
             read();
+        if (!cell)
+            return;
+        formatAnew(*cell);
+        ValidateCell(*cell);
+        const FixCoord room = area.width() - margins.left - margins.right - cell->measures.width;
+        left = area.left + margins.left + (alignment + 1) * room / 2;
     }
 
     explicit operator bool() const { return bool(cell); }
@@ -114,10 +122,14 @@ private:
         margins = ScaledSides(cell->style(), CellMargins);
         cell->inlineHost->formatWidth =
             std::max(area.width() - margins.left - margins.right, FixCoordsPerPoint);
-        InvalidateCellLayout(*cell);
-        ValidateCell(*cell);
-        const FixCoord room = area.width() - margins.left - margins.right - cell->measures.width;
-        left = area.left + margins.left + (alignment + 1) * room / 2;
+    }
+
+    static void formatAnew(cellRecord& cell)
+    {
+        FormatCellAnew(cell);
+        const CellScope scope(cell);
+        for (cellRecord* const inside : scope.shown().inlineCells())
+            formatAnew(*inside);
     }
 
     Notebook& notebook;
@@ -126,6 +138,7 @@ private:
     int const alignment;
     NRect const area;
     CellHandle cell;
+    bool isRead = false;
     FixCoord left = 0;
 };
 

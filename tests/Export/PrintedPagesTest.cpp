@@ -157,6 +157,20 @@ TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
     EXPECT_NE(text.find("\"2\""), text.npos);
 }
 
+// Also in cells that stand inside of the header.
+TEST(PrintedPages, HaveTheirNumbersInHeaders)
+{
+    const std::string text = pagesOf(
+        R"(Notebook[{Cell["p"], Cell["p", PageBreakAbove -> True]},
+           PageFooters -> {{None, None, None}, {None, None, None}}, PageHeaders -> {{None, None, None},
+           {Cell[TextData[{"in ", Cell[BoxData[FractionBox["x", Cell[TextData[{CounterBox["Page"]}]]]]]}]],
+            Cell[BoxData[CounterBox["Page"]]], "beside"}}])");
+    const std::size_t second = text.find("page 2");
+    ASSERT_NE(second, text.npos);
+    EXPECT_EQ(countOf(text.substr(0, second), "\"1\""), 2) << text;
+    EXPECT_EQ(countOf(text.substr(second), "\"2\""), 2) << text;
+}
+
 TEST(PrintedPages, EndOnPaperOfAnySize)
 {
     for (char const* const options :
