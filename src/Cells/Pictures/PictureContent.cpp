@@ -16,6 +16,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Foundation/Text/UTF8.h"
+#include "Graphics/GraphicsTools.h"
 #include "Images/BitmapText.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -312,14 +313,20 @@ PointedContent PictureContent::pointAt(NPoint point) const
     PointedContent pointed;
     const NRect place = wholePicture();
     const double magnification = GetNoteFontExactMagnification(cell.style()->font);
-    if (!isPicture || !queued ||
-        !plotAt({FixCoordToPoints(point.x - place.left) / magnification,
-                 FixCoordToPoints(point.y - place.top) / magnification}))
+    const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
+    const bool isInPlot = queued && plotAt({FixCoordToPoints(point.x - place.left) / magnification,
+                                            FixCoordToPoints(point.y - place.top) / magnification});
+    if (!isPicture || !(isMarking || isInPlot))
         return pointed;
     const FloatPoint at = *coordinatesAt(point);
     char text[80];
     std::snprintf(text, sizeof text, "{%.4g, %.4g}", at.x, at.y);
     pointed.status = FromUTF8(text);
+    if (isMarking) {
+        pointed.cursor = MouseCursor::GetCoordinates;
+        pointed.tooltip = MakeStringExpr(text);
+        pointed.tooltipFollows = true;
+    }
     return pointed;
 }
 

@@ -7,6 +7,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsTools.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Notebook.h"
@@ -156,7 +157,8 @@ std::optional<PictureGrip> PictureGripAt(cellRecord const& cell, NPoint point)
         if (handle.contains(point))
             return grip;
     }
-    return picture.contains(point) ? std::optional(PictureGrip()) : std::nullopt;
+    const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
+    return picture.contains(point) && !isMarking ? std::optional(PictureGrip()) : std::nullopt;
 }
 
 void DrawPictureGrips(NGraphics& graphics, cellRecord const& cell)
