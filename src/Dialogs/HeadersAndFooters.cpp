@@ -144,7 +144,8 @@ private:
         style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
         style = SetCellStylePageHeaderValue(style, PageFooters, partsFrom(2));
-        CellListEdit(changed).setNotebookStyle(withoutInherited(style, changed));
+        if (!hasSameOptions(style, changed.style()))
+            CellListEdit(changed).setNotebookStyle(withoutInherited(style, changed));
         return true;
     }
     ExprRef linesFrom(int set) const
@@ -158,6 +159,12 @@ private:
         for (int i = 0; i < 2 * PartCount; ++i)
             parts[i] = sets[set + i / PartCount].parts[i % PartCount].get();
         return parts;
+    }
+    static bool hasSameOptions(sCellStyle const* a, sCellStyle const* b)
+    {
+        return std::ranges::all_of(Options, [&](CellStyleCommand option) {
+            return OptionValueRead(a, option)->value() == OptionValueRead(b, option)->value();
+        });
     }
     // The notebook says itself only what it has different from its style sheet.
     static sCellStyle* withoutInherited(sCellStyle* style, Notebook& notebook)

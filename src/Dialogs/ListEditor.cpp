@@ -27,6 +27,7 @@ using enum EntryPart;
 constexpr EntryField OneText[] = {{BoxFormItem::Name, Text}};
 constexpr EntryField OneExpression[] = {{BoxFormItem::Name, Expression}};
 constexpr EntryField TwoTexts[] = {{NewElementItem::First, Text, 1}, {NewElementItem::Second, Text, 2}};
+constexpr EntryField TextAndStyle[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Expression, 2}};
 constexpr EntryField TextRule[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Text, 2}};
 constexpr EntryField ExpressionRule[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Expression, 2}};
 constexpr EntryField FontFacts[] = {
@@ -167,8 +168,15 @@ constexpr ListKind Kinds[] = {
      }},
 };
 
+// Written without braces around each word and its style.
+constexpr ListKind StyledWords = {Type::Expression, "{\"x\", {FontSlant -> \"Italic\"}}",
+                                  [](ExprObject const& entry) { return entry.isListOf(2) && entry.text(1); },
+                                  edit<DialogID::NewRule, TextAndStyle>};
+
 ListKind const* kindOf(NMenuCommand option)
 {
+    if (option == NMenuCommand::AutoStyleWords)
+        return &StyledWords;
     auto const found = std::ranges::find(Kinds, CommandRHSType(option), &ListKind::type);
     return found == std::end(Kinds) ? nullptr : found;
 }
@@ -178,6 +186,30 @@ NString nameOf(ExprObject const& entry)
 {
     const bool isPair = entry.isRule() || entry.isListOf(2);
     return ExprToNoteString(isPair ? entry.part(1) : &entry);
+}
+
+Entries entriesOf(ListKind const& kind, ExprObject const* list)
+{
+    Entries entries = ArgumentsOf(list);
+    if (&kind != &StyledWords)
+        return entries;
+    // A last word without a style would put those added behind it out of step.
+    if (entries.size() % 2 != 0)
+        entries.push_back(MakeListExpr(std::span<ExprRef>()));
+    Entries pairs;
+    for (std::size_t i = 0; i < entries.size(); i += 2)
+        pairs.push_back(MakeListExpr(entries[i], entries[i + 1]));
+    return pairs;
+}
+
+ExprRef listOf(ListKind const& kind, Entries entries)
+{
+    if (&kind != &StyledWords)
+        return MakeListExpr(std::span(entries));
+    Entries words;
+    for (ExprRef const& pair : entries)
+        words.insert(words.end(), {pair->part(1), pair->part(2)});
+    return MakeListExpr(std::span(words));
 }
 
 // Those that are there without the user, and can't be removed.
@@ -201,7 +233,7 @@ public:
           builtIn(builtInEntries(kind, option)), entries(std::move(entries))
     {}
 
-    ExprRef list() const { return MakeListExpr(std::span(entries)); }
+    ExprRef list() const { return listOf(kind, entries); }
     bool isKept = false;
     std::vector<std::pair<NString, NString>> renamed;
 
@@ -374,7 +406,7 @@ ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
     const bool isList = value && value->isList();
     if (!kind || !value || (!isList && !value->isSymbol()))
         return nullptr;
-    const auto dialog = FERef<ListEditor>::make(option, *kind, isList ? ArgumentsOf(value) : Entries());
+    const auto dialog = FERef<ListEditor>::make(option, *kind, isList ? entriesOf(*kind, value) : Entries());
     if (NoteDialog::create(dialog, {.isShown = false}))
         dialog->runModal();
     const ExprRef list = dialog->list();

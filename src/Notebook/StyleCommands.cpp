@@ -16,6 +16,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
 #include <functional>
@@ -23,6 +24,8 @@
 namespace {
 
 using StyleChange = std::function<sCellStyle*(sCellStyle* style)>;
+
+constexpr char const* BaseOfNamedStyles = "Notebook";
 
 sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand option, ExprObject const* value)
 {
@@ -123,13 +126,14 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     return true;
 }
 
-// What the notebook says about the styles of the selected cells.
-bool changeDefinitions(Notebook& notebook, StyleChange const& change)
+// What the notebook says about the styles of the selected cells, or about the one that these stand on.
+bool changeDefinitions(Notebook& notebook, StyleChange const& change, char const* base)
 {
     std::vector<char const*> names;
     for (cellRecord const* const cell : SelectedCells(notebook))
-        if (cell->styleName && std::ranges::find(names, cell->styleName) == names.end())
-            names.push_back(cell->styleName);
+        if (char const* const name = cell->styleName ? (base ? base : cell->styleName) : nullptr;
+            name && std::ranges::find(names, name) == names.end())
+            names.push_back(name);
     if (names.empty())
         return refuse(TextResource::noTargetForChange);
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
@@ -158,7 +162,9 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     case OptionScope::SelectionCell:
         return changeCells(notebook, change, nullptr);
     case OptionScope::SelectionCellParentStyle:
-        return changeDefinitions(notebook, change);
+        return changeDefinitions(notebook, change, nullptr);
+    case OptionScope::SelectionCellDefaultStyle:
+        return changeDefinitions(notebook, change, InternCString(BaseOfNamedStyles));
     case OptionScope::NotebookDefault:
         return changeNotebook(notebook, change);
     case OptionScope::GlobalSession:
@@ -249,6 +255,11 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
         break;
     }
     std::vector<sCellStyle*> styles;
+    if (scope == OptionScope::SelectionCellDefaultStyle) {
+        if (FirstSelectedCell(notebook))
+            styles.push_back(GetNamedCellStyle({.notebook = &notebook, .name = BaseOfNamedStyles}));
+        return styles;
+    }
     if (scope == OptionScope::Selection && notebook.selection.content) {
         const CellScope walk(*notebook.selection.theCell);
         walk.shown().forEachSelectedStyle(*notebook.selection.content,

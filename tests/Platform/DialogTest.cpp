@@ -137,7 +137,7 @@ TEST(DialogTest, OneForEachOwnerComesForwardAgain)
         FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 1600, 1600});
     owner->setTitle(u"Untitled-1");
     const auto owned = open("owned", {.owner = owner.get()});
-    EXPECT_EQ(u"Add or Remove Cell Tags Untitled-1", owned->getTitle().view());
+    EXPECT_EQ(u"Add or Remove Cell Tags: Untitled-1", owned->getTitle().view());
     CloseDialogsOfOwner(owner.get());
     EXPECT_FALSE(owned->isVisible());
     EXPECT_TRUE(first->isVisible());

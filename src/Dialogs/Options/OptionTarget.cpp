@@ -49,13 +49,15 @@ std::uint32_t flagOfSelectedBox(Notebook& notebook)
     return 0;
 }
 
-// What the notebook itself says about the style of the selected cell, over what the cell has.
-sCellStyle* styleWithDefinition(Notebook& notebook, sCellStyle* inForce)
+// What the notebook itself says about the style of the selected cell, or the one below it, over what is in
+// force.
+sCellStyle* styleWithDefinition(Notebook& notebook, OptionScope scope, sCellStyle* inForce)
 {
     cellRecord const* const cell = FirstSelectedCell(notebook);
     if (!cell || !cell->styleName)
         return CellStyleWithoutValues(inForce);
-    return CombineCellStyles(nullptr, inForce, OwnStyleDefinition(notebook, cell->styleName), nullptr,
+    char const* const name = scope == OptionScope::SelectionCellDefaultStyle ? "Notebook" : cell->styleName;
+    return CombineCellStyles(nullptr, inForce, OwnStyleDefinition(notebook, name), nullptr,
                              StyleCombination::OverlayValues, false);
 }
 
@@ -96,6 +98,7 @@ int OptionTarget::firstCategory() const
     case OptionScope::SelectionCell:
     case OptionScope::SelectionCellParentStyle:
         return CellOptions;
+    case OptionScope::SelectionCellDefaultStyle:
     case OptionScope::NotebookDefault:
         return NotebookOptions;
     default:
@@ -113,8 +116,9 @@ sCellStyle* OptionTarget::style() const
     const std::vector<sCellStyle*> styles = StylesInScope(*shown, scope);
     if (styles.empty())
         return CellStyleWithoutValues(shown->style());
-    return scope == OptionScope::SelectionCellParentStyle ? styleWithDefinition(*shown, styles.front())
-                                                          : styles.front();
+    const bool isDefinition =
+        scope == OptionScope::SelectionCellParentStyle || scope == OptionScope::SelectionCellDefaultStyle;
+    return isDefinition ? styleWithDefinition(*shown, scope, styles.front()) : styles.front();
 }
 
 OptionReach::OptionReach(OptionTarget const& target)
@@ -142,6 +146,8 @@ bool OptionReach::isLevelReached(int level) const
                                                          : StyleLevel::Cell);
     case OptionScope::SelectionCellParentStyle:
         return hasCell && level >= int(StyleLevel::Cell);
+    case OptionScope::SelectionCellDefaultStyle:
+        return hasCell && level >= int(StyleLevel::Notebook);
     case OptionScope::NotebookDefault:
         return hasNotebook && level >= int(StyleLevel::Notebook);
     default:

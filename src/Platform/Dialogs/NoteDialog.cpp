@@ -143,7 +143,7 @@ void NoteDialog::updateTitle()
     DialogRow const* const row = FindDialogRow(id_);
     NString title = ToNString(QString::fromUtf8(row ? row->title : ""));
     if (owner_)
-        title.append(u" ").append(owner_->getTitle());
+        title.append(u": ").append(owner_->getTitle());
     setTitle(title);
 }
 
