@@ -1,10 +1,11 @@
-// bench on document
-// Sounds that play at once.
+// bench on canvas
+// Sounds that play at once, and what sound and speech add to the start of the program.
 #include "Bench.h"
 
 #include "Platform/Sound/SoundOutput.h"
 
 #include <cmath>
+#include <cstdlib>
 
 namespace {
 
@@ -25,6 +26,16 @@ FERef<Sound> tone(double rate)
     return FERef<Sound>::make(rate, std::vector<Sound::Channel>{std::move(samples)});
 }
 
+// To start a program that does nothing but load these libraries.
+double milliseconds(std::string const& libraries)
+{
+    const std::string command = "LD_PRELOAD='" + libraries + "' /bin/true";
+    return 1000 * bench::bestOf(20, [&] {
+               if (std::system(command.c_str()) != 0)
+                   std::abort();
+           });
+}
+
 }
 
 int main()
@@ -43,4 +54,10 @@ int main()
         best = std::min(best, bench::bestOf(1, [&] { device->source->read(second); }));
     }
     bench::limit("a second of 16 sounds of different rates", 1000 * best, 5, "ms");
+
+    const std::string others =
+        "libQt6Widgets.so.6 libQt6PrintSupport.so.6 libQt6Network.so.6 libQt6DBus.so.6";
+    const double without = milliseconds(others);
+    const double with = milliseconds(others + " libQt6Multimedia.so.6 libQt6TextToSpeech.so.6");
+    bench::limit("a start with sound and speech, beyond one without", with - without, 10, "ms");
 }

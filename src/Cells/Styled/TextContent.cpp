@@ -27,6 +27,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Platform/Sound/Speech.h"
 #include "Synaptor/Handles.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextActions.h"
@@ -482,6 +483,7 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
     const std::u16string_view passed = TextPassedOver(characters, before, after);
     if (passed.empty())
         return;
+    SpeechEngine::shared().stop();
     const EvaluationContext context(&cell.notebook(), &cell);
     GetEvaluationServices().runAction(context,
                                       MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(),

@@ -6,6 +6,7 @@
 #include "Files/WriteCell.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Sound/Speech.h"
 
 void NoteSpeakCell(cellRecord& cell)
 {
@@ -15,6 +16,7 @@ void NoteSpeakCell(cellRecord& cell)
     const ExprRef written = ParseStringToExpr(WriteCellText(cell));
     if (written->length() < 1)
         return;
+    SpeechEngine::shared().stop();
     const EvaluationContext context(&cell.notebook(), &cell);
     GetEvaluationServices().runAction(context, MakeFunctionExpr("Speak", ExprRef(written->part(1))).get(),
                                       CodeAuthor::Document, {.evaluator = "Automatic"});

@@ -35,6 +35,8 @@ constexpr struct
     {Flavor::TIFF, "image/tiff"},
     {Flavor::PostScript, "application/postscript"},
     {Flavor::Sound, "audio/x-wav"},
+    {Flavor::Sound, "audio/wav"},
+    {Flavor::Sound, "audio/vnd.wave"},
     {Flavor::Movie, "video/quicktime"},
     {Flavor::Files, "text/uri-list"},
     {Flavor::HelpTopic, "application/x-quorvelline-help"},

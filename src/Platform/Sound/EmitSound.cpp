@@ -3,6 +3,7 @@
 #include "Expressions/FrontEndServices.h"
 #include "Platform/Sound/DeviceThread.h"
 #include "Platform/Sound/SoundOutput.h"
+#include "Platform/Sound/Speech.h"
 
 namespace {
 
@@ -52,5 +53,6 @@ void InitSound()
 void EndSound()
 {
     SoundOutput::shared().stop();
+    SpeechEngine::shared().stop();
     EndDeviceThreads();
 }

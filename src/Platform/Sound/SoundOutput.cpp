@@ -132,7 +132,9 @@ bool SoundOutput::startNext()
 std::size_t SoundOutput::mix(Voice& voice, std::span<float> samples)
 {
     Sound const& sound = *voice.sound;
-    const double step = sound.rate / SoundDevice::Rate, left = (double(sound.length) - voice.position) / step;
+    constexpr double slowest = 1; // else a damaged one would hold up those that wait for ever
+    const double step = std::max(sound.rate, slowest) / SoundDevice::Rate,
+                 left = (double(sound.length) - voice.position) / step;
     const std::size_t pairs = samples.size() / 2;
     const std::size_t reached = left >= double(pairs) ? pairs : std::size_t(std::ceil(std::max(left, 0.0)));
     for (std::size_t i = 0; i < sound.channels.size(); ++i)

@@ -1,3 +1,6 @@
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
+#include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Platform/Sound/Speech.h"
@@ -103,6 +106,12 @@ TEST_F(Sounds, AreAlwaysNumbers)
         EXPECT_LE(std::abs(sample), 1);
 }
 
+TEST_F(Sounds, EndHoweverSlowTheyAre)
+{
+    output.play(soundOf({0.5F}, 1e-300), SoundMode::Wait);
+    EXPECT_EQ(device->hear(100'000).size(), std::size_t(SoundDevice::Rate));
+}
+
 TEST_F(Sounds, EndWithTheirDevice)
 {
     const FERef<Sound> sound = soundOf({1, 1});
@@ -112,6 +121,23 @@ TEST_F(Sounds, EndWithTheirDevice)
     EXPECT_FALSE(output.isPlaying());
     runFor(0);
     EXPECT_EQ(sound->getRefCount(), 1);
+}
+
+TEST(EmitSound, AsksWhetherItMay)
+{
+    struct Services final : FrontEndServices
+    {
+        bool mayRun(FullFormEvaluationData&, ExprObject const*) const override { return isTrusted; }
+        bool isTrusted = false;
+    } services;
+    SetFrontEndServices(&services);
+    InitSound();
+    FullFormEvaluationData data;
+    const ExprRef call = MakeFunctionExpr("EmitSound", MakeListExpr());
+    EXPECT_FALSE(EvaluateInFrontEnd(call.get(), data) == Symbol::Null);
+    services.isTrusted = true;
+    EXPECT_TRUE(EvaluateInFrontEnd(call.get(), data) == Symbol::Null);
+    SetFrontEndServices(nullptr);
 }
 
 TEST(SoundSamples, AreReadFromExpressions)
