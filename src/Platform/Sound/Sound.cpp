@@ -7,6 +7,11 @@
 
 namespace {
 
+bool isRate(double rate)
+{
+    return rate > 0 && std::isfinite(rate);
+}
+
 // Sums and differences of any two stay numbers.
 std::vector<Sound::Channel> withoutGaps(std::vector<Sound::Channel> channels)
 {
@@ -39,13 +44,14 @@ Sound::Channel channelOf(ExprObject const& samples)
 }
 
 Sound::Sound(double rate, std::vector<Channel> channels, std::string stored)
-    : rate(rate), channels(withoutGaps(std::move(channels))), length(longest(this->channels)),
-      stored(std::move(stored))
+    : rate(isRate(rate) ? rate : 1),
+      channels(isRate(rate) ? withoutGaps(std::move(channels)) : std::vector<Channel>()),
+      length(longest(this->channels)), stored(std::move(stored))
 {}
 
 FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
 {
-    if (!(rate > 0) || !std::isfinite(rate))
+    if (!isRate(rate))
         return nullptr;
     std::vector<Sound::Channel> channels;
     if (samples.arrayShape(2, ElementTest::Any))

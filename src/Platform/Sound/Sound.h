@@ -15,7 +15,8 @@ class Sound final : public FERefCountedObject
 public:
     using Channel = std::vector<float>;
 
-    // Samples that are no numbers are silent. `stored` is what the sound was read from, to be written back.
+    // Samples that are no numbers are silent, and there are none at a rate that is not positive and finite.
+    // `stored` is what the sound was read from, to be written back.
     Sound(double rate, std::vector<Channel> channels, std::string stored = {});
 
     bool isEmpty() const { return length == 0; }

@@ -126,9 +126,9 @@ FERef<Sound> SoundFromStored(std::string stored)
     const std::size_t header = headerOffset(resource);
     const double rate = resource.number(header + 8, 4) / RateUnit;
     std::vector<Sound::Channel> channels;
-    if (header != 0 && rate > 0)
+    if (header != 0)
         channels = samplesOf(resource, header);
-    return FERef<Sound>::make(rate > 0 ? rate : 1, std::move(channels), std::move(stored));
+    return FERef<Sound>::make(rate, std::move(channels), std::move(stored));
 }
 
 std::string StoredSound(Sound const& sound)

@@ -147,8 +147,12 @@ TEST(SoundSamples, AreReadFromExpressions)
     EXPECT_EQ(sound->channels, (Channels{{0, 1}, {1, 0}}));
     EXPECT_EQ(SoundOfSamples(*MakeListExpr(MakeIntegerExpr(1), MakeRealExpr(0.5)), 1)->channels,
               (Channels{{1, 0.5F}}));
-    for (const double rate : {0.0, -1.0, double(INFINITY), double(NAN)})
+    for (const double rate : {0.0, -1.0, double(INFINITY), double(NAN)}) {
         EXPECT_FALSE(SoundOfSamples(*two, rate));
+        const Sound silent(rate, {{1}});
+        EXPECT_TRUE(silent.isEmpty());
+        EXPECT_TRUE(SoundFromStored(StoredSound(silent))->isEmpty());
+    }
     const ExprRef list = MakeFunctionExpr("SampledSoundList", two, MakeListExpr({11025, 8}));
     EXPECT_EQ(SoundOfExpression(*list)->rate, 11025);
     EXPECT_EQ(SoundOfExpression(*MakeFunctionExpr("SampledSoundList", two))->rate, 8192);
