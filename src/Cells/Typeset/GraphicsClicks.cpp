@@ -126,8 +126,9 @@ private:
 class FrameDrag final : public ReleasedPress
 {
 public:
-    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start)
-        : cell(cell), place(graphic), start(start), now(start), overlay(cell, [this](NGraphics& graphics) {
+    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start, bool isDoubleClick)
+        : cell(cell), place(graphic), start(start), now(start), isDoubleClick(isDoubleClick),
+          overlay(cell, [this](NGraphics& graphics) {
               graphics.highlightRect(RectFromCorners(this->start, now), true);
           })
     {}
@@ -159,12 +160,15 @@ public:
         overlay.changed();
     }
     void release(NPoint point) override { dragTo(point); }
+    // It leaves the graphic selected.
+    bool takesClicks() const override { return isDoubleClick; }
 
 private:
     LiveRef<cellRecord> const cell;
     BoxPlace const place;
     NPoint const start;
     NPoint now;
+    bool const isDoubleClick;
     std::optional<Selection> before;
     ContentOverlay const overlay;
 };
@@ -320,9 +324,9 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     if (!root)
         return PressPictureCoordinates(cell, start, modifiers);
     const PointedPart pointed = pointedPart(*root, start);
-    const bool takesSeveralClicks = pointed.part == PointedPart::Element ||
-                                    pointed.part == PointedPart::Drawing ||
-                                    pointed.part == PointedPart::Coordinates;
+    const bool takesSeveralClicks =
+        pointed.part == PointedPart::Element || pointed.part == PointedPart::EmptyPlace ||
+        pointed.part == PointedPart::Drawing || pointed.part == PointedPart::Coordinates;
     if (clickCount > 1 && !takesSeveralClicks)
         return nullptr;
     const auto drag = [&](GraphicDrag::Begin begin, PressUse use = {}) {
@@ -364,7 +368,8 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
             },
             {.selects = !pointed.isSelected || clickCount > 1, .edits = true});
     case PointedPart::EmptyPlace:
-        return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start);
+        return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start,
+                                           clickCount > 1);
     case PointedPart::Drawing:
         return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.box), start,
                                 CurrentGraphicsTool(Tools2D));
