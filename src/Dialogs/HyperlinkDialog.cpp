@@ -25,9 +25,11 @@ namespace Item = CreateHyperlinkItem;
 // Nothing in the file acts: it is only looked at.
 std::vector<std::string> tagsInFile(std::string const& path)
 {
+    if (path.empty())
+        return {};
     if (Notebook* const open = FindNotebookOfFile(path))
         return CollectCellTags(*open);
-    if (path.empty() || FileTypeFromName(path) != FileFormat::Notebook)
+    if (FileTypeFromName(path) != FileFormat::Notebook)
         return {};
     FileText file = ReadFileText(path);
     const LiveOwner<Notebook> unseen = LiveOwner<Notebook>::make();

@@ -79,8 +79,8 @@ private:
             return refuse(Item::Columns);
         if (*rowsWanted * *columnsWanted > mostElements)
             return refuse(Item::Rows);
-        rows = std::max(int(*rowsWanted), 1);
-        columns = std::max(int(*columnsWanted), 1);
+        rows = int(std::max(*rowsWanted, 1.0));
+        columns = int(std::max(*columnsWanted, 1.0));
         keepSettings();
         return InsertExpression(target, MakeFunctionExpr("BoxData", table()).get());
     }

@@ -93,6 +93,24 @@ TEST_F(HelpFiles, ListDirectoriesWithTheirTermsOnce)
     EXPECT_EQ(indexOf("BrowserCategory[\"Help\", None, {" + listing() + "}]")->size(), 1);
 }
 
+TEST_F(HelpFiles, MayListEachOther)
+{
+    constexpr int count = 12;
+    std::string all;
+    for (int i = 0; i < count; ++i)
+        all += (i ? ", \"" : "\"") + (folder / std::to_string(i)).string() + '"';
+    const std::string listingOfAll = "HelpDirectoryListing[{" + all + "}, False]";
+    for (int i = 0; i < count; ++i) {
+        std::filesystem::create_directories(folder / std::to_string(i));
+        write((std::to_string(i) + "/BrowserCategories.m").c_str(),
+              "{Item[\"entry " + std::to_string(i) + "\"], " + listingOfAll + "}");
+    }
+    const auto index = indexOf("BrowserCategory[\"Help\", None, {" + listingOfAll + "}]");
+    for (int i = 0; i < count; ++i)
+        EXPECT_NE(index->find("entry " + std::to_string(i)), HelpIndex::None) << i;
+    EXPECT_LT(index->size(), 1000);
+}
+
 TEST_F(HelpFiles, KeepTheIndexForTheNextStart)
 {
     const auto index =

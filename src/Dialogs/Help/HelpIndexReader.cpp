@@ -264,6 +264,10 @@ void HelpIndexReader::readDirectory(std::string const& path, Place const& place)
     const auto isOpen = [&](std::string const& other) { return IsSameFile(other, directory); };
     if (directory.empty() || std::ranges::any_of(open, isOpen))
         return;
+    // Directories that list each other have more ways through them than anybody can wait for.
+    constexpr int mostTimes = 10;
+    if (++timesRead[directory] > mostTimes)
+        return;
     open.push_back(directory);
     showProgress();
     if (const std::string notebook = AppendPathComponent(directory, "BrowserIndex.nb");

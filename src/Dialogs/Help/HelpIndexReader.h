@@ -7,6 +7,7 @@
 #include "Expressions/ExprObject.h"
 #include "Platform/Dialogs/Progress.h"
 
+#include <map>
 #include <vector>
 
 class HelpIndexReader
@@ -43,6 +44,7 @@ private:
     int categories = 0;
     std::unique_ptr<HelpIndex> index = std::make_unique<HelpIndex>();
     std::vector<std::string> open; // directories that are being read
+    std::map<std::string, int> timesRead;
     struct Term
     {
         std::string name;

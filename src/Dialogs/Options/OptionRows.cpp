@@ -93,14 +93,16 @@ public:
         const FERef<OptionRowRegistry> held(&registry);
         if (!isEnabled())
             return;
+        const OptionTarget where = registry.target().fixed();
         switch (widget) {
         case OptionWidget::CheckBox:
-            return registry.set(option, MakeSymbolExpr(isWord(value.get(), "True") ? "False" : "True").get());
+            return registry.set(where, option,
+                                MakeSymbolExpr(isWord(value.get(), "True") ? "False" : "True").get());
         case OptionWidget::Menu:
-            return chooseFromMenu();
+            return chooseFromMenu(where);
         case OptionWidget::Editor:
             if (const ExprRef chosen = EditOptionValue(option, value.get(), registry.list().window()))
-                registry.set(option, chosen.get());
+                registry.set(where, option, chosen.get());
             return;
         case OptionWidget::None:
             registry.list().editColumn(*this, ValueColumn);
@@ -114,6 +116,7 @@ private:
     bool isEditable(ColumnTag) const override { return !isLong; }
     NString textToEdit(ColumnTag tag) const override
     {
+        registry.typingBegins();
         return tag == ValueColumn ? NString(GetOptionValueText(value.get())) : columnText(tag);
     }
 
@@ -122,7 +125,7 @@ private:
     {
         const FERef<OptionRowRegistry> held(&registry);
         if (tag == SetColumn)
-            registry.set(option, isSet ? ExprRef(value).get() : nullptr);
+            registry.set(registry.target(), option, isSet ? ExprRef(value).get() : nullptr);
         else if (!text.empty() && text != GetOptionValueText(value.get()))
             setTyped(text);
         return false;
@@ -132,7 +135,8 @@ private:
         const ExprRef typed =
             ParseStringToExpr(ToUTF8(text), TextEncoding::Bytes, int(TextResource::syntaxErrorInOptionValue));
         if (typed)
-            registry.set(option, isWord(typed.get(), "Inherited") ? nullptr : typed.get());
+            registry.set(registry.typedInto(), option,
+                         isWord(typed.get(), "Inherited") ? nullptr : typed.get());
         else
             FlushErrorDialog(false);
     }
@@ -185,10 +189,9 @@ private:
             graphics.paintRect({place, middle.y, place + dot, middle.y + dot});
     }
 
-    void chooseFromMenu()
+    void chooseFromMenu(OptionTarget const& where)
     {
-        const std::vector<OptionChoice> choices =
-            GetOptionChoices(option, value.get(), registry.target().notebook());
+        const std::vector<OptionChoice> choices = GetOptionChoices(option, value.get(), where.notebook());
         const FERef<MacMenu> menu = FERef<MacMenu>::make();
         int marked = 0;
         for (OptionChoice const& choice : choices) {
@@ -200,7 +203,7 @@ private:
         const NRect button = list.columnBounds(*this, WidgetColumn);
         const NPoint corner = list.convertPoint({button.left, button.bottom}, nullptr);
         if (const int chosen = menu->popUpAtPoint(corner, nullptr))
-            registry.set(option, choices[std::size_t(chosen) - 1].value.get());
+            registry.set(where, option, choices[std::size_t(chosen) - 1].value.get());
     }
 
     int compareTo(NListItem const& other, ColumnTag tag) const override
@@ -370,9 +373,15 @@ void OptionRowRegistry::selectFirstOption()
     shown->selectRow(row);
 }
 
-void OptionRowRegistry::set(NMenuCommand option, ExprObject const* value)
+void OptionRowRegistry::typingBegins()
 {
-    SetOptionAt(place, option, value);
+    if (!shown->isEditing())
+        typingPlace = place.fixed();
+}
+
+void OptionRowRegistry::set(OptionTarget const& where, NMenuCommand option, ExprObject const* value)
+{
+    SetOptionAt(where, option, value);
     update(place);
     FlushErrorDialog(false);
 }

@@ -31,7 +31,10 @@ public:
 
     // For the rows.
     OptionTarget const& target() const { return place; }
-    void set(NMenuCommand option, ExprObject const* value);
+    void set(OptionTarget const& where, NMenuCommand option, ExprObject const* value);
+    // What is typed belongs to where the user began, whatever is in front when the field closes.
+    void typingBegins();
+    OptionTarget const& typedInto() const { return typingPlace; }
     void categoryOpened(OptionCategoryListItem& row);
     void categoryClosed(int category) { open.erase(category); }
 
@@ -48,7 +51,7 @@ private:
 
     FERef<MacListView> const shown;
     std::vector<FERef<OptionListItem>> options; // by their numbers; made when they first show
-    OptionTarget place;
+    OptionTarget place, typingPlace;
     std::set<int> open; // categories
     bool withInternal = false;
 };

@@ -82,9 +82,14 @@ std::vector<Notebook*> InspectedNotebooks()
     return notebooks;
 }
 
+OptionTarget OptionTarget::fixed() const
+{
+    return {.scope = scope, .chosen = LiveRef<Notebook>(notebook()), .isFixed = true};
+}
+
 Notebook* OptionTarget::notebook() const
 {
-    if (chosen)
+    if (chosen || isFixed)
         return chosen.get();
     const std::vector<Notebook*> all = InspectedNotebooks();
     return all.empty() ? nullptr : all.front();

@@ -16,6 +16,10 @@ struct OptionTarget
 {
     OptionScope scope = OptionScope::GlobalPreferences;
     LiveRef<Notebook> chosen; // null to follow the one in front
+    bool isFixed = false;     // follows none, also when the chosen one has closed
+
+    // The notebook of now, for what takes the user a while.
+    OptionTarget fixed() const;
 
     // Null when none is open.
     Notebook* notebook() const;
