@@ -290,4 +290,10 @@ TEST_F(Packages, SurviveDamage)
         EXPECT_EQ(writtenAgain(text, false), text);
         writtenAgain(text, true);
     });
+    // Their time grows with their length, not with its square.
+    std::string headers;
+    while (headers.size() < 1'000'000)
+        headers += "(* ::Package:: x\n\n\n";
+    EXPECT_EQ(DividePackage(headers, 2).size(), headers.size() / 19);
+    EXPECT_EQ(DividePackage("a+" + std::string(1'000'000, '\n') + "b", 2).size(), 1U);
 }

@@ -92,7 +92,7 @@ public:
     std::vector<PackagePart> divide()
     {
         for (std::size_t at = 0; at = skipBlankLines(at), at < text.size();) {
-            const std::size_t header = PackageHeader(text.substr(at)).size();
+            const std::size_t header = at < endlessComment ? PackageHeader(text.substr(at)).size() : 0;
             at = header > 0 ? at + header : takePart(at);
         }
         return std::move(parts);
@@ -173,18 +173,21 @@ private:
             case Mark::LineEnd:
                 if (++at == text.size() || isSectionAt(at))
                     return at;
-                if (text[at] <= ' ' && depth == 0 && endsAt(start, at))
-                    return at;
+                if (text[at] <= ' ' && depth == 0) {
+                    const std::size_t next = skipBlankLines(at);
+                    if (endsAt(start, at, next))
+                        return at;
+                    at = std::max(at, next - 1); // the last of the blank lines says no more
+                }
                 break;
             }
         }
         return text.size();
     }
 
-    // Whether the code is complete before the blank lines that begin there.
-    bool endsAt(std::size_t start, std::size_t at) const
+    // Whether the code is complete before the blank lines, behind which the next line begins.
+    bool endsAt(std::size_t start, std::size_t at, std::size_t next) const
     {
-        const std::size_t next = skipBlankLines(at);
         return next == text.size() || (std::count(text.begin() + std::ptrdiff_t(at),
                                                   text.begin() + std::ptrdiff_t(next), '\n') >= blankLines &&
                                        !wantsOperand(text.substr(start, at - start)));

@@ -63,7 +63,7 @@ struct ColorEntry
     bool isWhite() const { return red + green + blue == 3 * 255; }
     ExprRef expression() const
     {
-        const auto share = [](int part) { return std::clamp(part, 0, 255) / 255.0; };
+        const auto share = [](int part) { return part / 255.0; };
         return MakeRGBColorExpr(share(red), share(green), share(blue));
     }
 };
@@ -321,13 +321,13 @@ void RTFReader::doWord(rtf::Word const& word, std::optional<int> parameter)
         break;
     }
     case Act::Red:
-        colors.back().red = value;
+        colors.back().red = std::clamp(value, 0, 255);
         break;
     case Act::Green:
-        colors.back().green = value;
+        colors.back().green = std::clamp(value, 0, 255);
         break;
     case Act::Blue:
-        colors.back().blue = value;
+        colors.back().blue = std::clamp(value, 0, 255);
         break;
     case Act::PictureFormat:
         picture.format = FileFormat(word.value);

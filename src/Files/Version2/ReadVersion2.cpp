@@ -300,11 +300,15 @@ private:
             return plain;
         Fields fields(*sections.styles);
         std::vector<StyledRun> runs;
-        for (int left = fields.integer(':'); left >= 0 && fields.isSound(); --left) {
+        std::size_t place = 0;
+        int offset = 0; // of the place, in which a line end counts for as many characters as in the file
+        for (int left = fields.integer(':'), before = 0; left >= 0 && fields.isSound(); --left) {
             const int start = fields.integer(',');
-            runs.push_back({placeOf(start, sections.input), fields.integer(';')});
-            if (start < 0 || (runs.size() > 1 && runs.back().start < runs[runs.size() - 2].start))
+            if (start < std::exchange(before, start))
                 return plain;
+            for (; offset < start && place < sections.input.size(); ++place)
+                offset += hasPairs && sections.input[place] == '\n' ? 2 : 1;
+            runs.push_back({place, fields.integer(';')});
         }
         std::vector<std::string> styles;
         for (int left = fields.integer(':'); left > 0 && fields.isSound(); --left)
@@ -324,15 +328,6 @@ private:
             parts += options.empty() ? run : "StyleBox[" + run + options + "]";
         }
         return "TextData[{" + parts + "}]";
-    }
-
-    // Files count two characters for each line end that has two.
-    std::size_t placeOf(int offset, std::string_view input) const
-    {
-        std::size_t at = 0;
-        for (int left = offset; left > 0 && at < input.size(); ++at)
-            left -= hasPairs && input[at] == '\n' ? 2 : 1;
-        return at;
     }
 
     std::u16string charactersOf(std::string_view part) const
