@@ -49,7 +49,8 @@ bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
     if (GetPictureConverters().canImport(file.path))
         if (const FERef<NBitmap> picture = GetPictureConverters().importFile(file.path))
             return notebook && addCell(*notebook, MakePictureCell(picture, *notebook));
-    return addCell(*notebook, MakePictureCell(FileTypeFromName(file.path), file.bytes, *notebook));
+    return notebook &&
+           addCell(*notebook, MakePictureCell(FileTypeFromName(file.path), file.bytes, *notebook));
 }
 
 // The old file stays as it is; its cells live in a notebook beside it.
