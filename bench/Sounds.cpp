@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <sys/resource.h>
 
 namespace {
 
@@ -26,14 +27,20 @@ FERef<Sound> tone(double rate)
     return FERef<Sound>::make(rate, std::vector<Sound::Channel>{std::move(samples)});
 }
 
-// To start a program that does nothing but load these libraries.
+// Of the processor, to start a program that does nothing but load these libraries.
 double milliseconds(std::string const& libraries)
 {
+    const auto spent = [] {
+        rusage usage;
+        getrusage(RUSAGE_CHILDREN, &usage);
+        return 1e3 * double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+               1e-3 * double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec);
+    };
     const std::string command = "LD_PRELOAD='" + libraries + "' /bin/true";
-    return 1000 * bench::bestOf(20, [&] {
-               if (std::system(command.c_str()) != 0)
-                   std::abort();
-           });
+    const double before = spent();
+    if (std::system(command.c_str()) != 0)
+        std::abort();
+    return spent() - before;
 }
 
 }
@@ -57,7 +64,10 @@ int main()
 
     const std::string others =
         "libQt6Widgets.so.6 libQt6PrintSupport.so.6 libQt6Network.so.6 libQt6DBus.so.6";
-    const double without = milliseconds(others);
-    const double with = milliseconds(others + " libQt6Multimedia.so.6 libQt6TextToSpeech.so.6");
+    double without = 1e300, with = 1e300;
+    for (int i = 0; i < 60; ++i) {
+        without = std::min(without, milliseconds(others));
+        with = std::min(with, milliseconds(others + " libQt6Multimedia.so.6 libQt6TextToSpeech.so.6"));
+    }
     bench::limit("a start with sound and speech, beyond one without", with - without, 10, "ms");
 }
