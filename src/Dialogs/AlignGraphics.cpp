@@ -121,17 +121,26 @@ cellRecord& align(CellListEdit& edit, Graphic const& graphic, GraphicPlace const
     return aligned == graphic.place ? cell : move(edit, cell, aligned);
 }
 
-bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
+std::vector<Graphic> selectedGraphics(Notebook& notebook)
 {
     std::vector<Graphic> graphics;
     for (cellRecord* const cell : SelectedCells(notebook))
         if (const std::optional<GraphicPlace> place = placeOf(*cell))
             graphics.push_back({cell, *place});
+    return graphics;
+}
+
+bool alignSelected(Notebook& notebook, AlignedEdges const& edges)
+{
+    std::vector<Graphic> graphics = selectedGraphics(notebook);
     if (graphics.size() < 2) {
         ReportError(graphics.empty() ? TextResource::nothingToAlign : TextResource::onlyOneGraphic);
         return false;
     }
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    graphics = selectedGraphics(notebook); // cells may have come and gone while the user was asked
+    if (graphics.empty())
         return false;
     std::vector<LiveRef<cellRecord>> aligned = {*graphics.front().cell};
     {
