@@ -25,14 +25,20 @@ class SheetFiles final : public StyleSheetLoader
 public:
     StyleSheet* load(std::string const& path) const override
     {
+        // One that refers to itself is being loaded.
+        const auto known =
+            std::ranges::find_if(sheets, [&](auto const& sheet) { return sheet->name() == path; });
+        if (known != sheets.end())
+            return known->get();
         std::ostringstream text;
         text << std::ifstream(path, std::ios::binary).rdbuf();
         const ExprRef notebook = ParseStringToExpr(text.str(), TextEncoding::Bytes, UnparsedAsNull);
         if (!notebook)
             return nullptr;
-        sheets.push_back(std::make_unique<StyleSheet>(path));
-        sheets.back()->setDefinitions(ReadStyleDefinitions(notebook.get()));
-        return sheets.back().get();
+        // Its definitions load the sheets on which it stands.
+        StyleSheet& sheet = *sheets.emplace_back(std::make_unique<StyleSheet>(path));
+        sheet.setDefinitions(ReadStyleDefinitions(notebook.get()));
+        return &sheet;
     }
 
     // Null for a file that nobody has taken styles from.

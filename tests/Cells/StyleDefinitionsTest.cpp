@@ -4,6 +4,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleSheet.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/NotebookScript.h"
 
 namespace {
@@ -17,6 +18,21 @@ FixCoord fontSize(Notebook& notebook)
 sCellStyle* withFontSize(sCellStyle* style, int points)
 {
     return CellStyleWithNoteFont(style, SetNoteFontSize(style->font, points * FixCoordsPerPoint));
+}
+
+TEST(StyleDefinitions, ComeFromTheSheetThatWasNamedFirst)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const std::string below = folder.write("below.nb", R"(Notebook[{Cell[StyleData["Below"]]}])");
+    const std::string path = folder / "own.nb";
+    folder.write("own.nb", "Notebook[{Cell[StyleData[StyleDefinitions->\"" + below +
+                               "\"]], Cell[StyleData[StyleDefinitions->\"" + path +
+                               "\"]], Cell[StyleData[\"Own\"]]}]");
+    StyleSheet const* const sheet = OpenStyleSheet(path);
+    ASSERT_TRUE(sheet);
+    EXPECT_TRUE(sheet->definesStyle("Own"));
+    EXPECT_FALSE(sheet->definesStyle("Below"));
 }
 
 TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
