@@ -290,9 +290,8 @@ void AnimatorBox::press(AnimatorPart part)
 
 bool AnimatorBox::doKeyAction(KeyAction key)
 {
-    act(key == KeyAction::Press  ? PlayPauseButton
-        : key == KeyAction::More ? StepRightButton
-                                 : StepLeftButton);
+    const bool isForward = key == KeyAction::Right || key == KeyAction::Up;
+    act(key == KeyAction::Press ? PlayPauseButton : isForward ? StepRightButton : StepLeftButton);
     return true;
 }
 

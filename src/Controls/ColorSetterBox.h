@@ -19,7 +19,6 @@ public:
     TypedColor color() const;
     ExprRef shownValue() const override;
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
-    bool doKeyAction(KeyAction key) override { return key != KeyAction::Press; }
 
     // Where they stand in the box; empty for what the appearance leaves out.
     struct Areas

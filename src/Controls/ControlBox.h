@@ -25,9 +25,15 @@ class ControlFrame;
 enum class KeyAction
 {
     Press,
-    Less,
-    More
+    Left,
+    Right,
+    Up,
+    Down
 };
+constexpr bool IsSideways(KeyAction key)
+{
+    return key == KeyAction::Left || key == KeyAction::Right;
+}
 
 // The first options of every control, by their places in its range.
 enum class ControlOption

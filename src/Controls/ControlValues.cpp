@@ -98,3 +98,12 @@ double SnapControlValue(FloatIterator const& range, double value, int positions,
         snapped = last;
     return withoutExcluded(snapped, step, size / 100, last, exclusions);
 }
+
+double NextControlValue(FloatIterator const& range, double value, bool isForward,
+                        ExprObject const* exclusions)
+{
+    constexpr int steps = 50; // through a range without any
+    const double length = range.maximum - range.minimum;
+    const double step = std::copysign(range.step != 0 ? range.step : length / steps, length);
+    return SnapControlValue(range, value + (isForward ? step : -step), 10 * steps, exclusions);
+}

@@ -9,3 +9,6 @@ bool ValueIsExcluded(double value, double tolerance, ExprObject const* exclusion
 // as fine as that many positions can tell apart, and the value itself for none.
 double SnapControlValue(FloatIterator const& range, double value, int positions,
                         ExprObject const* exclusions);
+// A step from there to either end of the range, which may run backwards.
+double NextControlValue(FloatIterator const& range, double value, bool isForward,
+                        ExprObject const* exclusions);

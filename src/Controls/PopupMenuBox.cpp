@@ -105,7 +105,9 @@ std::unique_ptr<ControlPress> PopupMenuBox::press(ControlPoint const& at)
 
 bool PopupMenuBox::doKeyAction(KeyAction key)
 {
-    const int last = int(entries().size()) - 1, step = key == KeyAction::More ? -1 : 1; // Up is back
+    if (key != KeyAction::Up && key != KeyAction::Down)
+        return false;
+    const int last = int(entries().size()) - 1, step = key == KeyAction::Up ? -1 : 1;
     int next = currentIndex() + step;
     while (next >= 0 && next <= last && isSeparator(entries()[std::size_t(next)]))
         next += step;

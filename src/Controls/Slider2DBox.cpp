@@ -1,6 +1,7 @@
 #include "Controls/Slider2DBox.h"
 
 #include "Controls/ControlFrame.h"
+#include "Controls/ControlValues.h"
 #include "Controls/ReadControl.h"
 #include "Controls/ThumbPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
@@ -112,4 +113,17 @@ void Slider2DBox::drawControl(NGraphics& graphics, NRect const& frame) const
 std::unique_ptr<ControlPress> Slider2DBox::press(ControlPoint const& at)
 {
     return std::make_unique<PadPress>(*this, at);
+}
+
+bool Slider2DBox::doKeyAction(KeyAction key)
+{
+    if (key == KeyAction::Press)
+        return false;
+    const PointRange own = range();
+    FloatPoint next = point();
+    double& moved = IsSideways(key) ? next.x : next.y;
+    moved = NextControlValue(own.axes[IsSideways(key) ? 0 : 1], moved,
+                             key == KeyAction::Right || key == KeyAction::Up, exclusions());
+    setValue(own.expression(next));
+    return true;
 }

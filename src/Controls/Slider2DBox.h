@@ -21,7 +21,7 @@ public:
     bool hasPairs() const override { return true; }
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
-    bool doKeyAction(KeyAction key) override { return key != KeyAction::Press; }
+    bool doKeyAction(KeyAction key) override;
 
     NRect const& area() const { return frameRect; }
     SliderInfo infoFor(NRect const& bounds) const;

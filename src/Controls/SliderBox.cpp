@@ -190,12 +190,8 @@ bool SliderBox::doKeyAction(KeyAction key)
 {
     if (key == KeyAction::Press)
         return false;
-    constexpr int steps = 50; // through a range without any
-    FloatIterator const& bounds = range();
-    const double step =
-        bounds.step != 0 ? std::abs(bounds.step) : std::abs(bounds.maximum - bounds.minimum) / steps;
-    const double number = FloatIteratorNumericValue(bounds, value()->value());
-    const double next = number + (key == KeyAction::More ? step : -step);
-    setValue(FloatIteratorValueExpr(bounds, SnapControlValue(bounds, next, 10 * steps, exclusions())));
+    const bool isForward = key == KeyAction::Right || key == KeyAction::Up;
+    const double present = FloatIteratorNumericValue(range(), value()->value());
+    setValue(FloatIteratorValueExpr(range(), NextControlValue(range(), present, isForward, exclusions())));
     return true;
 }

@@ -127,7 +127,8 @@ void TabViewBox::hoverAt(NPoint point)
 bool TabViewBox::doKeyAction(KeyAction key)
 {
     if (!entries().empty())
-        setValue(entries()[std::size_t(nextIndex(key == KeyAction::Less ? -1 : 1))].value);
+        setValue(
+            entries()[std::size_t(nextIndex(key == KeyAction::Left || key == KeyAction::Up ? -1 : 1))].value);
     return true;
 }
 

@@ -102,7 +102,9 @@ std::unique_ptr<ControlPress> pressOn(MultiValuedControlBox& toggler, ControlPoi
 
 bool toggleByKey(MultiValuedControlBox& toggler, KeyAction key)
 {
-    toggler.setValue(valueAfter(toggler, key == KeyAction::Less ? -1 : 1));
+    if (IsSideways(key))
+        return false;
+    toggler.setValue(valueAfter(toggler, key == KeyAction::Up ? -1 : 1));
     return true;
 }
 

@@ -27,7 +27,8 @@ Box* SelectedGraphic(Selection const& selection)
     if (selection.nSegments() != 1 || !selection.isRange() || !selection.box)
         return nullptr;
     Box* box = selection.box;
-    while (!box->isGraphicsRoot() && box->childCount() == 1 && box->child(0)->nChars == box->nChars)
+    while (!box->isGraphicsRoot() && box->childCount() == 1 && box->child(0) &&
+           box->child(0)->nChars == box->nChars)
         box = box->child(0);
     return box->isGraphicsRoot() && box->nChars == selection.right() - selection.left() ? box : nullptr;
 }

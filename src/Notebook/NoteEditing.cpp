@@ -20,6 +20,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/EventUtilities.h"
 #include "Resources/ResourceExpressions.h"
 
 #include <algorithm>
@@ -373,16 +374,23 @@ bool isMotion(NMenuCommand command)
     return IsMovementCommand(command) || IsSelectionCommand(command);
 }
 
-// Return takes the value of a field, and Up and Down change the control that is selected.
+// Return takes the value of a field. Tab leads from there and from the control that is selected to the next,
+// and arrows change that control.
 bool isForControl(Notebook& notebook, NMenuCommand command)
 {
     switch (command) {
     case NMenuCommand::Linebreak:
-        return FinishFieldAtCaret(notebook);
+        return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press);
+    case NMenuCommand::Tab:
+        return SelectNextControl(notebook, !FEShiftKeyDown());
+    case NMenuCommand::MovePrevious:
+        return OperateSelectedControl(notebook, KeyAction::Left);
+    case NMenuCommand::MoveNext:
+        return OperateSelectedControl(notebook, KeyAction::Right);
     case NMenuCommand::MovePreviousLine:
-        return OperateSelectedControl(notebook, KeyAction::More);
+        return OperateSelectedControl(notebook, KeyAction::Up);
     case NMenuCommand::MoveNextLine:
-        return OperateSelectedControl(notebook, KeyAction::Less);
+        return OperateSelectedControl(notebook, FEOptionKeyDown() ? KeyAction::Press : KeyAction::Down);
     default:
         return false;
     }
@@ -428,7 +436,7 @@ bool NotePrepareTyping(Notebook& notebook)
 
 void NoteTypeText(Notebook& notebook, std::u16string_view text)
 {
-    if (text == u" " && OperateSelectedControl(notebook, KeyAction::Press))
+    if ((text == u" " && OperateSelectedControl(notebook, KeyAction::Press)) || IsControlSelected(notebook))
         return;
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
     if (text.empty() || !NotePrepareTyping(notebook))

@@ -1,6 +1,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
@@ -13,10 +14,15 @@
 #include "Controls/ValueBox.h"
 #include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
+
+#include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -132,11 +138,55 @@ void pass(PointedControl const& pointed, NPoint point)
         ControlDrag(pointed, std::move(press), true).release(point);
 }
 
-void click(cellRecord& cell, ControlBox& control)
+void click(cellRecord& cell, ControlBox& control, ControlPoint const& at = {})
 {
-    std::unique_ptr<ControlPress> const press = control.press({});
-    press->release({});
+    std::unique_ptr<ControlPress> const press = control.press(at);
+    if (!press)
+        return;
+    press->release(at);
     carryOut(cell, control.handle(), press->takeTask());
+}
+
+// Menus and dialogs open at the control. A double click is what opens that of a spectrum.
+ControlPoint middleOf(ControlBox const& control, Notebook& notebook)
+{
+    ControlPoint at;
+    at.point = {control.width / 2, (control.descent - control.ascent) / 2};
+    at.clickCount = 2;
+    if (const std::optional<NRect> area = SelectionOnDesktop(notebook))
+        at.onDesktop = {(area->left + area->right) / 2, (area->top + area->bottom) / 2};
+    at.scale = notebook.window() ? notebook.window()->magnification() : 1;
+    return at;
+}
+
+// Those that are more than a frame for what can be edited.
+bool takesKeys(ControlBox const& control)
+{
+    using enum BoxTypeNumber;
+    constexpr BoxTypeNumber types[] = {AnimatorBox,   ButtonBox, CheckboxBox,  ColorSetterBox,
+                                       InputFieldBox, OpenerBox, PopupMenuBox, RadioButtonBox,
+                                       SetterBox,     SliderBox, Slider2DBox,  TogglerBox};
+    return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
+}
+
+// Null where the boxes select more than the control: the next key would replace all of that.
+std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& content)
+{
+    Box* const selected = control.is(BoxFlag::InputField) ? control.child(0) : &control;
+    std::unique_ptr<ContentSelection> selection = content.makeSelection();
+    auto* const boxes = dynamic_cast<BoxSelection*>(selection.get());
+    if (!boxes || !selected)
+        return nullptr;
+    boxes->boxes.selectBox(selected, false);
+    const bool isAlone = selected == &control ? boxes->boxes.selectedBox() == &control
+                                              : boxes->boxes.parentInputField() == &control;
+    return isAlone ? std::move(selection) : nullptr;
+}
+
+ControlBox* selectedControl(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    return selection && selection->isRange() ? AsControl(selection->selectedBox()) : nullptr;
 }
 
 // What a click on the counter or value there does; null when none names another place.
@@ -226,21 +276,73 @@ void PointAtControl(cellRecord* cell, NPoint point)
     isOperating = false;
 }
 
-bool OperateSelectedControl(Notebook& notebook, KeyAction key)
+void SelectControlAt(cellRecord& cell, NPoint point)
 {
-    Selection* const selection = SelectionInBoxes(notebook.selection);
-    if (!selection)
+    const PointedControl pointed = FindControlAt(cell, point);
+    if (!pointed || pointed.control->isButton() || OutermostCell(*pointed.cell).isDocked)
+        return;
+    std::unique_ptr<ContentSelection> selection;
+    {
+        const CellScope scope(*pointed.cell);
+        if (takesKeys(*pointed.control))
+            selection = selectionOf(*pointed.control, scope.shown());
+    }
+    if (selection)
+        NoteSelectContent(cell.notebook(), *pointed.cell, std::move(selection));
+}
+
+bool SelectNextControl(Notebook& notebook, bool isForward)
+{
+    Selection* const present = SelectionInBoxes(notebook.selection);
+    if (!present)
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    std::unique_ptr<ContentSelection> selection;
+    {
+        const CellScope scope(cell);
+        Box* const field = present->parentInputField();
+        Box* const start = field ? field : selectedControl(notebook);
+        if (!start)
+            return false;
+        const auto next = [&](Box* box) {
+            Box* const found = isForward ? BoxNextInTree(box) : BoxPreviousInTree(box);
+            Box* const root = scope.shown().boxTree();
+            return found ? found : isForward ? root : BoxLastLeaf(root);
+        };
+        for (Box* box = next(start); !selection && box != start; box = next(box))
+            if (ControlBox* const control = AsControl(box); control && takesKeys(*control))
+                selection = selectionOf(*control, scope.shown());
+    }
+    if (selection)
+        NoteSelectContent(notebook, cell, std::move(selection));
+    return true;
+}
+
+bool IsControlSelected(Notebook& notebook)
+{
+    if (!SelectionInBoxes(notebook.selection))
         return false;
     const CellScope scope(*notebook.selection.theCell);
-    ControlBox* const control = AsControl(selection->selectedBox());
+    ControlBox const* const control = selectedControl(notebook);
+    return control && !control->is(BoxFlag::InputField) && takesKeys(*control);
+}
+
+bool OperateSelectedControl(Notebook& notebook, KeyAction key)
+{
+    if (!SelectionInBoxes(notebook.selection))
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    ControlBox* const control = selectedControl(notebook);
     if (!control || !control->isEnabled())
         return false;
-    const bool isClick = key == KeyAction::Press && control->isButton();
-    if (isClick)
-        click(*notebook.selection.theCell, *control);
+    if (key == KeyAction::Press && control->isButton())
+        return click(cell, *control), true;
+    const bool opens = control->is(BoxTypeNumber::PopupMenuBox) || control->is(BoxTypeNumber::ColorSetterBox);
+    if (key == KeyAction::Press && opens)
+        return click(cell, *control, middleOf(*control, notebook)), true;
+    bool isDone = false;
+    operate(cell, *control, [&] { isDone = control->doKeyAction(key); });
     // One that means nothing to the control is no text in its place either.
-    bool isDone = isClick;
-    if (!isClick)
-        operate(*notebook.selection.theCell, *control, [&] { isDone = control->doKeyAction(key); });
     return isDone || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
 }

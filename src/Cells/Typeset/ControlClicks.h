@@ -19,6 +19,12 @@ struct PointedControl
 PointedControl FindControlAt(cellRecord& cell, NPoint point);
 // The pointer is there, with no button down; without a cell it is on none.
 void PointAtControl(cellRecord* cell, NPoint point);
+// What a click there operates is selected, too, for the keys. Buttons are not: they may act on the selection.
+void SelectControlAt(cellRecord& cell, NPoint point);
+// From a field or a selected control, in circles around the cell. False when neither is there.
+bool SelectNextControl(Notebook& notebook, bool isForward);
+// One that takes keys. What is typed does not replace it.
+bool IsControlSelected(Notebook& notebook);
 // A key for the control that alone is selected. False when there is none, or when it has no use for the key.
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
 // The button went down there, on a control or on a counter or value that leads to another place. Null when

@@ -230,6 +230,9 @@ private:
 std::unique_ptr<NotePress> pressControl(NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
+    if (!CellAttachedAt(*click.cell, click.point))
+        SelectControlAt(*click.cell, click.point);
+    LayoutCell(*click.cell);
     auto control = PressControl(*click.cell, click.point, click.clickCount);
     return control ? std::make_unique<ControlPress>(*click.cell, std::move(control)) : nullptr;
 }
