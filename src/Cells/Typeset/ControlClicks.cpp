@@ -169,6 +169,13 @@ bool takesKeys(ControlBox const& control)
     return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
 }
 
+// One that is all of its cell is selected with that.
+ControlBox* controlIn(Selection& selection)
+{
+    Box* const selected = selection.selectedBox();
+    return selected ? AsControl(BoxShownContent(selected)) : nullptr;
+}
+
 // Null where the boxes select more than the control: the next key would replace all of that.
 std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& content)
 {
@@ -178,7 +185,7 @@ std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& 
     if (!boxes || !selected)
         return nullptr;
     boxes->boxes.selectBox(selected, false);
-    const bool isAlone = selected == &control ? boxes->boxes.selectedBox() == &control
+    const bool isAlone = selected == &control ? controlIn(boxes->boxes) == &control
                                               : boxes->boxes.parentInputField() == &control;
     return isAlone ? std::move(selection) : nullptr;
 }
@@ -186,7 +193,7 @@ std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& 
 ControlBox* selectedControl(Notebook& notebook)
 {
     Selection* const selection = SelectionInBoxes(notebook.selection);
-    return selection && selection->isRange() ? AsControl(selection->selectedBox()) : nullptr;
+    return selection && selection->isRange() ? controlIn(*selection) : nullptr;
 }
 
 // What a click on the counter or value there does; null when none names another place.
