@@ -12,6 +12,7 @@
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/ValueBox.h"
+#include "Editing/Actions/Templates.h"
 #include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/CellGroups.h"
@@ -190,6 +191,16 @@ std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& 
     return isAlone ? std::move(selection) : nullptr;
 }
 
+// What is typed there may have places left to fill.
+bool hasPlaceholderAhead(Box& field, Selection const& selection)
+{
+    for (Box* box = BoxNextInTree(&field); box && BoxIsDescendantOf(box, &field); box = BoxNextInTree(box))
+        if (IsPlaceholderOfKind(*box, PlaceholderKind::Any) && box->nChars < field.child(0)->nChars &&
+            box->ncharOffsetInAncestor() >= selection.last())
+            return true;
+    return false;
+}
+
 ControlBox* selectedControl(Notebook& notebook)
 {
     Selection* const selection = SelectionInBoxes(notebook.selection);
@@ -309,7 +320,7 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
         const CellScope scope(cell);
         Box* const field = present->parentInputField();
         Box* const start = field ? field : selectedControl(notebook);
-        if (!start)
+        if (!start || (field && isForward && hasPlaceholderAhead(*field, *present)))
             return false;
         const auto next = [&](Box* box) {
             Box* const found = isForward ? BoxNextInTree(box) : BoxPreviousInTree(box);
