@@ -156,6 +156,18 @@ TEST_F(Packages, ChangeOnlyWhereSomebodyHasTyped)
     }
 }
 
+TEST_F(Packages, StayCodeHoweverTheirCellsShow)
+{
+    const std::string text = "a\n\n\nf  = 2`20\n";
+    for (char const* const steps :
+         {"!ToggleCellFormat", "!ToggleCellFormat !ToggleCellFormat", "!Style:\"Text\" Up Down !Undo"}) {
+        const LiveOwner<Notebook> notebook = open(text);
+        NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::OnCell);
+        test::runNotebookSteps(*notebook, steps);
+        EXPECT_EQ(saved(*notebook), text) << steps;
+    }
+}
+
 TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)
 {
     const LiveOwner<Notebook> before = open("a  =1\r\n\r\n\r\n\r\nb\r\n\r\n\r\nb");

@@ -1,7 +1,10 @@
 #include "Files/Packages/WritePackage.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/TextEncodings.h"
@@ -135,6 +138,18 @@ std::string withOldNames(std::string code, std::u16string_view characters, std::
     return code;
 }
 
+// Code stays code while its cell shows as an expression. Null for one that holds no cell any more.
+CellHandle meantBy(cellRecord& cell, Notebook& notebook)
+{
+    if (!CellScope(cell).native())
+        return {};
+    CellHandle copy = DuplicateCell(cell, notebook);
+    copy->textForm.reset();
+    copy->isNative = true;
+    copy->forgetStyle();
+    return copy;
+}
+
 template <class Text>
 Text takeLine(Text& text)
 {
@@ -164,9 +179,11 @@ std::string PackageWriter::write()
     text.reserve(old.size() + old.size() / 8);
     text = before;
     for (cellRecord& cell : notebook.cells) {
+        const CellHandle meant = cell.isNative ? CellHandle() : meantBy(cell, notebook);
+        cellRecord& written = meant ? *meant : cell;
         const bool isOfFile = knownPlaces.contains(cell.number);
-        if ((isOfFile || !isResult(cell)) && (!hasOnlyCode || isCodeCell(cell)))
-            writeCell(cell);
+        if ((isOfFile || !isResult(written)) && (!hasOnlyCode || isCodeCell(written)))
+            writeCell(cell, written);
     }
     if (known.empty())
         text += newFacts.package.empty() ? "" : "\n";
@@ -175,12 +192,12 @@ std::string PackageWriter::write()
     return std::move(text);
 }
 
-void PackageWriter::writeCell(cellRecord& cell)
+void PackageWriter::writeCell(cellRecord& cell, cellRecord& written)
 {
     const auto found = knownPlaces.find(cell.number);
     const std::size_t place = found == knownPlaces.end() ? Nowhere : found->second;
     const PackagePart before = place == Nowhere ? PackagePart() : known[place].part;
-    PackagePart part{.isCode = isCodeCell(cell)};
+    PackagePart part{.isCode = isCodeCell(written)};
     const std::string_view oldWhole = old.substr(before.start, before.length),
                            oldSection = oldWhole.substr(0, before.sectionLength);
     const bool isSame = place != Nowhere && cell.stored && part.isCode == before.isCode &&
@@ -189,9 +206,9 @@ void PackageWriter::writeCell(cellRecord& cell)
     part.sectionLength = before.sectionLength;
     std::string anew;
     if (!isSame) {
-        anew = sectionOf(cell, part.isCode, before);
+        anew = sectionOf(written, part.isCode, before);
         part.sectionLength = std::uint32_t(anew.size());
-        anew += textOf(cell, part.isCode,
+        anew += textOf(written, part.isCode,
                        part.isCode == before.isCode ? oldWhole.substr(before.sectionLength) : "");
         whole = anew;
         changedCells.push_back(&cell);
@@ -255,6 +272,8 @@ std::string PackageWriter::sectionOf(cellRecord const& cell, bool isCode, Packag
 
 std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_view before) const
 {
+    if (isCode && cell.content)
+        LayoutCell(cell); // numbers show as the style has it that the boxes know
     const auto code = codes.find(cell.number);
     const std::u16string content = code == codes.end() ? TextOfCell(cell, TextUse::Package) : code->second;
     if (isCode) {

@@ -29,7 +29,8 @@ public:
 private:
     static constexpr std::size_t Nowhere = std::size_t(-1);
 
-    void writeCell(cellRecord& cell);
+    // The second is the first as it is meant, however it shows.
+    void writeCell(cellRecord& cell, cellRecord& written);
     void writeSpace(std::size_t place, bool isApart);
     std::string sectionOf(cellRecord const& cell, bool isCode, PackagePart const& before) const;
     std::string textOf(cellRecord& cell, bool isCode, std::string_view before) const;
