@@ -170,11 +170,15 @@ bool takesKeys(ControlBox const& control)
     return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
 }
 
-// One that is all of its cell is selected with that.
+// One that is all of its cell or module is selected with that.
 ControlBox* controlIn(Selection& selection)
 {
-    Box* const selected = selection.selectedBox();
-    return selected ? AsControl(BoxShownContent(selected)) : nullptr;
+    Box* selected = selection.selectedBox();
+    const auto isControl = [](Box* box) { return AsControl(box) && takesKeys(*AsControl(box)); };
+    while (selected && !isControl(selected) && selected->childCount() == 1 && selected->child(0) &&
+           selected->child(0)->nChars == selected->nChars)
+        selected = selected->child(0);
+    return AsControl(selected);
 }
 
 // Null where the boxes select more than the control: the next key would replace all of that.
