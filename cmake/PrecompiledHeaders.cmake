@@ -15,6 +15,11 @@ function(add_precompiled_headers name)
     endforeach()
 endfunction()
 
+# Without the header's own name beside it, which the cache would take for another command in each checkout.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+    set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+endif()
+
 set(standard_headers
     <algorithm> <array> <chrono> <cmath> <cstdint> <cstdlib> <cstring> <deque> <functional> <iterator> <limits> <map> <memory>
     <optional> <set> <span> <sstream> <string> <string_view> <type_traits> <unordered_map> <unordered_set> <utility> <vector>)
