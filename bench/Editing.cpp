@@ -66,7 +66,7 @@ public:
           selection(root.get(), nullptr)
     {
         FormatInfo info;
-        info.setFormatWidth(ContentFormatWidth({}, true));
+        info.setFormatWidth(ContentFormatWidth({}));
         root->format(root, DefaultSheetStyle("Input"), 0, &info);
     }
 
