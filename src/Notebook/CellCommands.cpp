@@ -353,9 +353,7 @@ static bool playSounds(cellRecord& cell)
 {
     const CellScope scope(cell);
     auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
-    const std::vector<FERef<Sound>> sounds = picture ? picture->sounds() : std::vector<FERef<Sound>>();
-    SoundOutput::shared().play(sounds, SoundMode::Wait);
-    return !sounds.empty();
+    return picture && picture->playSounds(SoundMode::Wait);
 }
 
 bool PlaySelectedMovies(Notebook& notebook)

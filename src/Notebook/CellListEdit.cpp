@@ -8,6 +8,7 @@
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
@@ -596,6 +597,9 @@ cellRecord& CellListEdit::insert(CellHandle handle, cellRecord* next)
 
 void CellListEdit::remove(cellRecord& cell)
 {
+    if (IsGraphicsType(cell.type))
+        if (auto const* const picture = dynamic_cast<PictureContent const*>(CellScope(cell).native()))
+            picture->stopSounds();
     NoteSelection const& selection = steps->notebook->selection;
     if (selection.theCell && &OutermostCell(*selection.theCell) == &cell)
         NoteDeselect(*steps->notebook);

@@ -23,7 +23,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
-#include "Platform/Sound/Sound.h"
+#include "Platform/Sound/SoundOutput.h"
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
@@ -142,7 +142,25 @@ PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Pictu
       picture(std::move(picture))
 {}
 
-PictureContent::~PictureContent() = default;
+PictureContent::~PictureContent()
+{
+    stopSounds();
+}
+
+bool PictureContent::playSounds(SoundMode mode) const
+{
+    stopSounds();
+    played = sounds();
+    if (!played.empty())
+        SoundOutput::shared().play(played, mode);
+    return !played.empty();
+}
+
+void PictureContent::stopSounds() const
+{
+    for (FERef<Sound> const& sound : std::exchange(played, {}))
+        SoundOutput::shared().remove(*sound);
+}
 
 std::unique_ptr<CellContent> PictureContent::read(cellRecord& cell, SYLink* link)
 {

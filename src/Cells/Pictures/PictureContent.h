@@ -7,6 +7,7 @@
 #include "Images/NBitmap.h"
 
 class MoviePlayer;
+enum class SoundMode;
 class QueuedPicture;
 
 class PictureContent final : public KeptContent
@@ -52,6 +53,9 @@ public:
     std::vector<ExprRef> keptLooks() const;
     // Its own, and those of the plots in it.
     std::vector<FERef<Sound>> sounds() const;
+    // False without any. They end with the cell.
+    bool playSounds(SoundMode mode) const;
+    void stopSounds() const;
 
 private:
     // These load what they name when it is first needed.
@@ -68,6 +72,7 @@ private:
     std::unique_ptr<QueuedPicture> queued;
     mutable std::unique_ptr<MoviePlayer> movie; // while it plays
     mutable FERef<NBitmap> movieFrame;
+    mutable std::vector<FERef<Sound>> played;
     mutable FERef<NBitmap> kept;
     mutable bool isKeptRead = false;
     NRect frame;        // from the content's top left corner

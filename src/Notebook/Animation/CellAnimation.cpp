@@ -241,7 +241,7 @@ private:
         player = nullptr;
         PictureContent* const picture = pictureIn(frame);
         if (picture)
-            SoundOutput::shared().play(picture->sounds(), SoundMode::Interrupt);
+            picture->playSounds(SoundMode::Interrupt);
         const double time = frameTime >= 0
                                 ? frameTime
                                 : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);
