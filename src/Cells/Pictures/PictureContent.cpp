@@ -364,12 +364,11 @@ void PictureContent::finishPicture()
     queued->finish();
 }
 
-static ExprRef soundExpression(Sound const& sound)
+static ExprRef textOfSound(Sound const& sound)
 {
     const std::string stored = StoredSound(sound);
     const NData data(stored);
-    return MakeFunctionExpr(DataHead, MakeStringExpr(SoundForm),
-                            MakeStringExpr(EncodeNDataAsSixBitText(&data)->text()));
+    return MakeStringExpr(EncodeNDataAsSixBitText(&data)->text());
 }
 
 std::vector<ExprRef> PictureContent::keptLooks() const
@@ -395,7 +394,8 @@ std::vector<ExprRef> PictureContent::keptLooks() const
                 MakeRuleExpr(place, MakeListExpr(MakeRealExpr(part.origin.x), MakeRealExpr(part.origin.y),
                                                  MakeRealExpr(part.scale.x), MakeRealExpr(part.scale.y))));
         if (part.sound && !part.sound->isEmpty())
-            sounds.push_back(MakeRuleExpr(place, soundExpression(*part.sound)));
+            sounds.push_back(MakeRuleExpr(
+                place, MakeFunctionExpr(DataHead, MakeStringExpr(SoundForm), textOfSound(*part.sound))));
     }
     if (!ranges.empty())
         add("ImageRangeCache", MakeListExpr(std::span(ranges)));
@@ -533,12 +533,9 @@ CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& 
 
 CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
 {
-    const std::string stored = StoredSound(sound);
-    const NData data(stored);
     CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat("PICT"), notebook);
     cell->content = std::make_unique<PictureContent>(
-        *cell,
-        MakeFunctionExpr(DataHead, MakeStringExpr("PICT"), MakeStringExpr(""), MakeStringExpr(SoundForm),
-                         MakeStringExpr(EncodeNDataAsSixBitText(&data)->text())));
+        *cell, MakeFunctionExpr(DataHead, MakeStringExpr("PICT"), MakeStringExpr(""),
+                                MakeStringExpr(SoundForm), textOfSound(sound)));
     return cell;
 }

@@ -64,12 +64,6 @@ Frames framesOf(Notebook const& notebook)
     return shown.size() > 1 ? shown : all;
 }
 
-MoviePlayer* playerOf(Picture const* picture, std::unique_ptr<MoviePlayer>& player)
-{
-    player = picture ? picture->play() : nullptr;
-    return player.get();
-}
-
 PictureContent* pictureIn(cellRecord& cell)
 {
     return dynamic_cast<PictureContent*>(CellScope(cell).native());
@@ -238,8 +232,10 @@ private:
     {
         cellRecord& frame = *frames[std::size_t(order.current())];
         movieFrame = nullptr;
-        player = nullptr;
         PictureContent* const picture = pictureIn(frame);
+        Picture const* const movie =
+            picture && frame.type == CellType::Movie ? picture->getPicture() : nullptr;
+        player = movie ? movie->play() : nullptr;
         if (picture)
             picture->playSounds(SoundMode::Interrupt);
         const double time = frameTime >= 0
@@ -247,11 +243,10 @@ private:
                                 : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);
         tellFrame();
         invalidate();
-        if (picture && frame.type == CellType::Movie && playerOf(picture->getPicture(), player)) {
+        if (player)
             playMovie(time);
-        } else if (!isPaused) {
+        else if (!isPaused)
             timer->start(std::max(time, 0.001), false);
-        }
     }
 
     // It is shown to its end, as fast as frames of a quarter of a second would be.
