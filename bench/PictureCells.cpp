@@ -6,6 +6,7 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
+#include "Files/WriteCell.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/PendingTasks.h"
 #include "Resources/FileFormats.h"
@@ -51,6 +52,36 @@ double slowestStep(Notebook& notebook)
 
 }
 
+// The longest time for which the window stands still while a photograph of 12 million pixels appears.
+double longestPause()
+{
+    const FERef<NBitmap> photograph = NBitmap::create(4000, 3000, false);
+    for (int y = 0; y < 3000; ++y) {
+        auto* const row = reinterpret_cast<std::uint32_t*>(photograph->pixels->row(y));
+        for (int x = 0; x < 4000; ++x)
+            row[x] = 0xFF000000 | std::uint32_t(x / 16 << 16 | y / 12 << 8 | (x * y) % 7);
+    }
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const std::string text = WriteCellText(*MakePictureCell(photograph, *made));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    double longest = 0;
+    const auto measure = [&](auto step) { longest = std::max(longest, bench::secondsFor(step, 1)); };
+    FERef<NotebookWindow> window;
+    measure([&] { window = FERef<NotebookWindow>::make(*notebook); });
+    const NRect area = window->view().bounds();
+    const FERef<NBitmap> bitmap = NBitmap::create(area.width() / 16, area.height() / 16, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(&*window, bitmap->pixels->getGWorld(), false);
+    for (int i = 0; i < 200; ++i) {
+        measure([&] {
+            window->view().update();
+            window->view().drawTo(*graphics);
+            graphics->flush();
+        });
+        measure([] { RunOnePendingTask(); });
+    }
+    return longest;
+}
+
 int main()
 {
     const LiveOwner<Notebook> pictures = test::makeNotebook("");
@@ -64,4 +95,5 @@ int main()
     bench::printLine("a step through 1,000 pictures / formulas", bench::durationText(ours),
                      bench::durationText(reference), ours / reference, 1.5);
     bench::limit("a step through 1,000 pictures", ours * 1000, 8, "ms");
+    bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 500, "ms");
 }

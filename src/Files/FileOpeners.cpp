@@ -2,12 +2,16 @@
 
 #include "Cells/CellRecord.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureSounds.h"
+#include "Drawing/Pictures/PDFPicture.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileTypes.h"
 #include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
+#include "Files/TextEncodings.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Foundation/Everlasting.h"
@@ -15,6 +19,7 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 namespace {
@@ -53,6 +58,57 @@ bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
            addCell(*notebook, MakePictureCell(FileTypeFromName(file.path), file.bytes, *notebook));
 }
 
+// Of so many, as the user's settings ask. Each counts from 1; one that there is not gives the nearest.
+std::vector<int> pagesToOpen(int count)
+{
+    ExprObject const* const asked = ImportSetting("PDF", "Pages");
+    std::vector<int> pages;
+    const auto add = [&](ExprObject const& page) {
+        if (page.isMachineInteger())
+            pages.push_back(std::clamp(page.integerValue(), 1, count));
+    };
+    if (!asked || (asked->isSymbol() && std::string_view(asked->text()) == "All")) {
+        pages.resize(std::size_t(count));
+        std::iota(pages.begin(), pages.end(), 1);
+    } else if (asked->isList()) {
+        for (int i = 1; i <= asked->length(); ++i)
+            add(*asked->part(i));
+    } else {
+        add(*asked);
+    }
+    return pages.empty() ? std::vector{1} : pages;
+}
+
+// A cell for each page. It shows the first one of its document, so that others need one of their own.
+bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    if (GetPictureConverters().canImport(file.path))
+        return openPicture(notebook, file);
+    const FERef<PDFPicture> document = PDFPicture::open(file.bytes);
+    if (!document)
+        return false;
+    const std::vector<int> pages = pagesToOpen(document->getPageCount());
+    std::vector<int> different = pages;
+    std::ranges::sort(different);
+    different.erase(std::ranges::unique(different).begin(), different.end());
+    std::vector<std::string> separate;
+    if (document->getPageCount() > 1)
+        separate = SeparatePDFPages(file.bytes, different);
+    if (separate.empty())
+        return addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
+    for (const int page : pages) {
+        const auto place = std::ranges::lower_bound(different, page) - different.begin();
+        addCell(*notebook, MakePictureCell(FileFormat::PDF, separate[std::size_t(place)], *notebook));
+    }
+    return true;
+}
+
+bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    const FERef<Sound> sound = SoundFromWave(file.bytes);
+    return sound && addCell(*notebook, MakeSoundCell(*sound, *notebook));
+}
+
 // The old file stays as it is; its cells live in a notebook beside it.
 bool openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
@@ -79,7 +135,9 @@ FileOpener const* FindFileOpener(std::string_view path, std::string_view bytes)
     const auto found = std::find_if(rows.rbegin(), rows.rend(), opens);
     if (found != rows.rend())
         return &*found;
-    const bool isPicture = RowOfFormat(format).family == FileFamily::Pictures && CanOpenFormat(format);
+    const FileFamily family = RowOfFormat(format).family;
+    const bool isPicture =
+        (family == FileFamily::Pictures || family == FileFamily::Films) && CanOpenFormat(format);
     return isPicture || GetPictureConverters().canImport(path) ? &AnyPicture : nullptr;
 }
 
@@ -94,6 +152,8 @@ void InitFileOpeners()
     static constexpr FileOpener Rows[] = {
         {FileFormat::OldNotebook, Version2Start, NotebookHome::Elsewhere, openOldNotebook},
         {FileFormat::RichText, "{\\rtf", NotebookHome::Nowhere, openRichText},
+        {FileFormat::PDF, "%PDF-", NotebookHome::Nowhere, openPDF},
+        {FileFormat::Wave, "", NotebookHome::Nowhere, openSound},
     };
     AddFileOpeners(Rows);
 }

@@ -15,10 +15,10 @@ bool CanOpenFormat(FileFormat format)
     PictureFormat const* const picture = FindPictureFormat(format);
     switch (RowOfFormat(format).family) {
     case FileFamily::Pictures:
-        return picture && picture->open;
     case FileFamily::Films:
+        return picture && picture->open;
     case FileFamily::Sounds:
-        return false;
+        return format == FileFormat::Wave;
     default:
         return true;
     }

@@ -1,9 +1,6 @@
 #include "Images/BitmapText.h"
 
-#include "Foundation/NData.h"
 #include "Foundation/Streams/ByteStream.h"
-#include "Foundation/Streams/NoteStream.h"
-#include "Images/GraphicsFormat.h"
 
 #include <cstring>
 
@@ -82,22 +79,23 @@ std::unique_ptr<NData> BitmapToText(const NBitmap* bitmap, int lineWidth, bool c
     return CloseNoteStream(stream);
 }
 
-FERef<NBitmap> ReadBitmapFromNoteStream(sNoteStream* stream, bool compressed)
-{
-    std::unique_ptr<ByteStream> bytes =
-        OpenByteStream(stream, kindOf(compressed), GetNoteStreamLineWidth(stream));
-    if (!bytes)
-        return nullptr;
-    FERef<NBitmap> bitmap = ReadGraphicsFormatImage([&](std::span<std::uint8_t> room) {
-        return std::size_t(std::max(0, bytes->read(room.data(), 1, int(room.size()))));
-    });
-    CloseByteStream(std::move(bytes));
-    return bitmap;
-}
-
 FERef<NBitmap> BitmapFromText(std::string_view text, bool compressed)
 {
-    NData data(text);
-    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
-    return stream ? ReadBitmapFromNoteStream(stream.get(), compressed) : nullptr;
+    BitmapTextReader reader(text, compressed);
+    if (!reader.image())
+        return nullptr;
+    reader.image()->read(MacBitmap::LongestSide);
+    return reader.image()->takeBitmap();
 }
+
+BitmapTextReader::BitmapTextReader(std::string_view text, bool compressed)
+    : data(text), stream(OpenNoteStreamOnData(&data, "r")),
+      bytes(OpenByteStream(stream.get(), kindOf(compressed), GetNoteStreamLineWidth(stream.get())))
+{
+    if (bytes)
+        reader.emplace([this](std::span<std::uint8_t> room) {
+            return std::size_t(std::max(0, bytes->read(room.data(), 1, int(room.size()))));
+        });
+}
+
+BitmapTextReader::~BitmapTextReader() = default;

@@ -173,31 +173,46 @@ bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap)
     return EncodeRunLengthRows(out, RowsOfBitmap(*bitmap->pixels));
 }
 
-FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)
+GraphicsFormatReader::GraphicsFormatReader(ByteSource source) : in(std::move(source))
 {
-    ByteReader in(std::move(source));
-    GraphicsFormatInfo file;
-    if (!HeaderReader(in).read(file) || file.width > MacBitmap::LongestSide ||
-        file.height > MacBitmap::LongestSide)
-        return nullptr;
-    // The decoder sets every pixel, so that none need be set before.
+    isKnown = HeaderReader(in).read(file) && file.width <= MacBitmap::LongestSide &&
+              file.height <= MacBitmap::LongestSide;
+}
+
+GraphicsFormatReader::~GraphicsFormatReader() = default;
+
+// The decoder sets every pixel, so that none need be set before.
+bool GraphicsFormatReader::start()
+{
     const bool hasAlpha = file.components == GraphicsFormatInfo::RGBAlpha;
-    const FERef<NBitmap> bitmap = NBitmap::create(
+    bitmap = NBitmap::create(
         MacBitmap::create(std::max(1, int(file.width)), std::max(1, int(file.height)), true, hasAlpha));
     if (!bitmap)
-        return nullptr;
-    PixelRows rows = RowsOfBitmap(*bitmap->pixels);
+        return false;
+    rows = RowsOfBitmap(*bitmap->pixels);
     if (file.width == 0 || file.height == 0)
         bitmap->pixels->clear({65535, 65535, 65535}, 1);
     rows.width = int(file.width);
     rows.height = int(file.height);
-    const int finished = ChooseRowDecoder(file, GetBitmapFormatInfo(bitmap.get()))(in, rows, file);
-    if (finished < 0)
-        return nullptr;
-    // Without alpha the fourth byte of a file means nothing, and may be 0.
-    using Pixel = PixelLayout<32>;
-    for (int y = 0; !hasAlpha && y < rows.height; ++y)
-        for (std::size_t x = 0; x < file.width; ++x)
-            Pixel::put(rows.row(y), x, Pixel::get(rows.row(y), x) | 0xFF000000);
-    return bitmap;
+    decoder = MakeRowDecoder(in, rows, file, GetBitmapFormatInfo(bitmap.get()));
+    return true;
+}
+
+bool GraphicsFormatReader::read(int count)
+{
+    if (!isKnown || (!decoder && !start()))
+        return false;
+    return decoder->decode(count);
+}
+
+FERef<NBitmap> GraphicsFormatReader::takeBitmap()
+{
+    return decoder && decoder->isRefused() ? nullptr : std::move(bitmap);
+}
+
+FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)
+{
+    GraphicsFormatReader reader(std::move(source));
+    reader.read(MacBitmap::LongestSide);
+    return reader.takeBitmap();
 }

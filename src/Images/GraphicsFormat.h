@@ -45,3 +45,32 @@ PixelRows RowsOfBitmap(MacBitmap& pixels);
 bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap);
 // Null when the header is damaged or asks for more than a bitmap can be. Rows that the data lack stay white.
 FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source);
+
+class RowDecoder;
+
+// The same a few rows at a time, for large ones.
+class GraphicsFormatReader
+{
+public:
+    explicit GraphicsFormatReader(ByteSource source);
+    ~GraphicsFormatReader();
+    GraphicsFormatReader(GraphicsFormatReader const&) = delete;
+    GraphicsFormatReader& operator=(GraphicsFormatReader const&) = delete;
+
+    bool isImage() const { return isKnown; }
+    int width() const { return int(file.width); }
+    int height() const { return int(file.height); }
+    // So many rows more; false once there are no others.
+    bool read(int count);
+    FERef<NBitmap> takeBitmap();
+
+private:
+    bool start();
+
+    ByteReader in;
+    GraphicsFormatInfo file;
+    bool isKnown = false;
+    FERef<NBitmap> bitmap;
+    PixelRows rows;
+    std::unique_ptr<RowDecoder> decoder;
+};

@@ -21,6 +21,8 @@ const char* nameOf(FileFormat format)
         return "jpeg";
     case FileFormat::TIFF:
         return "tiff";
+    case FileFormat::WindowsBitmap:
+        return "bmp";
     default:
         return nullptr;
     }

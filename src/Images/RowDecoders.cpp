@@ -1,5 +1,6 @@
 #include "Images/RowDecoders.h"
 
+#include "Images/GraphicsFormat.h"
 #include "Images/RowEncoders.h"
 
 #include <algorithm>
@@ -132,53 +133,68 @@ bool clearMissingRows(PixelRows const& rows, int count)
 }
 
 template <class Store>
-int decodePlainRows(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+class PlainDecoder final : public RowDecoder
 {
-    const Store store(file);
-    const auto width = std::uint32_t(rows.width);
-    const auto perUnit = std::uint32_t(file.pixelsPerUnit());
-    const std::uint32_t pad = RowPadBytes(width, file.depth);
-    for (int y = rows.height; y-- > 0;) {
-        if (in.isAtEnd())
-            return clearMissingRows(rows, y + 1) ? rows.height : -1;
-        std::uint8_t* const row = rows.row(y);
+public:
+    PlainDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+        : in_(in), rows_(rows), file_(file), store_(file), left_(rows.height)
+    {}
+
+    bool decode(int count) override
+    {
+        for (; count > 0 && left_ > 0; --count) {
+            if (in_.isAtEnd()) {
+                refused = !clearMissingRows(rows_, std::exchange(left_, 0));
+                return false;
+            }
+            readRow(rows_.row(--left_));
+        }
+        return left_ > 0;
+    }
+
+private:
+    void readRow(std::uint8_t* row)
+    {
+        const auto width = std::uint32_t(rows_.width), perUnit = std::uint32_t(file_.pixelsPerUnit());
         if constexpr (Store::KeepsWords) {
-            in.read(row, std::size_t(width) * 4);
+            in_.read(row, std::size_t(width) * 4);
             CopyBigEndianWords(row, row, int(width));
-            continue;
+            return;
         }
         for (std::uint32_t x = 0; x < width; x += perUnit) {
-            const Unit unit(in, file, file.unitBytes());
+            const Unit unit(in_, file_, file_.unitBytes());
             for (std::uint32_t i = 0; i < std::min(perUnit, width - x); ++i)
-                store(row, x + i, unit.sample(int(i)));
+                store_(row, x + i, unit.sample(int(i)));
         }
-        in.skip(pad);
+        in_.skip(RowPadBytes(width, file_.depth));
     }
-    return rows.height;
-}
+
+    ByteReader& in_;
+    PixelRows const& rows_;
+    GraphicsFormatInfo const& file_;
+    const Store store_;
+    int left_;
+};
 
 template <class Store>
-class RunLengthDecoder
+class RunLengthDecoder final : public RowDecoder
 {
 public:
     RunLengthDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
         : in_(in), rows_(rows), file_(file), store_(file), width_(rows.width), perUnit_(file.pixelsPerUnit()),
-          unitBytes_(file.depth > 8 ? file.depth / 8 : 1), total_(std::int64_t(rows.width) * rows.height)
+          unitBytes_(file.depth > 8 ? file.depth / 8 : 1), total_(std::int64_t(rows.width) * rows.height),
+          left_(rows.height)
     {}
 
-    int decode()
+    bool decode(int count) override
     {
-        int finished = 0, left = rows_.height;
-        Ending ending = EndOfRow;
-        while (left > 0 && ending == EndOfRow) {
-            row_ = rows_.row(--left);
-            clearRow(rows_, left);
-            ending = readRow();
-            finished += ending == EndOfRow;
+        for (; count > 0 && left_ > 0; --count) {
+            row_ = rows_.row(--left_);
+            clearRow(rows_, left_);
+            if (readRow() != EndOfRow)
+                refused = !clearMissingRows(rows_, std::exchange(left_, 0));
         }
-        if (!clearMissingRows(rows_, left))
-            return -1;
-        return ending == EndOfImage ? rows_.height : finished;
+        return left_ > 0;
     }
 
 private:
@@ -273,35 +289,33 @@ private:
     const int perUnit_;
     const int unitBytes_;
     const std::int64_t total_;
+    int left_;
     std::int64_t placed_ = 0;
     int column_ = 0;
     std::uint8_t* row_ = nullptr;
 };
 
 template <class Store>
-int decodeRunLengthRows(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
+std::unique_ptr<RowDecoder> makeDecoder(ByteReader& in, PixelRows const& rows, GraphicsFormatInfo const& file)
 {
-    return RunLengthDecoder<Store>(in, rows, file).decode();
-}
-
-template <class Store>
-GraphicsFormatRowDecoder decoderOf(GraphicsFormatInfo const& file)
-{
-    return file.isRunLength ? decodeRunLengthRows<Store> : decodePlainRows<Store>;
+    if (file.isRunLength)
+        return std::make_unique<RunLengthDecoder<Store>>(in, rows, file);
+    return std::make_unique<PlainDecoder<Store>>(in, rows, file);
 }
 
 }
 
-GraphicsFormatRowDecoder ChooseRowDecoder(GraphicsFormatInfo const& file, GraphicsFormatInfo const& target)
+std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows,
+                                           GraphicsFormatInfo const& file, GraphicsFormatInfo const& target)
 {
-    GraphicsFormatRowDecoder decoder = nullptr;
+    std::unique_ptr<RowDecoder> decoder;
     WithPixelLayout(target.depth, [&](auto layout) {
         using Layout = decltype(layout);
         const bool isSame = file.hasSamePixels(target);
         const bool hasUnusedByte = file.depth == 32 && file.components == GraphicsFormatInfo::RGB;
-        decoder = !isSame         ? decoderOf<ColorStore<Layout>>(file)
-                  : hasUnusedByte ? decoderOf<OpaqueStore<Layout>>(file)
-                                  : decoderOf<DirectStore<Layout>>(file);
+        decoder = !isSame         ? makeDecoder<ColorStore<Layout>>(in, rows, file)
+                  : hasUnusedByte ? makeDecoder<OpaqueStore<Layout>>(in, rows, file)
+                                  : makeDecoder<DirectStore<Layout>>(in, rows, file);
     });
     return decoder;
 }

@@ -2,12 +2,28 @@
 // colours.
 #pragma once
 
-#include "Images/GraphicsFormat.h"
+#include "Images/ByteBlocks.h"
+#include "Images/PixelRows.h"
 
-// Stores the rows from the bottom up and answers how many it finished. Whatever the data say, nothing is
-// stored outside the rows. Negative when the data are far too short for the size that they claim.
-using GraphicsFormatRowDecoder = int (*)(ByteReader& in, PixelRows const& rows,
-                                         GraphicsFormatInfo const& file);
+#include <memory>
 
-// Null for a target of a depth that no image has.
-GraphicsFormatRowDecoder ChooseRowDecoder(GraphicsFormatInfo const& file, GraphicsFormatInfo const& target);
+struct GraphicsFormatInfo;
+
+// Stores the rows from the bottom up. Whatever the data say, nothing is stored outside the rows.
+class RowDecoder
+{
+public:
+    virtual ~RowDecoder() = default;
+
+    // So many rows more; false once there are no others.
+    virtual bool decode(int count) = 0;
+    // The data are far too short for the size that they claim.
+    bool isRefused() const { return refused; }
+
+protected:
+    bool refused = false;
+};
+
+// What it gets must outlive it. Null for a target of a depth that no image has.
+std::unique_ptr<RowDecoder> MakeRowDecoder(ByteReader& in, PixelRows const& rows,
+                                           GraphicsFormatInfo const& file, GraphicsFormatInfo const& target);

@@ -288,12 +288,15 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
         return changes;
     }
     for (cellRecord* const& cell : cells)
-        add({&cell, 1},
-            cell->type == CellType::Movie ? PicturesOfMovie(*cell) : only(PictureOfCell(*cell, format)));
+        if (!IsPictureFormat(format))
+            add({&cell, 1}, only(CellOfPicture(*cell)));
+        else
+            add({&cell, 1},
+                cell->type == CellType::Movie ? PicturesOfMovie(*cell) : only(PictureOfCell(*cell, format)));
     return changes;
 }
 
-static bool convertToPictures(Notebook& notebook, std::string_view format)
+static bool convertPictures(Notebook& notebook, std::string_view format)
 {
     std::vector<cellRecord*> selected;
     for (cellRecord* const cell : SelectedCells(notebook))
@@ -327,11 +330,15 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    if (IsPictureFormat(format))
-        return convertToPictures(notebook, format);
+    const std::vector<cellRecord*> selected = SelectedCells(notebook);
+    const bool arePictures = !selected.empty() && std::ranges::all_of(selected, [](cellRecord const* cell) {
+        return IsGraphicsType(cell->type);
+    });
+    if (IsPictureFormat(format) || arePictures)
+        return convertPictures(notebook, format);
     bool isAnyConverted = false;
     std::vector<LiveRef<cellRecord>> cells;
-    for (cellRecord* const cell : SelectedCells(notebook))
+    for (cellRecord* const cell : selected)
         cells.emplace_back(*cell);
     for (LiveRef<cellRecord> const& cell : cells)
         isAnyConverted |= cell && GetEvaluationServices().convertCell(*cell, format);

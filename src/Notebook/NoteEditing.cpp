@@ -225,6 +225,28 @@ bool insertsSomething(NMenuCommand command)
            (command >= NMenuCommand::Fraction && command <= NMenuCommand::NewRow);
 }
 
+// Clicking into these selects them again.
+TextResource refusalOf(CellType type)
+{
+    switch (type) {
+    case CellType::PostScript:
+        return TextResource::noEditingInPostScript;
+    case CellType::PDF:
+    case CellType::PICT:
+        return TextResource::noEditingInPicture;
+    case CellType::Bitmap:
+    case CellType::Movie:
+    case CellType::Applet:
+        return TextResource::noEditingInBitmap;
+    case CellType::Metafile:
+        return TextResource::noEditingInMetafile;
+    case CellType::OLE:
+        return TextResource::noEditingInObject;
+    default:
+        return TextResource::cannotTypeOnCell;
+    }
+}
+
 void refuseTyping(NoteSelection const& selection)
 {
     switch (selection.cellPart) {
@@ -235,7 +257,7 @@ void refuseTyping(NoteSelection const& selection)
     case NoteSelection::OnCellLabel:
         return ReportError(TextResource::cannotTypeOnCellLabel);
     default:
-        return ReportError(TextResource::cannotTypeOnCell);
+        return ReportError(refusalOf(selection.theCell->type));
     }
 }
 

@@ -147,6 +147,44 @@ TEST(PictureCells, BecomeMoviesAndMoviesPictures)
     EXPECT_EQ(reopened->cells.size(), 3);
 }
 
+TEST(PictureCells, BecomeWhatTheyWereMadeOf)
+{
+    const std::string formula = "Cell[BoxData[\n FractionBox[\"a\", \"b\"]], \"Input\"]";
+    for (std::string const format : {"PostScript", "PICT", "PICTEmbeddedPS"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(formula);
+        test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:" + format);
+        EXPECT_TRUE(IsGraphicsType(notebook->cells.first()->type)) << format;
+        const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(*notebook->cells.first()));
+        test::runNotebookSteps(*reopened, "!SelectAll !SelectionConvert:InputForm");
+        EXPECT_EQ(WriteCellText(*reopened->cells.first()), formula) << format;
+    }
+    const LiveOwner<Notebook> page = test::makeNotebook(R"(Cell["some words", "Text"])");
+    test::runNotebookSteps(*page, "!SelectAll !SelectionConvert:PDF !SelectionConvert:InputForm");
+    EXPECT_NE(WriteCellText(*page->cells.first()).find("some words"), std::string::npos);
+}
+
+// Its pixels are decoded in turns, and the window goes on meanwhile.
+TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
+{
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const FERef<NBitmap> large = NBitmap::create(1500, 1000, false);
+    large->pixels->clear({0, 0xFFFF, 0}, 1);
+    const std::string text = WriteCellText(*MakePictureCell(large, *made));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    test::PlainMainLoop loop;
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
+    const auto color = [&] { return draw(*window).colorIn(*notebook, window->view(), 0); };
+    EXPECT_EQ(color(), 0xFFFFFFFF);
+    EXPECT_TRUE(loop.runUntil(
+        [&] {
+            RunPendingTasks(1);
+            return color() == 0xFF00FF00;
+        },
+        20));
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
+}
+
 TEST(PictureCells, KeepTheirSounds)
 {
     const Sound sound(8000, {{0, 0.5f, -0.5f}});

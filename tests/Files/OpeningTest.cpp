@@ -1,3 +1,7 @@
+#include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileText.h"
@@ -7,8 +11,10 @@
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/ImageFiles.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/DockedCells.h"
 #include "Options/CommandNumbers.h"
@@ -289,4 +295,50 @@ TEST_F(Opening, RemembersTheLastFiles)
     DoMenuCommand(nullptr, items.back().record);
     EXPECT_EQ(GetLastError().text.find("/c/one.nb") == std::string::npos, false);
     ApplyGlobalOptionChanges(before);
+}
+
+TEST_F(Opening, MakesACellOfEachPage)
+{
+    PDFGraphics document(nullptr);
+    document.startDocument();
+    for (int page = 1; page <= 3; ++page) {
+        document.startPage({0, 0, page * 100 * FixCoordsPerPoint, 50 * FixCoordsPerPoint}, page);
+        document.endPage(page);
+    }
+    document.endDocument(3);
+    const std::string path = folder.write("pages.pdf", std::string(document.getStreamData()->text()));
+    const auto widths = [&] {
+        const LiveOwner<Notebook> notebook = open(path);
+        std::vector<int> widths;
+        for (cellRecord& cell : notebook->cells) {
+            // As it will be read again.
+            const LiveOwner<Notebook> saved = test::makeNotebook(WriteCellText(cell));
+            const CellScope scope(*saved->cells.first());
+            widths.push_back(int(dynamic_cast<PictureContent&>(*scope.native()).getPicture()->size().x));
+        }
+        return widths;
+    };
+    EXPECT_EQ(widths(), (std::vector{100, 200, 300}));
+    sCellStyle* const before = GetGlobalCellStyle();
+    const ExprRef settings = ParseStringToExpr(R"({"PDF" -> {"Pages" -> {2, 9, 2}}})");
+    ApplyGlobalOptionChanges(
+        SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
+    EXPECT_EQ(widths(), (std::vector{200, 300, 200}));
+    ApplyGlobalOptionChanges(before);
+}
+
+TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
+{
+    const FERef<NBitmap> frame = NBitmap::create(32, 16, false);
+    const FERef<NBitmap> frames[] = {frame, frame};
+    const std::tuple<char const*, std::string, CellType> files[] = {
+        {"a.mov", WriteMovie(frames, 10), CellType::Movie},
+        {"a.wav", WaveOfSound(Sound(8000, {{0, 0.5F}})), CellType::PICT},
+        {"a.bmp", std::string(ExportBitmapToData(frame.get(), FileFormat::WindowsBitmap)->text()),
+         CellType::Bitmap}};
+    for (auto const& [name, bytes, type] : files) {
+        const LiveOwner<Notebook> notebook = open(folder.write(name, bytes));
+        ASSERT_EQ(notebook->cells.size(), 1) << name;
+        EXPECT_EQ(notebook->cells.first()->type, type) << name;
+    }
 }

@@ -1,5 +1,6 @@
 // The rows of the raster format: the bytes that pixels give, the pixels that bytes give, and what damaged
 // bytes must not do.
+#include "Images/GraphicsFormat.h"
 #include "Images/RowDecoders.h"
 #include "Images/RowEncoders.h"
 #include "Support/Fuzz.h"
@@ -72,10 +73,15 @@ GraphicsFormatInfo directFormat(int depth, std::array<std::uint32_t, 3> masks, b
     return info;
 }
 
-int decode(Bytes const& bytes, GraphicsFormatInfo const& file, GraphicsFormatInfo const& target, Pixels& into)
+// In pieces of two rows.
+bool decode(Bytes const& bytes, GraphicsFormatInfo const& file, GraphicsFormatInfo const& target,
+            Pixels& into)
 {
     ByteReader in(sourceOf(bytes));
-    return ChooseRowDecoder(file, target)(in, into.rows, file);
+    const std::unique_ptr<RowDecoder> decoder = MakeRowDecoder(in, into.rows, file, target);
+    while (decoder->decode(2)) {
+    }
+    return !decoder->isRefused();
 }
 
 const std::array<std::uint32_t, 3> WholeWord{0xFF0000, 0xFF00, 0xFF};
@@ -146,7 +152,7 @@ TEST(RowCodec, ReadsBackEveryDepth)
                     format.components = GraphicsFormatInfo::RGBAlpha;
                 Pixels back(depth, width, 3);
                 const Bytes bytes = encoded(pixels, isRunLength ? EncodeRunLengthRows : EncodePlainRows);
-                EXPECT_EQ(3, decode(bytes, format, format, back));
+                EXPECT_TRUE(decode(bytes, format, format, back));
                 ASSERT_EQ(values, back.values())
                     << "depth " << depth << ", width " << width << ", runs " << isRunLength;
             }
@@ -190,13 +196,13 @@ TEST(RowCodec, StopsWhereTheDataEnd)
 {
     const GraphicsFormatInfo runs = directFormat(8, {255, 255, 255}, true);
     Pixels pixels(8, 2, 3);
-    EXPECT_EQ(1, decode({2, 7, 0, 0}, runs, runs, pixels));
+    EXPECT_TRUE(decode({2, 7, 0, 0}, runs, runs, pixels));
     EXPECT_EQ((std::vector<std::uint32_t>{255, 255, 255, 255, 7, 7}), pixels.values());
-    EXPECT_EQ(3, decode({0, 2, 9, 9, 0, 1}, runs, runs, pixels));
+    EXPECT_TRUE(decode({0, 2, 9, 9, 0, 1}, runs, runs, pixels));
 
     // Plain rows go on with the value of missing bytes.
     const GraphicsFormatInfo plain = directFormat(8, {255, 255, 255}, false);
-    EXPECT_EQ(3, decode({1, 2, 0, 0, 3}, plain, plain, pixels));
+    EXPECT_TRUE(decode({1, 2, 0, 0, 3}, plain, plain, pixels));
     EXPECT_EQ((std::vector<std::uint32_t>{255, 255, 3, 255, 1, 2}), pixels.values());
 }
 

@@ -7,7 +7,9 @@
 #include "Foundation/Geometry.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Packets/PacketCall.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Support/Evaluating.h"
@@ -63,6 +65,24 @@ TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
     const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::Text);
     EXPECT_NE(drawn.find("True"), drawn.npos) << drawn;
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text).find("True"), drawn.npos);
+}
+
+// What a parameter does not follow stays as it is.
+TEST(DynamicValues, FollowParametersOfApplets)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(
+        R"(Cell[JavaApplet["code", {}, {"size" -> Dynamic[appletSize], "name" -> "a"}], "Graphics"],)"
+        R"(Cell[BoxData[DynamicBox[ToBoxes[appletSize, StandardForm]]], "Output"])");
+    cellRecord &applet = *notebook->cells.first(), &shown = *notebook->cells.last();
+    const std::string before = WriteCellText(applet);
+    test::makeEvaluated(R"(Cell[BoxData["appletSize=3"], "Input"])");
+    EXPECT_TRUE(showsInTheEnd(shown, "3")) << shownIn(shown);
+    const std::string number = std::to_string(GetFEObj(notebook.get(), &applet)->number);
+    for (std::string const rules : {"{\"size\" -> 8, \"name\" -> 9}", "Null"})
+        ServeOwnPacket({}, {}, ParseStringToExpr("FrontEnd`SetJavaParameter[" + number + ", " + rules + "]"));
+    EXPECT_TRUE(showsInTheEnd(shown, "8")) << shownIn(shown);
+    EXPECT_EQ(WriteCellText(applet), before);
 }
 
 TEST(DynamicValues, FollowInOptionsOfCells)

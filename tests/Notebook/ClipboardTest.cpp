@@ -3,6 +3,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Editing/Undo.h"
 #include "Export/DrawnCells.h"
 #include "Export/ExportForms.h"
@@ -208,6 +209,33 @@ TEST(Clipboard, TakesSoundsOfOtherProgramsAndGivesThemBack)
     copyElsewhere(std::move(item));
     test::runNotebookSteps(*notebook, "!Paste");
     EXPECT_EQ(notebook->cells.size(), 1) << "a damaged one is nothing to paste";
+}
+
+TEST(Clipboard, GivesASoundToThePictureThatIsSelected)
+{
+    MacDragItem item;
+    item.addFlavor(Flavor::Sound, WaveOfSound(Sound(8000, {{0.5F, -0.5F, 0.25F}})));
+    copyElsewhere(std::move(item));
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    notebook->cells.insertBehind(MakePictureCell(NBitmap::create(3, 2, false), *notebook));
+    const auto soundLength = [&] {
+        const std::vector<FERef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
+        return sounds.empty() ? 0 : sounds.front()->length;
+    };
+    test::runNotebookSteps(*notebook, "!SelectAll !Paste");
+    ASSERT_EQ(notebook->cells.size(), 1);
+    EXPECT_EQ(notebook->cells.first()->type, CellType::Bitmap);
+    EXPECT_EQ(soundLength(), 3u);
+
+    DropPlace onPicture;
+    onPicture.cell = *notebook->cells.first();
+    onPicture.isOnContent = true;
+    EXPECT_EQ(DropInNotebook(*notebook, onPicture, GetSystemScrap(), false), DropAction::Copy);
+    EXPECT_EQ(soundLength(), 6u) << "it follows the other";
+    const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(*notebook->cells.first()));
+    EXPECT_EQ(SoundsOfCell(*reopened->cells.first()).front()->length, 6u);
+    test::runNotebookSteps(*notebook, "!Undo !Undo");
+    EXPECT_EQ(soundLength(), 0u);
 }
 
 TEST(Clipboard, CellsInsideOfFormulasOutliveTheirNotebook)

@@ -4,10 +4,12 @@
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
+#include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Pictures/PictureFormats.h"
+#include "Drawing/Pictures/StoredBitmap.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
@@ -32,7 +34,7 @@
 namespace {
 
 constexpr char const* DataHead = "GraphicsData";
-constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap", SoundForm = "MacintoshSound";
+constexpr std::string_view Plain = "Bitmap", Compressed = "CompressedBitmap";
 
 bool isPictureData(ExprObject const* data)
 {
@@ -62,9 +64,11 @@ std::string bytesOf(PictureFormat const& format, char const* text)
 
 FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
 {
-    if (FERef<NBitmap> bitmap = bitmapOf(data))
-        return FERef<BitmapPicture>::make(std::move(bitmap));
-    PictureFormat const* const format = isPictureData(data) ? FindPictureFormat(data->text(1)) : nullptr;
+    if (!isPictureData(data))
+        return nullptr;
+    if (const std::string_view form = data->text(1); form == Plain || form == Compressed)
+        return OpenStoredBitmap(data->part(2), form == Compressed);
+    PictureFormat const* const format = FindPictureFormat(data->text(1));
     const bool opens = format && format->open && (isTrusted || !format->opensLate);
     return opens ? format->open(bytesOf(*format, data->text(2))) : FERef<Picture>();
 }
@@ -178,6 +182,13 @@ std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
     return std::make_unique<PictureContent>(target, expression, picture);
 }
 
+std::string PictureContent::bytes() const
+{
+    PictureFormat const* const format =
+        isPictureData(expression.get()) ? FindPictureFormat(expression->text(1)) : nullptr;
+    return format ? bytesOf(*format, expression->text(2)) : std::string();
+}
+
 void PictureContent::openPicture()
 {
     if (std::exchange(isOpened, true))
@@ -186,7 +197,8 @@ void PictureContent::openPicture()
         picture = pictureOf(expression.get(), IsFromTrustedPlace(cell.notebook()));
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
-            picture, [this] { cell.notebook().invalidate(cell, pictureFrame()); });
+            picture, [this] { return cell.style(); },
+            [this] { cell.notebook().invalidate(cell, pictureFrame()); });
     isPicture = picture || isShownAsPicture(expression.get()) || keptPicture();
 }
 
@@ -256,7 +268,7 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         NBitmap* const ready =
             queued->look({FixCoordToPoints(place.width()), FixCoordToPoints(place.height())},
                          GetNoteFontExactMagnification(cell.style()->font),
-                         graphics.getPixelDensity() * std::max(across, down), cell.style());
+                         graphics.getPixelDensity() * std::max(across, down));
         if (NBitmap* const shown = ready ? ready : keptPicture())
             graphics.drawBitmap(shown, place);
     } else if (picture) {
@@ -311,15 +323,27 @@ std::optional<PicturePart> PictureContent::plotAt(FloatPoint const& at) const
     return part == parts.rend() ? std::nullopt : std::optional(*part);
 }
 
+FloatPoint PictureContent::inPicture(NPoint point) const
+{
+    const NRect place = wholePicture();
+    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
+    return {FixCoordToPoints(point.x - place.left) / magnification,
+            FixCoordToPoints(point.y - place.top) / magnification};
+}
+
+FERef<Sound> PictureContent::soundAt(NPoint point) const
+{
+    const std::optional<PicturePart> plot = isPicture ? plotAt(inPicture(point)) : std::nullopt;
+    return plot && plot->sound && !plot->sound->isEmpty() ? plot->sound : FERef<Sound>();
+}
+
 std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
 {
     if (!isPicture)
         return std::nullopt;
-    const NRect place = wholePicture();
-    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
-    const FloatPoint at{FixCoordToPoints(point.x - place.left) / magnification,
-                        FixCoordToPoints(point.y - place.top) / magnification};
-    const double up = FixCoordToPoints(place.height()) / magnification - at.y;
+    const FloatPoint at = inPicture(point);
+    const double up =
+        FixCoordToPoints(wholePicture().height()) / GetNoteFontExactMagnification(cell.style()->font) - at.y;
     const std::optional<PicturePart> plot = plotAt(at);
     return plot ? FloatPoint{plot->origin.x + at.x * plot->scale.x, plot->origin.y + up * plot->scale.y}
                 : FloatPoint{at.x, up};
@@ -329,11 +353,8 @@ std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
 PointedContent PictureContent::pointAt(NPoint point) const
 {
     PointedContent pointed;
-    const NRect place = wholePicture();
-    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
-    const bool isInPlot = queued && plotAt({FixCoordToPoints(point.x - place.left) / magnification,
-                                            FixCoordToPoints(point.y - place.top) / magnification});
+    const bool isInPlot = queued && plotAt(inPicture(point));
     if (!isPicture || !(isMarking || isInPlot))
         return pointed;
     const FloatPoint at = *coordinatesAt(point);
@@ -348,6 +369,11 @@ PointedContent PictureContent::pointAt(NPoint point) const
     return pointed;
 }
 
+bool PictureContent::isDrawn() const
+{
+    return !queued || !queued->isWaiting();
+}
+
 void PictureContent::showUnfinished()
 {
     if (queued) {
@@ -360,15 +386,8 @@ void PictureContent::finishPicture()
 {
     if (!queued)
         return;
-    queued->look({FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())}, 1, 1, cell.style());
+    queued->look({FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())}, 1, 1);
     queued->finish();
-}
-
-static ExprRef textOfSound(Sound const& sound)
-{
-    const std::string stored = StoredSound(sound);
-    const NData data(stored);
-    return MakeStringExpr(EncodeNDataAsSixBitText(&data)->text());
 }
 
 std::vector<ExprRef> PictureContent::keptLooks() const
@@ -381,7 +400,7 @@ std::vector<ExprRef> PictureContent::keptLooks() const
     if (cell.type != CellType::PostScript || !queued)
         return rules;
     const FloatPoint size = {FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())};
-    add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->look(size, 1, 1, cell.style()))));
+    add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->look(size, 1, 1))));
     std::vector<ExprRef> ranges, sounds;
     for (PicturePart const& part : queued->parts()) {
         const FloatRect& at = part.place;
@@ -395,7 +414,7 @@ std::vector<ExprRef> PictureContent::keptLooks() const
                                                  MakeRealExpr(part.scale.x), MakeRealExpr(part.scale.y))));
         if (part.sound && !part.sound->isEmpty())
             sounds.push_back(MakeRuleExpr(
-                place, MakeFunctionExpr(DataHead, MakeStringExpr(SoundForm), textOfSound(*part.sound))));
+                place, MakeFunctionExpr(DataHead, MakeStringExpr(SoundForm), TextOfSound(*part.sound))));
     }
     if (!ranges.empty())
         add("ImageRangeCache", MakeListExpr(std::span(ranges)));
@@ -441,23 +460,18 @@ std::vector<PicturePart> PictureContent::parts() const
 std::vector<FERef<Sound>> PictureContent::sounds() const
 {
     std::vector<FERef<Sound>> sounds;
-    const auto add = [&](char const* stored) {
-        const NData encoded{std::string_view(stored)};
-        if (FERef<Sound> sound = SoundFromStored(std::string(DecodeSixBitTextToNData(&encoded)->text()));
-            sound && !sound->isEmpty())
+    const auto add = [&](FERef<Sound> sound) {
+        if (sound && !sound->isEmpty())
             sounds.push_back(std::move(sound));
     };
-    if (expression->length() >= 4 && expression->part(3)->isString() && expression->part(4)->isString() &&
-        expression->text(3) == SoundForm)
-        add(expression->text(4));
+    add(SoundInData(*expression));
     if (queued)
         for (PicturePart const& part : queued->parts())
-            if (part.sound && !part.sound->isEmpty())
-                sounds.push_back(part.sound);
+            add(part.sound);
     if (sounds.empty())
         forEachKeptRange(cell, "ImageSoundCache", [&](FloatRect const&, ExprObject const& sound) {
             if (isPictureData(&sound) && sound.text(1) == SoundForm)
-                add(sound.text(2));
+                add(SoundFromText(sound.text(2)));
         });
     return sounds;
 }
@@ -528,14 +542,5 @@ CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& 
     CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat(row->dataName), notebook);
     cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(row->dataName, bytes),
                                                      std::move(picture));
-    return cell;
-}
-
-CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
-{
-    CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat("PICT"), notebook);
-    cell->content = std::make_unique<PictureContent>(
-        *cell, MakeFunctionExpr(DataHead, MakeStringExpr("PICT"), MakeStringExpr(""),
-                                MakeStringExpr(SoundForm), textOfSound(sound)));
     return cell;
 }

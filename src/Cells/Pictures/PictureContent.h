@@ -29,6 +29,10 @@ public:
     void draw(NGraphics& graphics, NRect const& area, ContentSelection const* selection) const override;
     PointedContent pointAt(NPoint point) const override;
 
+    // GraphicsData[…], OLEData[…] or JavaApplet[…], as it stands in the file.
+    ExprObject const& data() const { return *expression; }
+    // Of the file that it was; empty for a format without files.
+    std::string bytes() const;
     // Null for what can't be decoded, and for movies of notebooks that are not trusted.
     Picture const* getPicture()
     {
@@ -45,6 +49,8 @@ public:
     // Of the plot there, or in points where there is none; nothing while nobody knows the picture.
     std::optional<FloatPoint> coordinatesAt(NPoint point) const;
 
+    // What was last asked for shows.
+    bool isDrawn() const;
     // What there is of a picture that is still being drawn, or all that there will be.
     void showUnfinished();
     void finishPicture();
@@ -53,6 +59,8 @@ public:
     std::vector<ExprRef> keptLooks() const;
     // Its own, and those of the plots in it.
     std::vector<FERef<Sound>> sounds() const;
+    // Of the plot there; null without any.
+    FERef<Sound> soundAt(NPoint point) const;
     // False without any. They end with the cell.
     bool playSounds(SoundMode mode) const;
     void stopSounds() const;
@@ -64,6 +72,7 @@ private:
     void drawWhole(NGraphics& graphics, NRect const& place) const;
     std::vector<PicturePart> parts() const;
     // In points from the picture's corner.
+    FloatPoint inPicture(NPoint point) const;
     std::optional<PicturePart> plotAt(FloatPoint const& at) const;
     void playMovie(bool plays) const;
 
@@ -98,6 +107,4 @@ CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);
 // Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
 // none.
 enum class FileFormat : std::uint8_t;
-// A picture cell without a picture, which plays it.
-CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook);
 CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

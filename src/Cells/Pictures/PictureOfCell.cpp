@@ -6,21 +6,32 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Pictures/MoviePlayer.h"
+#include "Drawing/Pictures/PDFPicture.h"
+#include "Drawing/Pictures/PICTFile.h"
+#include "Drawing/Pictures/PICTPicture.h"
 #include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NData.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/Transform2D.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "PostScript/EPSHeader.h"
+#include "Synaptor/Handles.h"
 
 #include <algorithm>
 #include <iterator>
@@ -30,6 +41,12 @@ namespace {
 constexpr std::string_view PictureFormats[] = {
     "Bitmap", "BitmapConditional", "Metafile",       "PostScript", "PDF",
     "PICT",   "PICTBitmap",        "PICTEmbeddedPS", "QuickTime"};
+
+// With which a picture can become what it was made of. Pictures of pictures have none.
+std::string carriedCell(cellRecord& cell)
+{
+    return IsGraphicsType(cell.type) ? std::string() : WriteCellText(cell);
+}
 
 // Its content, with the corner at the origin.
 void drawContent(NGraphics& graphics, cellRecord& cell, NRect const& content)
@@ -56,10 +73,11 @@ FERef<NBitmap> drawBitmap(cellRecord& cell, NRect const& content, int pixelsPerP
     return bitmap;
 }
 
+constexpr int PixelsPerPoint = 2;
+
 ExprRef bitmapOf(cellRecord& cell, NRect const& content)
 {
-    constexpr int pixelsPerPoint = 2;
-    return PictureDataExpression(drawBitmap(cell, content, pixelsPerPoint));
+    return PictureDataExpression(drawBitmap(cell, content, PixelsPerPoint));
 }
 
 template <class Graphics, class... Kind>
@@ -69,6 +87,8 @@ std::string documentOf(cellRecord& cell, NRect const& content, Kind... kind)
     const PortScope port(graphics);
     graphics.startDocument();
     graphics.startPage({0, 0, content.width(), content.height()}, 1);
+    if (const std::string text = carriedCell(cell); !text.empty())
+        graphics.includeCommentText(text, CarriedCellName);
     drawContent(graphics, cell, content);
     graphics.endPage(1);
     graphics.endDocument(1);
@@ -80,10 +100,28 @@ ExprRef pdfOf(cellRecord& cell, NRect const& content)
     return PictureDataExpression("PDF", documentOf<PDFGraphics>(cell, content));
 }
 
+std::string postScriptTextOf(cellRecord& cell, NRect const& content)
+{
+    return documentOf<PostScriptGraphics>(cell, content, PostScriptOutput::Picture);
+}
+
 ExprRef postScriptOf(cellRecord& cell, NRect const& content)
 {
-    return PictureDataExpression("PostScript",
-                                 documentOf<PostScriptGraphics>(cell, content, PostScriptOutput::Picture));
+    return PictureDataExpression("PostScript", postScriptTextOf(cell, content));
+}
+
+ExprRef pictData(std::string const& picture)
+{
+    return picture.empty() ? ExprRef() : PictureDataExpression("PICT", picture);
+}
+
+template <bool hasPostScript>
+ExprRef pictOf(cellRecord& cell, NRect const& content)
+{
+    const FERef<NBitmap> bitmap = drawBitmap(cell, content, PixelsPerPoint);
+    const std::string carried = carriedCell(cell),
+                      postScript = hasPostScript ? postScriptTextOf(cell, content) : std::string();
+    return bitmap ? pictData(WritePICT(*bitmap, PixelsPerPoint, {carried, postScript})) : ExprRef();
 }
 
 struct Conversion
@@ -95,7 +133,10 @@ struct Conversion
 constexpr Conversion Conversions[] = {{"Bitmap", CellType::Bitmap, bitmapOf},
                                       {"BitmapConditional", CellType::Bitmap, bitmapOf},
                                       {"PDF", CellType::PDF, pdfOf},
-                                      {"PostScript", CellType::PostScript, postScriptOf}};
+                                      {"PostScript", CellType::PostScript, postScriptOf},
+                                      {"PICT", CellType::PICT, pictOf<false>},
+                                      {"PICTBitmap", CellType::PICT, pictOf<false>},
+                                      {"PICTEmbeddedPS", CellType::PICT, pictOf<true>}};
 
 Conversion const* conversionTo(std::string_view format)
 {
@@ -209,6 +250,37 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
     return isTooLong ? nullptr : std::move(picture);
 }
 
+static CellHandle inputOf(std::u16string_view text, Notebook& notebook)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    MakeFunctionExpr("Cell", MakeStringExprFromUnicode(text), MakeStringExpr("Input"))->putToLink(link.get());
+    return text.empty() ? nullptr : ReadCellFromExpression(link.get(), notebook);
+}
+
+CellHandle CellOfPicture(cellRecord& picture)
+{
+    std::string bytes;
+    std::u16string text;
+    {
+        const CellScope scope(picture);
+        auto* const content = dynamic_cast<PictureContent*>(scope.native());
+        if (!content)
+            return nullptr;
+        bytes = content->bytes();
+        if (auto const* const page = dynamic_cast<PDFPicture const*>(content->getPicture()))
+            text = page->getText();
+    }
+    const std::string carried = picture.type == CellType::PostScript
+                                    ? EmbeddedPostScriptComment(bytes, CarriedCellName)
+                                : picture.type == CellType::PICT ? CellsInPICT(bytes)
+                                                                 : std::string();
+    if (CellHandle cell = ReadCarriedCell(carried, picture.notebook()))
+        return cell;
+    if (text.empty())
+        text = FromUTF8(documentOf<InputFormGraphics>(picture, OpenedCell(picture).content(), false));
+    return inputOf(text, picture.notebook());
+}
+
 CellHandle MovieOfCells(std::span<cellRecord* const> cells)
 {
     constexpr double shortest = 0.01;
@@ -253,8 +325,9 @@ std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
     for (double time = 0; player && time >= 0 && pictures.size() < mostPictures;
          time = player->nextFrameTime()) {
         player->seek(time);
-        CellHandle picture =
-            pictureInPlaceOf(cell, content, CellType::Bitmap, PictureDataExpression(player->frame()));
+        const FERef<NBitmap> frame = player->frame();
+        CellHandle picture = pictureInPlaceOf(cell, content, CellType::PICT,
+                                              frame ? pictData(WritePICT(*frame, 1)) : ExprRef());
         if (!picture)
             return {};
         pictures.push_back(std::move(picture));

@@ -15,6 +15,8 @@ bool CanMakePicture(std::string_view format);
 // A cell in the same style that shows what the content looks like now; null where the format can't be made. A
 // cell that is such a picture already becomes none.
 CellHandle PictureOfCell(cellRecord& cell, std::string_view format);
+// The cell that a picture carries, or else the text in it, or the shapes that it consists of, as input.
+CellHandle CellOfPicture(cellRecord& picture);
 
 // Shows the contents one after another, each for as long as the first cell's AnimationDisplayTime says; null
 // when no movie can be made of them.

@@ -52,7 +52,7 @@ private:
         constexpr double turn = 0.01, rest = 0.03;
         std::vector<QueuedPicture*> waiting;
         for (QueuedPicture* const picture : pictures)
-            if (picture->drawing)
+            if (picture->isWaiting())
                 waiting.push_back(picture);
         std::ranges::sort(waiting, std::greater(), &QueuedPicture::lastSeen);
         const bool isMoving =
@@ -87,7 +87,7 @@ private:
                 return;
             bytes -= oldest->bytes();
             oldest->bitmap = nullptr;
-            oldest->shown = {};
+            oldest->wanted = oldest->shown = {};
         }
     }
 
@@ -97,8 +97,9 @@ private:
     std::unique_ptr<MainLoop::Timer> timer;
 };
 
-QueuedPicture::QueuedPicture(FERef<Picture> picture, std::function<void()> changed)
-    : picture(std::move(picture)), changed(std::move(changed))
+QueuedPicture::QueuedPicture(FERef<Picture> picture, std::function<sCellStyle const*()> style,
+                             std::function<void()> changed)
+    : picture(std::move(picture)), style(std::move(style)), changed(std::move(changed))
 {
     PictureQueue::shared().add(*this);
 }
@@ -113,8 +114,8 @@ std::size_t QueuedPicture::bytes() const
     return bitmap && bitmap->pixels ? bitmap->pixels->stride() * std::size_t(bitmap->pixels->height()) : 0;
 }
 
-NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density,
-                             sCellStyle const* style)
+// Nothing is drawn here: while the user scrolls, most pictures have gone before their turn comes.
+NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density)
 {
     // More pixels than this nobody sees at once.
     constexpr double longestSide = 8192;
@@ -122,37 +123,39 @@ NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, doubl
     const double most = std::max(std::max(size.x, size.y) * density, 1.0);
     const double fitting = density * std::min(longestSide / most, 1.0);
     const auto pixels = [&](double length) { return std::max(int(std::ceil(length * fitting)), 1); };
-    Look look{pixels(size.x), pixels(size.y), magnification};
+    sCellStyle const* const style = this->style();
+    Look look{pixels(size.x), pixels(size.y), magnification, fitting};
     for (const CellStyleCommand option :
          {CellStyleCommand::AspectRatioFixed, CellStyleCommand::RenderingOptionsRenderFilledAreas,
           CellStyleCommand::RenderingOptionsRenderLines, CellStyleCommand::RenderingOptionsRenderThickness,
           CellStyleCommand::RenderingOptionsDrawDummyGraphics})
         look.options = look.options << 1 | GetCellStyleBool(style, option);
-    if (look != (drawing ? wanted : shown))
-        begin(look, fitting, style);
+    if (look != wanted) {
+        wanted = look;
+        drawing.reset();
+        PictureQueue::shared().wake();
+    }
     if (drawing && !bitmap && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderIncrementally))
         showUnfinished();
     return bitmap.get();
 }
 
-void QueuedPicture::begin(Look const& look, double density, sCellStyle const* style)
+void QueuedPicture::begin()
 {
-    drawing.reset();
-    wanted = look;
     auto next = std::make_unique<Drawing>();
-    next->bitmap = NBitmap::create(look.width, look.height, true);
+    next->bitmap = NBitmap::create(MacBitmap::create(wanted.width, wanted.height, true, true));
     if (!next->bitmap)
         return;
     next->bitmap->pixels->clear({}, 0);
-    next->bitmap->pixels->getGWorld()->setScale(density);
+    next->bitmap->pixels->getGWorld()->setScale(wanted.density);
     next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), false);
     Transform2D magnified;
-    magnified.scale(look.magnification, look.magnification);
+    magnified.scale(wanted.magnification, wanted.magnification);
     next->graphics->concatTransform(magnified);
-    const double points = density * look.magnification;
-    next->run = picture->draw(*next->graphics, {0, look.width / points, look.height / points, 0}, style);
+    const double points = wanted.density * wanted.magnification;
+    next->run =
+        picture->draw(*next->graphics, {0, wanted.width / points, wanted.height / points, 0}, style());
     drawing = std::move(next);
-    PictureQueue::shared().wake();
 }
 
 bool QueuedPicture::goOn(double seconds)
@@ -160,6 +163,12 @@ bool QueuedPicture::goOn(double seconds)
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::microseconds leastWork(500);
     const Clock::time_point start = Clock::now();
+    if (!drawing)
+        begin();
+    if (!drawing) {
+        shown = wanted; // no memory for it
+        return true;
+    }
     if (!drawing->run->goOn(seconds))
         return Clock::now() - start > leastWork;
     drawing->graphics->flush();
@@ -182,6 +191,6 @@ void QueuedPicture::showUnfinished()
 
 void QueuedPicture::finish()
 {
-    if (drawing)
+    if (isWaiting())
         goOn(PictureRun::WholeRun);
 }

@@ -16,20 +16,24 @@ struct sCellStyle;
 class QueuedPicture
 {
 public:
-    // Called when there is more to see.
-    QueuedPicture(FERef<Picture> picture, std::function<void()> changed);
+    // The style is that of the cell, whenever a drawing begins; `changed` is called when there is more to
+    // see.
+    QueuedPicture(FERef<Picture> picture, std::function<sCellStyle const*()> style,
+                  std::function<void()> changed);
     ~QueuedPicture();
     QueuedPicture(QueuedPicture const&) = delete;
     QueuedPicture& operator=(QueuedPicture const&) = delete;
 
-    // What there is of it at present; null for nothing. A size or a style that it was not drawn for yet
-    // begins a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification
-    // and density of pixels.
-    NBitmap* look(FloatPoint const& size, double magnification, double density, sCellStyle const* style);
+    // What there is of it at present; null for nothing. A size or a style that it was not drawn for yet asks
+    // for a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification and
+    // density of pixels.
+    NBitmap* look(FloatPoint const& size, double magnification, double density);
     // Shows what there is so far, or all that there will be.
     void showUnfinished();
     void finish();
 
+    // For its turn, or until it is drawn.
+    bool isWaiting() const { return wanted != shown; }
     std::vector<PicturePart> const& parts() const { return finishedParts; }
 
 private:
@@ -39,19 +43,20 @@ private:
     struct Look
     {
         int width = 0, height = 0;
-        double magnification = 1;
+        double magnification = 1, density = 1;
         unsigned options = 0;
 
         bool operator==(Look const&) const = default;
     };
     struct Drawing;
 
-    void begin(Look const& look, double density, sCellStyle const* style);
+    void begin();
     // False when it waits for others.
     bool goOn(double seconds);
     std::size_t bytes() const;
 
     const FERef<Picture> picture;
+    const std::function<sCellStyle const*()> style;
     const std::function<void()> changed;
     Look wanted, shown;
     std::unique_ptr<Drawing> drawing;

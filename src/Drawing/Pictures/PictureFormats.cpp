@@ -31,6 +31,7 @@ constexpr PictureFormat Rows[] = {
     {FileFormat::GIF, {}, false, openBitmap<FileFormat::GIF>},
     {FileFormat::JPEG, {}, false, openBitmap<FileFormat::JPEG>},
     {FileFormat::TIFF, {}, false, openBitmap<FileFormat::TIFF>},
+    {FileFormat::WindowsBitmap, {}, false, openBitmap<FileFormat::WindowsBitmap>},
     {FileFormat::PDF, "PDF", false, openPDF},
     {FileFormat::EPS, "PostScript", false, OpenPostScriptPicture},
     {FileFormat::PICT, "PICT", false, OpenPICT},

@@ -39,7 +39,10 @@ std::string readFile(QString const& path, qint64 most)
 class GhostscriptRun
 {
 public:
-    GhostscriptRun(std::string_view input, QStringList device) : device(std::move(device))
+    static inline const QString OneDocument = QStringLiteral("document");
+
+    GhostscriptRun(std::string_view input, QStringList device, QString const& output = OneDocument)
+        : outputFile(scratch.filePath(output)), device(std::move(device))
     {
         QFile program(inputFile);
         isWritten = program.open(QIODevice::WriteOnly) &&
@@ -74,11 +77,11 @@ public:
     }
 
     // A failed run leaves a small document too.
-    std::string output() const
+    std::string output(QString const& name = OneDocument) const
     {
         const bool isGood = isRunning && process.error() != QProcess::FailedToStart &&
                             process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
-        return isGood ? readFile(outputFile, qint64(LargestFile)) : std::string();
+        return isGood ? readFile(scratch.filePath(name), qint64(LargestFile)) : std::string();
     }
     std::string messages() const { return readFile(messageFile, MostMessages); }
 
@@ -114,8 +117,8 @@ private:
 
     const QTemporaryDir scratch;
     const QString inputFile = scratch.filePath(QStringLiteral("program")),
-                  outputFile = scratch.filePath(QStringLiteral("document")),
                   messageFile = scratch.filePath(QStringLiteral("messages"));
+    const QString outputFile;
     const QStringList device;
     QProcess process;
     QElapsedTimer clock;
@@ -152,6 +155,26 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
         if (isStopped && isStopped())
             return {};
     return conversion.getResult();
+}
+
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages)
+{
+    QStringList numbers;
+    for (const int page : pages)
+        numbers.push_back(QString::number(page));
+    GhostscriptRun separator(
+        document,
+        {QStringLiteral("-sDEVICE=pdfwrite"), QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
+        QStringLiteral("page%d"));
+    while (!separator.isOver(LongestRun)) {
+    }
+    std::vector<std::string> separate;
+    for (std::size_t i = 1; i <= pages.size(); ++i) {
+        separate.push_back(separator.output(QStringLiteral("page%1").arg(i)));
+        if (separate.back().empty())
+            return {};
+    }
+    return separate;
 }
 
 std::string ConvertPDFToEPS(std::string_view page)

@@ -4,8 +4,10 @@
 
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct ConvertedPostScript
 {
@@ -38,5 +40,7 @@ private:
 // Waits for it. The function is asked now and then whether to stop.
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
+// Each of these pages, which count from 1 and rise, as a PDF document of its own; none when that failed.
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
 // One page as a picture for other documents; empty when that failed.
 std::string ConvertPDFToEPS(std::string_view page);

@@ -113,6 +113,12 @@ TextParser::Step TextParser::readString(char const*& at)
         at = plainEnd + 1;
         return Step::Operator;
     }
+    bytes.clear();
+    if (char const* const closing = DecodeByteString(at, end(), bytes)) {
+        output.putText(TokenKind::ByteString, bytes);
+        at = closing + 1;
+        return Step::Operator;
+    }
     characters.clear();
     char const* const closing = DecodeTextString(at, end(), characters);
     if (!closing) {

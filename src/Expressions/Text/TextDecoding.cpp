@@ -4,6 +4,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/LinkText.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -156,6 +157,35 @@ char const* DecodeTextString(char const* at, char const* end, std::u16string& va
             AppendCharacter(value, character.code);
             at += character.length;
         }
+    }
+    return nullptr;
+}
+
+char const* DecodeByteString(char const* at, char const* end, std::string& value)
+{
+    std::u16string escaped;
+    while (at < end) {
+        TextBlock const block(at);
+        const int plain =
+            std::min(std::countr_zero(block.stringEnds() | 1u << TextBlock::size), int(end - at));
+        value.append(at, std::size_t(plain));
+        at += plain;
+        if (plain == TextBlock::size || at >= end)
+            continue;
+        if (*at == '"')
+            return at;
+        if (const int lineEnd = LineEndLength(at, end)) {
+            value += '\n';
+            at += lineEnd;
+            continue;
+        }
+        if (*at != '\\')
+            return nullptr;
+        escaped.clear();
+        at = decodeEscape(at, end, escaped);
+        if (std::ranges::any_of(escaped, [](char16_t character) { return character > 255; }))
+            return nullptr;
+        value.append(escaped.begin(), escaped.end());
     }
     return nullptr;
 }

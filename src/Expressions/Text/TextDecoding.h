@@ -26,6 +26,8 @@ std::string_view OperatorOfCharacter(char32_t character);
 // The value of a string token, from behind its opening quote to the closing one: its escapes are resolved by
 // one level. Gives the end, or null when the string never ends.
 char const* DecodeTextString(char const* at, char const* end, std::u16string& value);
+// The same in a byte for each character, which long data need. Null also when one has a code above 255.
+char const* DecodeByteString(char const* at, char const* end, std::string& value);
 // The same for a stretch of linear syntax, from its opening to behind its end. Strings inside it keep their
 // escapes.
 char const* DecodeLinearSyntax(char const* at, char const* end, std::u16string& value);

@@ -203,4 +203,5 @@ private:
     std::size_t copied = 0; // what chains of comparisons write twice
     std::string name;
     std::u16string characters;
+    std::string bytes;
 };

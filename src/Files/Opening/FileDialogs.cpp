@@ -40,8 +40,12 @@ std::vector<MacNavDialog::Format> formatsFor(FileUse use)
     };
     if (use == FileUse::ImportPictures)
         return {format(u"Pictures", {Pictures})};
-    return {format(u"Documents", {Notebooks, Packages, Texts}), format(u"Notebooks", {Notebooks}),
-            format(u"Packages", {Packages}), format(u"Texts", {Texts}), format(u"Pictures", {Pictures})};
+    return {format(u"Documents", {Notebooks, Packages, Texts}),
+            format(u"Notebooks", {Notebooks}),
+            format(u"Packages", {Packages}),
+            format(u"Texts", {Texts}),
+            format(u"Pictures", {Pictures}),
+            format(u"Movies and Sounds", {Films, Sounds})};
 }
 
 NString textOf(TextResource resource)

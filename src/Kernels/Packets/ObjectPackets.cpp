@@ -1,6 +1,9 @@
 // Kernels walk through notebooks, cells and boxes by references, and read and replace what these name.
 #include "Boxes/Box.h"
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -12,6 +15,7 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Packets/ShowSelection.h"
 #include "Kernels/Queue/OldOutput.h"
+#include "Options/Dynamic/DynamicTargets.h"
 #include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
 
@@ -104,6 +108,20 @@ void get(PacketCall& call)
                                     : WriteNotebookText(*part.notebook, options)));
 }
 
+template <class Visit>
+void forEachRule(ExprObject const& rules, Visit visit)
+{
+    if (rules.isRule())
+        visit(*rules.part(1), *rules.part(2));
+    for (int i = 1; rules.isList() && i <= rules.length(); ++i)
+        forEachRule(*rules.part(i), visit);
+}
+
+bool isSameName(ExprObject const& a, ExprObject const& b)
+{
+    return a.text() && b.text() && std::string_view(a.text()) == b.text();
+}
+
 // Of a box: 0 is the box itself, the others count from 1, or from the end.
 DocumentPart takeArgument(PacketCall& call)
 {
@@ -126,6 +144,29 @@ void setArgument(PacketCall& call)
     BoxSlot replacement = BoxFromBoxExpr(call.argument().get());
     if (!replacement || !ReplaceBoxInCell(replaced, std::move(replacement)))
         throw NothingThere();
+}
+
+// Gives values to what the parameters of an applet follow.
+void setAppletParameters(PacketCall& call)
+{
+    const ExprRef object = MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(call.integer()));
+    const ExprRef given = call.argument();
+    cellRecord* const cell = FindReferredCell(object.get());
+    if (!cell || cell->type != CellType::Applet || !GetEvaluationServices().isTrusted(cell->notebook()))
+        return;
+    ExprRef applet;
+    if (auto const* const content = dynamic_cast<PictureContent*>(CellScope(*cell).native()))
+        applet = ExprRef(&content->data());
+    constexpr int parameters = 3;
+    if (!applet || applet->length() < parameters)
+        return;
+    EvaluationContext context(&cell->notebook(), cell);
+    forEachRule(*applet->part(parameters), [&](ExprObject const& name, ExprObject const& value) {
+        forEachRule(*given, [&](ExprObject const& givenName, ExprObject const& newValue) {
+            if (value.isCallOf(Symbol::Dynamic) && isSameName(name, givenName))
+                SetThroughDynamic(context, &value, &newValue, false, ChangePhase::AllAtOnce);
+        });
+    });
 }
 
 void select(PacketCall& call)
@@ -184,6 +225,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::PreviousSiblingObject, sibling<-1>, 1, true},
     {PacketCommand::ParentObject, parent, 2, true},
     {PacketCommand::SelectObject, select, 1},
+    {PacketCommand::SetJavaParameter, setAppletParameters, 2},
     {PacketCommand::SelectedObject, selected, 1, true},
     {PacketCommand::OutputCellObject, outputCells, 0, true},
     {PacketCommand::ObjectGet, get, 1, true},

@@ -102,7 +102,13 @@ public:
             if (self)
                 self->act(Act(button));
         });
+        shownIn().setScrollSteps(order.count(), [self = LiveRef<CellAnimation>(*this)](int frame) {
+            if (self)
+                self->leadTo(frame);
+        });
         timer = GetMainLoop()->makeTimer([this] { step(); });
+        redraw = GetMainLoop()->makeTimer([this] { invalidate(); });
+        lastDrawn = order.current();
         if (duration > 0) {
             end = GetMainLoop()->makeTimer([this] { dispose(); });
             end->start(duration, false);
@@ -149,14 +155,28 @@ public:
     {
         if (drawn != window.get() || !areFramesThere())
             return;
-        cellRecord& frame = *frames[std::size_t(order.current())];
+        if (movieFrame) {
+            graphics.drawBitmap(movieFrame.get(), placeInView());
+            return;
+        }
+        draw(graphics, order.current());
+        if (isDrawn(order.current())) {
+            lastDrawn = order.current();
+            return;
+        }
+        // The one before stays for so long.
+        constexpr double soon = 0.02;
+        draw(graphics, lastDrawn);
+        redraw->start(soon, false);
+    }
+
+private:
+    void draw(NGraphics& graphics, int number) const
+    {
+        cellRecord& frame = *frames[std::size_t(number)];
         const NRect area = placeInView();
         const ClipScope clip(graphics, area);
         GFXFillBackgroundRect(graphics, area, frame.style()->font->background, shown->windowFrame());
-        if (movieFrame) {
-            graphics.drawBitmap(movieFrame.get(), area);
-            return;
-        }
         if (!IsCellValid(frame))
             LayoutCell(frame);
         graphics.gsave();
@@ -168,18 +188,23 @@ public:
         CellDraw(graphics, frame, frame.frame.content);
         graphics.grestore();
     }
+    bool isDrawn(int number) const
+    {
+        PictureContent const* const picture = pictureIn(*frames[std::size_t(number)]);
+        return !picture || picture->isDrawn();
+    }
 
-private:
     NotebookWindow& shownIn() const { return static_cast<NotebookWindow&>(*shown->window()); }
 
     void letGo() override
     {
-        timer = nullptr;
-        end = nullptr;
+        for (std::unique_ptr<MainLoop::Timer>* const each : {&timer, &redraw, &end})
+            each->reset();
         player = nullptr;
         if (!shown || !shown->window())
             return;
         shownIn().setStatusButtons({}, nullptr);
+        shownIn().setScrollSteps(0, nullptr);
         shownIn().setStatusText({});
         invalidate();
     }
@@ -273,6 +298,7 @@ private:
     {
         const std::string text = std::to_string(order.current() + 1) + " / " + std::to_string(order.count());
         shownIn().setStatusText(NString(text).view());
+        shownIn().showScrollStep(order.current());
     }
 
     void act(Act what)
@@ -312,6 +338,16 @@ private:
         timer->stop();
         isPaused = true;
         step();
+    }
+
+    // By the scroll bar; a running animation goes on from there.
+    void leadTo(int frame)
+    {
+        if (!areFramesThere())
+            return dispose();
+        timer->stop();
+        order.show(frame);
+        showFrame();
     }
 
     // False for a character that means nothing here.
@@ -383,7 +419,8 @@ private:
     LiveRef<cellRecord> reference; // in whose place all are shown
     NRect place = EmptyRect;       // from the corner of its content
     bool isPaused = false;
-    std::unique_ptr<MainLoop::Timer> timer, end;
+    int lastDrawn = 0;
+    std::unique_ptr<MainLoop::Timer> timer, redraw, end;
     std::unique_ptr<MoviePlayer> player;
     FERef<NBitmap> movieFrame;
 };

@@ -25,6 +25,8 @@ void FrameOrder::setMode(AnimationMode newMode, bool isForward)
 void FrameOrder::show(int number)
 {
     frame = std::clamp(number, 0, count() - 1);
+    if (frame == 0 || frame == count() - 1)
+        goesForward = frame == 0;
 }
 
 int FrameOrder::next()

@@ -35,6 +35,7 @@ public:
     int next();
     void setMode(AnimationMode mode, bool isForward);
     void setCycles(std::vector<FrameCycle> cycles);
+    // From either end it goes on towards the other.
     void show(int number);
 
 private:

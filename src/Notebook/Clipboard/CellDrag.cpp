@@ -204,6 +204,7 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
     const NRect content = cell->frame.content;
     const bool isInside =
         point.y >= content.top && point.y < content.bottom && NoteBracketLevelAt(*cell, point.x) < 0;
+    place.isOnContent = isInside;
     if (isInside) {
         LayoutCell(*cell);
         const CellScope scope(*cell);
@@ -242,7 +243,9 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     Clipboard outside;
     if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
         TakeOutsideContent(offered, outside, {notebook});
+    Clipboard const& dropped = isOwn ? drag.content : outside;
     const bool isTaken =
-        target && PasteFromClipboard(*target, isOwn ? drag.content : outside, {PostSelectionType::All});
+        target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
+                   PasteFromClipboard(*target, dropped, {PostSelectionType::All}));
     return isTaken ? DropAction::Copy : DropAction::None;
 }

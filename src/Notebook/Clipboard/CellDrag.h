@@ -27,7 +27,8 @@ struct DropPlace
     LiveRef<cellRecord> cell; // null in a notebook without any
     NoteSelection::CellPart part = NoteSelection::NoPart;
     int position = -1; // in the content; -1 for a gap
-    NRect mark;        // the caret or bar that shows it
+    bool isOnContent = false;
+    NRect mark; // the caret or bar that shows it
 };
 DropPlace FindDropPlace(cellRecord* cell, NPoint point);
 // Notebooks and texts bring their cells, unless the user asks for a copy of their names. The answer is what

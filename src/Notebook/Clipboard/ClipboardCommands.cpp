@@ -9,6 +9,7 @@
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Pictures/PictureCoordinates.h"
+#include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
@@ -117,6 +118,8 @@ bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionTyp
     if (!SelectionIsCellRange(notebook))
         return ReplaceCells(notebook, {}, clipboard, PlaceForNewCell(notebook), placement);
     const std::vector<cellRecord*> selected = SelectedCells(notebook);
+    if (selected.size() == 1 && PasteSoundsOnto(*selected.front(), clipboard))
+        return true;
     return ReplaceCells(notebook, selected, clipboard, selected.front(), placement);
 }
 
@@ -317,6 +320,25 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     }
     return notebook.selection.type == NoteSelection::Content ? pasteIntoContent(notebook, clipboard, use)
                                                              : pasteCells(notebook, clipboard, use.placement);
+}
+
+bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard)
+{
+    Notebook& notebook = cell.notebook();
+    CellHandle picture =
+        AreSoundCells(clipboard.cells()) ? PictureWithSounds(cell, clipboard.cells()) : CellHandle();
+    if (!picture)
+        return false;
+    NoteSelectBracket(notebook, cell);
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    cellRecord* placed = nullptr;
+    {
+        CellListEdit edit(notebook);
+        placed = &edit.replace(cell, std::move(picture));
+    }
+    NoteSelectBracket(notebook, *placed);
+    return true;
 }
 
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)

@@ -17,6 +17,8 @@ bool ClearSelection(Notebook& notebook);
 char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard);
 // In the place of what is selected.
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use = {});
+// A sound alone becomes that of a picture, behind the one that it has. False for anything else.
+bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard);
 // What is in the clipboard comes to stand in front of the next cell, null for the end, and the others go.
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
                   cellRecord* next, PostSelectionType placement);

@@ -2,6 +2,7 @@
 
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"

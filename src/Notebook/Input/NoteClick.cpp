@@ -18,6 +18,7 @@
 #include "Notebook/Input/CellResize.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteDrag.h"
+#include "Notebook/Input/PictureClick.h"
 #include "Notebook/Input/PictureResize.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellsView.h"
@@ -434,6 +435,15 @@ std::unique_ptr<NotePress> NoteClick(Notebook& notebook, NoteMouseDown const& cl
 {
     SettleComposition();
     notebook.changes().endRun();
+    const HitPart clicked = CellHitPart(*click.cell, click.point).part;
+    if (clicked == HitPart::Content && IsGraphicsType(click.cell->type)) {
+        constexpr unsigned soundKeys = ShiftKey | CommandKey;
+        if (click.clickCount == 2 && PlayClickedPicture(*click.cell))
+            return nullptr;
+        if ((click.modifiers & soundKeys) == soundKeys)
+            if (auto sound = PressSoundOfPlot(*click.cell, click.point))
+                return sound;
+    }
     if (PictureGripAt(*click.cell, click.point))
         return NoteTrackGraphicResize(notebook, *click.cell, click.point, click.modifiers);
     CellHit hit = CellHitPart(*click.cell, click.point);

@@ -172,12 +172,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
         else
             cells->scrollTo(value == inPoints(last) ? last : std::int64_t(value) * FixCoordsPerPoint);
     });
-    horizontalBar->setScrollAction([this](MacView::Part part) {
-        if (part == MacView::Thumb)
-            cells->scrollSidewaysTo(horizontalBar->value() * FixCoordsPerPoint);
-        else
-            cells->scrollSideways(part);
-    });
+    horizontalBar->setScrollAction([this](MacView::Part part) { scrollSideways(part); });
     followed = readWindowOptions();
     updateParts();
     if (followed.isFullScreen)
@@ -289,7 +284,7 @@ void NotebookWindow::placeParts()
     contents.dockedHeight = FixCoord(dockedHeight * magnification());
     if (HasWindowBar(shown.style(), WindowBar::Ruler))
         contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
-    contents.scrollsSideways = cells->lastScrollLeft() > 0;
+    contents.scrollsSideways = scrollsSideways();
     contents.heightAbove = heightAbove;
     const WindowParts parts = ComputeWindowParts(contentBounds(), shown.style(), contents);
     beginViewLayout();
@@ -351,16 +346,18 @@ void NotebookWindow::followScrolling()
     verticalBar->setRange(0, isByPages ? cells->pageCount() - 1 : inPoints(cells->lastScrollTop()));
     verticalBar->setSteps(isByPages ? 1 : inPoints(cells->bounds().height()) * 7 / 8, isByPages ? 1 : 24);
     verticalBar->setValue(isByPages ? cells->pageInView() : inPoints(cells->scrollTop()));
-    horizontalBar->setRange(0, inPoints(cells->lastScrollLeft()));
-    horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
-    horizontalBar->setValue(inPoints(cells->scrollLeft()));
+    if (scrollSteps == 0) {
+        horizontalBar->setRange(0, inPoints(cells->lastScrollLeft()));
+        horizontalBar->setSteps(inPoints(cells->bounds().width()) / 2, 16);
+        horizontalBar->setValue(inPoints(cells->scrollLeft()));
+    }
     const bool hasBar = horizontalBar->isVisible();
     if (partsGeneration != shown.generation()) {
         followWindowOptions();
         updateParts();
         updateTitle();
     } else if (docked->wantedHeight() != dockedHeight ||
-               (hasBar != (cells->lastScrollLeft() > 0) &&
+               (hasBar != scrollsSideways() &&
                 HasWindowElement(shown.style(), WindowElement::HorizontalScrollBar)))
         placeParts();
     showStatus();
@@ -369,6 +366,39 @@ void NotebookWindow::followScrolling()
         isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown) ||
         (showsFrameRate() && cells->frames().isSecondOver()))
         updateTitle();
+}
+
+bool NotebookWindow::scrollsSideways() const
+{
+    return scrollSteps > 0 || cells->lastScrollLeft() > 0;
+}
+
+void NotebookWindow::scrollSideways(MacView::Part part)
+{
+    if (scrollSteps == 0 && part == MacView::Thumb)
+        return cells->scrollSidewaysTo(horizontalBar->value() * FixCoordsPerPoint);
+    if (scrollSteps == 0)
+        return cells->scrollSideways(part);
+    const bool isBack = part == MacView::UpArrow || part == MacView::PageUp;
+    const int way = part == MacView::Thumb ? 0 : isBack ? -1 : 1;
+    const std::function<void(int)> wanted = scrollStepWanted; // which may end the steps
+    wanted(std::clamp(horizontalBar->value() + way, 0, scrollSteps - 1));
+}
+
+void NotebookWindow::setScrollSteps(int count, std::function<void(int)> wanted)
+{
+    scrollSteps = count;
+    scrollStepWanted = std::move(wanted);
+    horizontalBar->setRange(0, count - 1);
+    horizontalBar->setSteps(1, 1);
+    if (count == 0)
+        followScrolling();
+    placeParts();
+}
+
+void NotebookWindow::showScrollStep(int step)
+{
+    horizontalBar->setValue(step);
 }
 
 void NotebookWindow::setStatusText(std::u16string_view text)

@@ -46,6 +46,10 @@ public:
         std::u16string_view sign, tooltip;
     };
     void setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used);
+    // As long as there are any, the horizontal scroll bar leads through so many steps in place of the cells.
+    // The function hears which one the user wants, from 0.
+    void setScrollSteps(int count, std::function<void(int)> wanted);
+    void showScrollStep(int step);
 
     Notebook* notebook() const override { return &shown; }
     bool isDocumentLike() const override { return true; }
@@ -60,6 +64,8 @@ private:
     NRect wantedPlace() const;
     void placeAt(NRect const& place);
     void followScrolling();
+    bool scrollsSideways() const;
+    void scrollSideways(MacView::Part part);
     void chooseMagnification();
     void showMagnification();
     void showStatus();
@@ -77,6 +83,8 @@ private:
     std::u16string statusText;
     std::vector<FERef<MacControl>> statusButtons;
     std::function<void(int)> statusButtonUsed;
+    int scrollSteps = 0;
+    std::function<void(int)> scrollStepWanted;
     ExprRef dockedCellsMadeOf;
     // What the notebook's options said about the window when it last followed them.
     struct WindowOptions

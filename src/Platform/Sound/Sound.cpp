@@ -41,6 +41,20 @@ Sound::Channel channelOf(ExprObject const& samples)
     return channel;
 }
 
+// At another rate, with values in between.
+void appendAtRate(Sound::Channel& target, Sound::Channel const& added, double step)
+{
+    constexpr double mostSamples = 1 << 27;
+    const auto count = std::size_t(std::min(double(added.size()) / step, mostSamples));
+    target.reserve(target.size() + count);
+    for (std::size_t i = 0; i < count; ++i) {
+        const double position = double(i) * step;
+        const auto index = std::min(std::size_t(position), added.size() - 1);
+        const float here = added[index], next = added[std::min(index + 1, added.size() - 1)];
+        target.push_back(here + (next - here) * float(position - double(index)));
+    }
+}
+
 }
 
 Sound::Sound(double rate, std::vector<Channel> channels, std::string stored)
@@ -60,4 +74,27 @@ FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate)
     else
         channels.push_back(channelOf(samples));
     return FERef<Sound>::make(rate, std::move(channels));
+}
+
+FERef<Sound> JoinSounds(std::span<FERef<Sound> const> sounds)
+{
+    const auto first =
+        std::ranges::find_if(sounds, [](FERef<Sound> const& each) { return !each->isEmpty(); });
+    if (first == sounds.end())
+        return sounds.empty() ? FERef<Sound>() : sounds.front();
+    std::vector<Sound::Channel> channels = (*first)->channels;
+    std::size_t length = (*first)->length;
+    bool isJoined = false;
+    for (FERef<Sound> const& sound : std::span(std::next(first), sounds.end())) {
+        if (sound->isEmpty())
+            continue;
+        for (std::size_t i = 0; i < channels.size(); ++i) {
+            channels[i].resize(length);
+            appendAtRate(channels[i], sound->channels[std::min(i, sound->channels.size() - 1)],
+                         sound->rate / (*first)->rate);
+        }
+        length = longest(channels);
+        isJoined = true;
+    }
+    return isJoined ? FERef<Sound>::make((*first)->rate, std::move(channels)) : *first;
 }

@@ -4,6 +4,7 @@
 
 #include "Foundation/FEObject.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,6 +30,9 @@ public:
 
 // From a list of samples, or of one list for each channel; null for a rate that is not positive and finite.
 FERef<Sound> SoundOfSamples(ExprObject const& samples, double rate);
+
+// One after another, at the rate and with the channels of the first; null when there are none.
+FERef<Sound> JoinSounds(std::span<FERef<Sound> const> sounds);
 
 // The form in which notebooks keep sounds: the first channel, in 8 bits, unless it was read from such a form.
 // What is damaged or compressed is a sound without samples, which is written back all the same.

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <span>
 
 static_assert(std::endian::native == std::endian::little);
 
@@ -109,7 +110,10 @@ FERef<Sound> SoundFromWave(std::string_view bytes)
 
 std::string WaveOfSound(Sound const& sound)
 {
-    const std::size_t channels = std::max<std::size_t>(sound.channels.size(), 1);
+    // A file tells the size of a frame in 16 bits.
+    constexpr std::size_t mostChannels = 0xFFFF / sizeof(std::int16_t);
+    const std::span written(sound.channels.data(), std::min(sound.channels.size(), mostChannels));
+    const std::size_t channels = std::max<std::size_t>(written.size(), 1);
     const auto size = std::uint32_t(sound.length * channels * sizeof(std::int16_t));
     const auto rate = std::uint32_t(std::clamp(std::round(sound.rate), 1.0, 4e9 / double(2 * channels)));
     std::string file = "RIFF";
@@ -121,7 +125,7 @@ std::string WaveOfSound(Sound const& sound)
     file += "data";
     append(file, size);
     for (std::size_t frame = 0; frame < sound.length; ++frame)
-        for (Sound::Channel const& channel : sound.channels) {
+        for (Sound::Channel const& channel : written) {
             const float sample = frame < channel.size() ? std::clamp(channel[frame], -1.0F, 1.0F) : 0;
             append(file, std::int16_t(std::lround(32767 * sample)));
         }

@@ -1,6 +1,9 @@
 #include "Drawing/Pictures/PICTPicture.h"
 
 #include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/Pictures/PICTFile.h"
+#include "Drawing/Port.h"
 #include "Images/PixelAccess.h"
 #include "Support/Desktop.h"
 #include "Support/Fuzz.h"
@@ -98,6 +101,30 @@ image 0,0 4x2 of 2x1 pixels
     EXPECT_EQ(CellsInPICT(bytes(std::string(Head) + std::string(Shapes[4]) + "00FF")), "Cell");
     EXPECT_FALSE(OpenPICT("no picture at all"));
     EXPECT_TRUE(OpenPICT(std::string(512, '\0') + bytes(std::string(Head) + "00FF"))) << "a file has a head";
+}
+
+TEST_F(PICT, IsWrittenWithItsPixelsAndItsCell)
+{
+    const std::string cell(40'000, 'x');
+    for (const int width : {1, 2, 300, 4500}) {
+        const FERef<NBitmap> bitmap = NBitmap::create(width, 3, false);
+        for (int x = 0; x < width; ++x)
+            SetBitmapPixel(bitmap.get(), std::uint32_t(x), 1,
+                           0xFF000000 | std::uint32_t(x / 5 % 2 ? 0xC08040 : x));
+        const std::string written = WritePICT(*bitmap, 1, {cell, "showpage"});
+        EXPECT_EQ(CellsInPICT(written), cell);
+        const FERef<Picture> picture = OpenPICT(written);
+        ASSERT_TRUE(picture) << width;
+        EXPECT_EQ(picture->size(), (FloatPoint{double(width), 3}));
+        const FERef<NBitmap> back = NBitmap::create(width, 3, false);
+        const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, back->pixels->getGWorld(), false);
+        DrawPicture(*picture, *graphics, {0, double(width), 3, 0});
+        graphics->flush();
+        for (int x = 0; x < width; ++x)
+            ASSERT_EQ(GetBitmapPixel(back.get(), std::uint32_t(x), 1),
+                      GetBitmapPixel(bitmap.get(), std::uint32_t(x), 1))
+                << x << " of " << width;
+    }
 }
 
 TEST_F(PICT, SurvivesDamage)

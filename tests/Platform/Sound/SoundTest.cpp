@@ -180,6 +180,27 @@ TEST(SoundData, ComesBackAsItWas)
     EXPECT_NEAR(back->channels[1][1], -1, 1e-4);
 }
 
+TEST(SoundData, IsJoinedAtTheRateOfTheFirst)
+{
+    const FERef<Sound> stereo = FERef<Sound>::make(2000.0, Channels{{1, 0}, {0.5F}}),
+                       slower = FERef<Sound>::make(1000.0, Channels{{0, 1}}),
+                       none = FERef<Sound>::make(500.0, Channels{});
+    const FERef<Sound> all[] = {none, stereo, slower};
+    const FERef<Sound> joined = JoinSounds(all);
+    EXPECT_EQ(joined->rate, 2000);
+    EXPECT_EQ(joined->channels, (Channels{{1, 0, 0, 0.5F, 1, 1}, {0.5F, 0, 0, 0.5F, 1, 1}}));
+    EXPECT_EQ(JoinSounds(std::span(all).first(2)), stereo) << "it stays as it is";
+    EXPECT_FALSE(JoinSounds({}));
+}
+
+TEST(SoundData, FitsIntoFilesWithAnyNumberOfChannels)
+{
+    const FERef<Sound> back = SoundFromWave(WaveOfSound(Sound(8000, Channels(40'000, {0.5F, 1}))));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->channels.size(), 32'767u);
+    EXPECT_EQ(back->length, 2u);
+}
+
 // Two channels of 16 bits with an extended header, as other programs have written them.
 TEST(SoundData, IsReadInItsOtherForms)
 {

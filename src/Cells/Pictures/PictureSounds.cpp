@@ -1,0 +1,81 @@
+#include "Cells/Pictures/PictureSounds.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/NData.h"
+#include "Foundation/Streams/SixBitText.h"
+#include "Notebook/CellList.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr CellType KeepSounds[] = {CellType::Bitmap, CellType::PICT, CellType::Metafile, CellType::Movie};
+
+PictureContent* pictureIn(cellRecord& cell)
+{
+    return dynamic_cast<PictureContent*>(CellScope(cell).native());
+}
+
+ExprRef dataWithSound(ExprRef const& form, ExprRef const& picture, Sound const& sound)
+{
+    return MakeFunctionExpr("GraphicsData", form, picture, MakeStringExpr(SoundForm), TextOfSound(sound));
+}
+
+}
+
+FERef<Sound> SoundInData(ExprObject const& data)
+{
+    const bool hasSound = data.length() >= 4 && data.part(3)->isString() && data.part(4)->isString() &&
+                          data.text(3) == std::string_view(SoundForm);
+    return hasSound ? SoundFromText(data.text(4)) : FERef<Sound>();
+}
+
+FERef<Sound> SoundFromText(char const* stored)
+{
+    const NData encoded{std::string_view(stored)};
+    return SoundFromStored(std::string(DecodeSixBitTextToNData(&encoded)->text()));
+}
+
+ExprRef TextOfSound(Sound const& sound)
+{
+    const std::string stored = StoredSound(sound);
+    const NData data(stored);
+    return MakeStringExpr(EncodeNDataAsSixBitText(&data)->text());
+}
+
+CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
+{
+    CellHandle cell = NewPictureCell(CellType::PICT, notebook);
+    cell->content = std::make_unique<PictureContent>(
+        *cell, dataWithSound(MakeStringExpr("PICT"), MakeStringExpr(""), sound));
+    return cell;
+}
+
+bool AreSoundCells(CellList const& cells)
+{
+    return !cells.isEmpty() && std::ranges::all_of(cells, [](cellRecord& cell) {
+        PictureContent const* const picture = cell.type == CellType::PICT ? pictureIn(cell) : nullptr;
+        return picture && SoundInData(picture->data()) && !*picture->data().text(2);
+    });
+}
+
+CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds)
+{
+    PictureContent const* const content = pictureIn(picture);
+    if (!content || std::ranges::find(KeepSounds, picture.type) == std::end(KeepSounds) ||
+        content->data().length() < 2)
+        return nullptr;
+    std::vector<FERef<Sound>> all;
+    if (FERef<Sound> own = SoundInData(content->data()))
+        all.push_back(std::move(own));
+    for (cellRecord& cell : sounds)
+        all.push_back(SoundInData(pictureIn(cell)->data()));
+    CellHandle changed = DuplicateCell(picture, picture.notebook());
+    changed->stored = {};
+    changed->content = std::make_unique<PictureContent>(
+        *changed, dataWithSound(content->data().part(1), content->data().part(2), *JoinSounds(all)));
+    return changed;
+}

@@ -1,0 +1,20 @@
+// Beside its picture a cell can have a sound: GraphicsData["PICT", "…", "MacintoshSound", "…"].
+#pragma once
+
+#include "Cells/CellRecord.h"
+#include "Platform/Sound/Sound.h"
+
+class CellList;
+
+constexpr char const* SoundForm = "MacintoshSound";
+
+// Null for data that hold none.
+FERef<Sound> SoundInData(ExprObject const& data);
+FERef<Sound> SoundFromText(char const* stored);
+ExprRef TextOfSound(Sound const& sound);
+
+// A picture cell without a picture, which plays it.
+CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook);
+bool AreSoundCells(CellList const& cells);
+// The picture with these sounds behind its own; null where its format has no place for any.
+CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds);

@@ -1,0 +1,77 @@
+#include "Notebook/Input/PictureClick.h"
+
+#include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Notebook/Animation/CellAnimation.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/View/CellsView.h"
+#include "Platform/Sound/SoundOutput.h"
+
+#include <utility>
+
+namespace {
+
+PictureContent const* pictureIn(cellRecord& cell)
+{
+    return dynamic_cast<PictureContent const*>(CellScope(cell).native());
+}
+
+bool arePicturesOfAGroup(cellRecord const& cell, cellRecord const* other)
+{
+    if (!other || !IsGraphicsType(other->type))
+        return false;
+    return other->parentCell == &cell || cell.parentCell == other ||
+           (cell.parentCell && cell.parentCell == other->parentCell);
+}
+
+class PlotSoundPress final : public NotePress
+{
+public:
+    PlotSoundPress(cellRecord& cell, FERef<Sound> sound) : cell(cell), sound(std::move(sound))
+    {
+        SoundOutput::shared().play(this->sound, SoundMode::Overlay);
+    }
+    ~PlotSoundPress() override { SoundOutput::shared().remove(*sound); }
+
+    void dragTo(CellsView& view, NPoint point) override
+    {
+        const bool isThere =
+            cell && pictureIn(*cell) && pictureIn(*cell)->soundAt(view.inCell(*cell, point)) == sound;
+        if (isThere != std::exchange(isPlaying, isThere))
+            isThere ? SoundOutput::shared().play(sound, SoundMode::Overlay)
+                    : SoundOutput::shared().remove(*sound);
+    }
+    void release(CellsView&, NPoint) override {}
+    bool scrollsSideways() const override { return false; }
+
+private:
+    LiveRef<cellRecord> const cell;
+    FERef<Sound> const sound;
+    bool isPlaying = true;
+};
+
+}
+
+bool PlayClickedPicture(cellRecord& cell)
+{
+    PictureContent const* const picture = pictureIn(cell);
+    if (!picture)
+        return false;
+    cellRecord *first = &cell, *last = &cell;
+    while (arePicturesOfAGroup(*first, first->node.previous))
+        first = first->node.previous;
+    while (arePicturesOfAGroup(*last, last->node.next))
+        last = last->node.next;
+    if (first == last && cell.type != CellType::Movie && picture->sounds().empty())
+        return false;
+    NoteSelectRange(cell.notebook(), *first, *last);
+    return AnimateSelection(cell.notebook());
+}
+
+std::unique_ptr<NotePress> PressSoundOfPlot(cellRecord& cell, NPoint point)
+{
+    PictureContent const* const picture = pictureIn(cell);
+    FERef<Sound> sound = picture ? picture->soundAt(point) : FERef<Sound>();
+    return sound ? std::make_unique<PlotSoundPress>(cell, std::move(sound)) : nullptr;
+}
