@@ -83,7 +83,7 @@ void addSystemNames(Names& names, std::string_view start)
     for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
         if (fits(row.name))
             add(names, row.name);
-    for (NMenuCommand option = NMenuCommand::CellLabel; option <= lastPublicCellStyleCom;
+    for (NMenuCommand option = firstCellProperty; option <= lastPublicCellStyleCom;
          option = NMenuCommand(option + 1))
         if (char const* const name = CommandName(option);
             name && CommandParentOption(option) == NMenuCommand::None && fits(name))
@@ -133,8 +133,7 @@ TextResource askKernel(Names& names, TypedName const& typed)
         return TextResource::noKernelForRequest;
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
-    Notebook& notebook = typed.cell->notebook();
-    const EvaluationContext context(&notebook, typed.cell.get());
+    const EvaluationContext context(*typed.cell);
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
         CodeAuthor::Program);
@@ -270,7 +269,7 @@ bool InsertCallTemplate(Notebook& notebook)
         return refuse(TextResource::noKernelForTemplate);
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
         return refuse(TextResource::kernelIsBusy);
-    const EvaluationContext context(&notebook, typed.cell.get());
+    const EvaluationContext context(*typed.cell);
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), CodeAuthor::Program);
     return true;
