@@ -4,7 +4,14 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
+#include "Expressions/MakeExpr.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
 
+#include <algorithm>
+#include <cmath>
 #include <initializer_list>
 #include <utility>
 
@@ -57,6 +64,42 @@ BoxSlot carryDirectives(BoxSlot box)
     return box;
 }
 
+void addExtent(Box const& box, NRect& around)
+{
+    if (box.is(BoxFlag::GraphEdit) && !box.is(BoxFlag::Nary)) {
+        if (NRect const& rect = box.boundingRect(); rect != EmptyRect)
+            around.unionWith(rect);
+        return;
+    }
+    for (BoxSlot const& child : box.children())
+        if (child)
+            addExtent(*child, around);
+}
+
+// What was drawn in a graphic stays as large in one of its own.
+BoxSlot graphicAround(BoxSlot element)
+{
+    NRect extent = InvertedNRect;
+    addExtent(*element, extent);
+    sCellStyle const* const style = element->cstyle;
+    BoxSlot graphic = CreateBoxAround(BoxTypeNumber::GraphicsBox, std::move(element));
+    if (extent == InvertedNRect)
+        return graphic;
+    constexpr double least = 11;
+    const double magnification = style ? GetNoteFontMagnificationRatio(style->font) : 1;
+    const auto length = [=](FixCoord size) {
+        return MakeRealExpr(std::max(std::ceil(FixCoordToPoints(size) / magnification), least));
+    };
+    const NoteCommandData options[] = {
+        {NMenuCommand::GraphicsBoxOptionsImageSize, false,
+         MakeListExpr(length(extent.width()), length(extent.height()))},
+        {NMenuCommand::GraphicsBoxOptionsAspectRatio, false, MakeSymbolExpr("Full")}};
+    EvaluationContext context;
+    graphic->setMetaclass(
+        graphic->metaclass()->shared()->metaclassFromOptions(context, graphic->metaclass(), options));
+    return graphic;
+}
+
 // What an inset shows, when it is no graphic that needs it.
 BoxSlot unwrapInset(BoxSlot inset)
 {
@@ -81,7 +124,9 @@ BoxSlot convert(BoxSlot box, BoxContext from, BoxContext to)
     if (from == BoxContext::Graphics2D || from == BoxContext::Graphics3D)
         box = carryDirectives(std::move(box));
     for (const BoxTypeNumber wrapper : wrappersBetween(from, to))
-        box = CreateBoxAround(wrapper, std::move(box));
+        box = from == BoxContext::Graphics2D && wrapper == BoxTypeNumber::GraphicsBox
+                  ? graphicAround(std::move(box))
+                  : CreateBoxAround(wrapper, std::move(box));
     return box;
 }
 
@@ -121,4 +166,11 @@ BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target)
 {
     const BoxContext own = OwnContext(*box);
     return convert(std::move(box), own, target);
+}
+
+BoxSlot OutsideOfGraphics(BoxSlot box)
+{
+    const BoxContext own = OwnContext(*box);
+    const bool isElement = own == BoxContext::Graphics2D || own == BoxContext::Graphics3D;
+    return isElement ? convert(std::move(box), own, BoxContext::Typeset) : std::move(box);
 }

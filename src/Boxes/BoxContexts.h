@@ -12,3 +12,5 @@ BoxContext OwnContext(Box const& box);
 bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info);
 // For edits that move boxes between contexts.
 BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);
+// Elements of a graphic get one of their own; anything else stays as it is.
+BoxSlot OutsideOfGraphics(BoxSlot box);

@@ -23,11 +23,12 @@
 
 namespace {
 
-// The innermost box with lines around the character.
+// The innermost box with lines around the character, or the inset whose content is a single line.
 FoundBox linesAround(Box const& root, int character)
 {
-    return FindBoxAround(root, character, character + 1,
-                         [](Box const& box) { return box.is(BoxTypeNumber::LineWrapBox); });
+    return FindBoxAround(root, character, character + 1, [](Box const& box) {
+        return box.is(BoxTypeNumber::LineWrapBox) || box.is(BoxFlag::Inset);
+    });
 }
 
 FoundBox structureAround(Box const& root, int left, int right)
@@ -56,7 +57,13 @@ LineRange GetLineCharCount(Box const& root, int place, Selection::SideOfLine sid
     const bool looksBehind = side == Selection::eNextLineStart || place == 0;
     const int character = std::clamp(looksBehind ? place : place - 1, 0, std::max(root.nChars - 1, 0));
     const FoundBox found = linesAround(root, character);
-    return found ? LineHolding(found, place, side) : LineRange{0, root.nChars};
+    if (!found)
+        return {0, root.nChars};
+    if (!found.box->is(BoxFlag::Inset))
+        return LineHolding(found, place, side);
+    const int start = found.left + found.box->ncharOffsetToChild(0);
+    return character < start && !looksBehind ? GetLineCharCount(root, place, Selection::eNextLineStart)
+                                             : LineRange{start, start + found.box->child(0)->nChars};
 }
 
 LineRange LineHolding(FoundBox const& found, int place, Selection::SideOfLine side)

@@ -18,6 +18,7 @@ public:
     ExprObject const* vertexColors() const;
     std::vector<GraphCoordArray const*> places() const override { return {&points}; }
     void setPlaces(std::span<ExprRef const> places) override;
+    std::vector<ExprRef> writtenArguments() const override { return {points.written()}; }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;

@@ -69,6 +69,12 @@ bool GraphEditBox::containsPoint(NPoint point, FixCoord margin) const
     return rect.contains(point);
 }
 
+bool GraphEditBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
+{
+    return typeNumber() == other.typeNumber() && writtenArguments() == other.writtenArguments() &&
+           (!isStrict || metaclass() == other.metaclass()) && Box::equal(other, isStrict, ignoresCase);
+}
+
 // Selecting.
 
 namespace {
@@ -238,11 +244,6 @@ bool PrimitiveBox::flattenTreeFunc(int position, FlattenTreeData& data)
 {
     data.padTo(position + nChars);
     return false;
-}
-
-bool PrimitiveBox::equal(Box const& other, bool, bool) const
-{
-    return typeNumber() == other.typeNumber() && writtenArguments() == other.writtenArguments();
 }
 
 // With a box inside.

@@ -51,6 +51,8 @@ public:
     virtual void setPlaces(std::span<ExprRef const>) {}
     // Whether a place is a way from the first one: a radius, a size.
     virtual bool isWay(int /*place*/) const { return false; }
+    // Its letters stay as large when other elements are stretched together with it.
+    virtual bool isText() const { return false; }
 
     // It keeps its place, and is not drawn.
     bool isHidden() const { return hidden; }
@@ -69,6 +71,7 @@ public:
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
     Box const* boxAtPoint(NPoint) const override { return this; }
+    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
 
 protected:
     void setExtent(NRect const& newExtent) { extent = newExtent; }
@@ -124,7 +127,6 @@ public:
     void addFeatures(GraphicFeatures& features) const override;
     bool find(int, bool, FindPredicate const&) const override { return false; }
     bool flattenTreeFunc(int position, FlattenTreeData& data) override;
-    bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
 
     void recomputeFlags() override;
 

@@ -186,10 +186,11 @@ bool GraphEditNaryBox::traverseChildren(int, int, int position, TraverseData& da
         if (!child)
             continue;
         const int end = position + child->nChars;
+        // Smoothed edges reach a pixel beyond their shapes.
         const auto isSeen = [&] {
-            NRect common;
-            return !data.clip ||
-                   SectNRect(data.world->RectToScreen(child->boundingRect()), *data.clip, common);
+            NRect common, reach = data.world->RectToScreen(child->boundingRect());
+            InsetNRect(reach, -FixCoordsPerPoint, -FixCoordsPerPoint);
+            return !data.clip || SectNRect(reach, *data.clip, common);
         };
         if (data.concerns(position, end) && isSeen() && data.visit(*child, 0, 0, position))
             return true;

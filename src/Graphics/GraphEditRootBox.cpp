@@ -545,12 +545,22 @@ bool GraphEditRootBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
     part->replace(part, left - start, right - start, replacement, selected, update);
     selected.start += start;
     recomputeFlags();
-    if (auto& decoration = static_cast<GraphEditOptionBox&>(*part); decoration.isEditable()) {
-        const NoteCommandData option = decoration.optionFromContent();
-        if (option.value)
-            ChangeGraphicOptions(*this, {&option, 1});
-    }
+    keepEdit(*part);
     return true;
+}
+
+void GraphEditRootBox::keepEdit(Box const& edited)
+{
+    Box const* part = &edited;
+    while (part->parent != this)
+        part = part->parent;
+    if (part == child(0))
+        return;
+    auto const& decoration = static_cast<GraphEditOptionBox const&>(*part);
+    const NoteCommandData option =
+        decoration.isEditable() ? decoration.optionFromContent() : NoteCommandData();
+    if (option.value)
+        ChangeGraphicOptions(*this, {&option, 1});
 }
 
 void GraphEditRootBox::keepAnswer(GraphicOption which, ExprRef const& answer)

@@ -134,6 +134,8 @@ public:
     // Only the content is edited. What is left of it, if anything, is a list.
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
+    // What was changed inside a decoration goes into the option that it is made from.
+    void keepEdit(Box const& edited);
 
 protected:
     GraphEditRootBox(GraphEditRootBox const& other);

@@ -56,6 +56,15 @@ ExprRef withoutOpenParts(ExprRef const& size, std::array<bool, 2>& isGiven)
     return known;
 }
 
+// The other way round: as a pair, whatever was written.
+ExprRef withOpenNames(ExprRef const& size)
+{
+    if (size->isNumber())
+        return MakeListExpr(size, ExprRef(Symbol::Automatic));
+    const bool isKind = !size->isAtom() && size->length() > 0 && !size->isListOf(2);
+    return isKind ? ExprReplacePart(size, 1, withOpenNames(size->part(1))) : size;
+}
+
 GraphEditRootBox const* graphicAround(Box const& box)
 {
     return static_cast<GraphEditRootBox const*>(BoxFindEnclosingGraphic(box.parent));
@@ -101,21 +110,49 @@ std::vector<ExprRef> InsetBox::writtenArguments() const
 
 std::vector<GraphCoordArray const*> InsetBox::places() const
 {
-    if (GraphCoordArray const* const point = position.asPoint())
-        return {point};
-    // Names of places become coordinates once it is moved.
-    DrawingWorld world;
-    BoxComputeRootOffset(this, world);
-    FloatPoint plain;
-    world.frame().inverseKind(CoordinateKind::Plain).mapPoint(placeIn(world), plain);
-    namedPoint.setWritten(MakeListExpr({plain.x, plain.y}));
-    return {&namedPoint};
+    std::vector<GraphCoordArray const*> places = {position.asPoint()};
+    if (!places.front()) {
+        // Names of places become coordinates once it is moved.
+        DrawingWorld world;
+        BoxComputeRootOffset(this, world);
+        FloatPoint plain;
+        world.frame().inverseKind(CoordinateKind::Plain).mapPoint(placeIn(world), plain);
+        namedPoint.setWritten(MakeListExpr({plain.x, plain.y}));
+        places.front() = &namedPoint;
+    }
+    // The sides of one that is turned are not those of a frame around it.
+    if (!directions.value() || directions.value()->isSymbol())
+        places.push_back(&lengths());
+    return places;
+}
+
+GraphCoordArray const& InsetBox::lengths() const
+{
+    if (size.written() && (!size.value() || (isSizeGiven[0] && isSizeGiven[1])))
+        return size;
+    if (size.written()) {
+        namedLengths.setWritten(withOpenNames(arguments[Size]), size.value());
+        return namedLengths;
+    }
+    const FloatPoint whole = contentSize();
+    const double unit = cstyle ? GetNoteFontMagnificationRatio(cstyle->font) : 1;
+    const ExprRef open = Symbol::Automatic;
+    namedLengths.setWritten(MakeFunctionExpr("Offset", MakeListExpr(open, open)),
+                            MakeFunctionExpr("Offset", MakeListExpr({whole.x / unit, whole.y / unit})));
+    return namedLengths;
 }
 
 void InsetBox::setPlaces(std::span<ExprRef const> places)
 {
+    const bool isSizeNew = places.size() > 1 && lengths().written() != places[1].get();
     arguments[Position] = places.front();
     position.setWritten(places.front());
+    if (!isSizeNew)
+        return;
+    if (!arguments[ObjectPosition])
+        arguments[ObjectPosition] = Symbol::Automatic;
+    arguments[Size] = places[1];
+    size.setWritten(withoutOpenParts(places[1], isSizeGiven));
 }
 
 // The content.

@@ -41,6 +41,8 @@ public:
     std::vector<ExprRef> writtenArguments() const override;
     std::vector<GraphCoordArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override;
+    bool isWay(int place) const override { return place == 1; }
+    bool isText() const override { return !innerGraphic(); }
 
 private:
     enum Argument
@@ -51,6 +53,8 @@ private:
         Directions,
         ArgumentCount
     };
+    // Its width and height, open where the content says them.
+    GraphCoordArray const& lengths() const;
     // Where its content has another width or height than it would have by itself, in points.
     using GivenSize = std::array<std::optional<double>, 2>;
 
@@ -72,7 +76,7 @@ private:
 
     std::array<ExprRef, ArgumentCount> arguments; // as they are written
     NamedPlace position, objectPosition;
-    mutable GraphCoordArray namedPoint; // where names lead to
+    mutable GraphCoordArray namedPoint, namedLengths; // where names lead to
     GraphCoordArray size;
     std::array<bool, 2> isSizeGiven = {};
     EvaluatedArgument directions;

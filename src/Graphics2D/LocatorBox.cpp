@@ -98,7 +98,7 @@ void LocatorBox::makeSign(bool isEnabled)
 
 std::vector<GraphCoordArray const*> LocatorBox::places() const
 {
-    return sign().places();
+    return {sign().places().front()};
 }
 
 void LocatorBox::setPlaces(std::span<ExprRef const> places)

@@ -153,7 +153,7 @@ void RasterBox::reportMisfit(ExprObject const* function) const
 
 void RasterBox::makePicture(RasterEvaluation const& evaluate)
 {
-    picture = nullptr;
+    picture = reduced = nullptr;
     sparsePlaces.clear();
     sparseColors.clear();
     if (cells.rows == 0 || cells.columns == 0)
@@ -161,12 +161,18 @@ void RasterBox::makePicture(RasterEvaluation const& evaluate)
     bool isDone = true;
     if (shownArray->isSparseArray()) {
         isDone = makeSparseColors(evaluate);
-    } else if (FERef<MacBitmap> pixels = MacBitmap::create(cells.columns, cells.rows, true, true)) {
-        const auto rowAt = [&](int row) {
-            return reinterpret_cast<std::uint32_t*>(pixels->row(cells.rows - 1 - row));
-        };
-        isDone = ColorCells(*shownArray, cells, shownColoring, rowAt, evaluate);
-        picture = NBitmap::create(std::move(pixels));
+    } else {
+        const bool isGray = AreCellsGray(cells, shownColoring);
+        FERef<MacBitmap> pixels = MacBitmap::create(cells.columns, cells.rows, !isGray, !isGray);
+        const auto rowAt = [&](int row) { return pixels->row(cells.rows - 1 - row); };
+        if (pixels && isGray)
+            GrayCells(*shownArray, cells, shownColoring, rowAt);
+        else if (pixels)
+            isDone = ColorCells(
+                *shownArray, cells, shownColoring,
+                [&](int row) { return reinterpret_cast<std::uint32_t*>(rowAt(row)); }, evaluate);
+        if (pixels)
+            picture = NBitmap::create(std::move(pixels));
     }
     // The next layout asks the kernel again.
     if (!isDone)
@@ -238,7 +244,10 @@ bool RasterBox::drawFunc(int, int, int, DrawData& data)
     toDrawing.scaleFactors(width, height);
     if (picture && std::max(std::abs(width), std::abs(height)) <= largeCell) {
         graphics.setOpacity(opacity);
-        graphics.drawBitmapF(picture.get(),
+        const double density = graphics.hasPixels() ? graphics.getPixelDensity() : 0;
+        graphics.drawBitmapF(density > 0 ? pictureOfSize(std::abs(width) * cells.columns * density,
+                                                         std::abs(height) * cells.rows * density)
+                                         : picture.get(),
                              FloatRect{.right = double(cells.columns), .bottom = double(cells.rows)});
     } else {
         graphics.setAntialiasing(false);
@@ -246,6 +255,21 @@ bool RasterBox::drawFunc(int, int, int, DrawData& data)
     }
     graphics.grestore();
     return false;
+}
+
+NBitmap* RasterBox::pictureOfSize(double width, double height)
+{
+    const auto lengthFor = [](double shown, int cells) {
+        return shown * 2 < cells ? std::max(int(std::ceil(shown)), 1) : cells;
+    };
+    const int across = lengthFor(width, cells.columns), up = lengthFor(height, cells.rows);
+    if (across == cells.columns && up == cells.rows)
+        return picture.get();
+    if (!reduced || reduced->pixels->width() != across || reduced->pixels->height() != up) {
+        FERef<MacBitmap> pixels = ReducedPixels(*picture->pixels, across, up);
+        reduced = pixels ? NBitmap::create(std::move(pixels)) : nullptr;
+    }
+    return reduced ? reduced.get() : picture.get();
 }
 
 void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const
@@ -284,11 +308,12 @@ void RasterBox::drawCells(DrawData& data, Transform2D const& toDrawing, double o
         top = std::clamp(seen.top / FixCoordsPerPoint - 1, 0, bottom);
         bottom = std::clamp(seen.bottom / FixCoordsPerPoint + 2, top, bottom);
     }
+    const bool isGray = !picture->pixels->is32Bit();
     for (int row = top; row < bottom; ++row) {
-        auto const* const pixels =
-            reinterpret_cast<std::uint32_t const*>(std::as_const(*picture->pixels).row(row));
+        std::uint8_t const* const pixels = std::as_const(*picture->pixels).row(row);
         for (int column = left; column < right; ++column)
-            paint(pixels[column],
+            paint(isGray ? 0xFF000000 | pixels[column] * 0x010101U
+                         : reinterpret_cast<std::uint32_t const*>(pixels)[column],
                   FloatRect{double(column), double(column + 1), double(row + 1), double(row)});
     }
 }

@@ -37,6 +37,8 @@ private:
     void makePicture(RasterEvaluation const& evaluate);
     bool makeSparseColors(RasterEvaluation const& evaluate);
     void drawCells(DrawData& data, Transform2D const& toDrawing, double opacity) const;
+    // The picture itself, or a smaller one where several cells fall on a pixel.
+    NBitmap* pictureOfSize(double width, double height);
 
     EvaluatedArgument array, rectangle, range;
     RasterShape cells;
@@ -44,6 +46,7 @@ private:
     ExprRef shownArray;
     RasterColoring shownColoring;
     FERef<NBitmap> picture; // a pixel for each cell
+    FERef<NBitmap> reduced; // null until it is needed
     std::vector<Place> sparsePlaces;
     std::vector<std::uint32_t> sparseColors; // that of all other cells, then one for each place
 };

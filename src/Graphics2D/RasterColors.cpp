@@ -163,11 +163,6 @@ std::uint32_t CellColors::colorOf(std::span<double const> cell) const
 void CellColors::colorRow(std::span<double const> values, int perCell, std::uint32_t* colors) const
 {
     const std::size_t count = values.size() / std::size_t(perCell);
-    if (space == Space::Gray && perCell == 1) {
-        for (std::size_t i = 0; i < count; ++i)
-            colors[i] = 0xFF000000 | level(scale(values[i])) * 0x010101;
-        return;
-    }
     for (std::size_t i = 0; i < count; ++i)
         colors[i] = colorOf(values.subspan(i * std::size_t(perCell), std::size_t(perCell)));
 }
@@ -244,6 +239,28 @@ private:
     std::vector<double> buffer;
 };
 
+// Other expressions than packed arrays count who holds them, so one thread alone reads them.
+void forEachRow(ExprObject const& array, RasterShape const& shape,
+                std::function<void(int row, std::span<double const> values)> const& use)
+{
+    const auto visit = [&](int first, int end) {
+        NumberRows numbers(array, shape.columns, shape.values);
+        for (int row = first; row < end; ++row)
+            use(row, numbers.row(row));
+    };
+    constexpr std::int64_t many = 1 << 20;
+    if (array.isPackedArray() && std::int64_t(shape.rows) * shape.columns >= many)
+        inParts(shape.rows, visit);
+    else
+        visit(0, shape.rows);
+}
+
+Scale scaleFor(RasterColoring const& coloring)
+{
+    const double span = coloring.most - coloring.least;
+    return coloring.isScaled ? Scale{coloring.least, 1 / (span == 0 ? 1 : span)} : Scale();
+}
+
 // The usual colour function, from white to blue, needs no kernel.
 bool isWhiteToBlue(ExprObject const* function)
 {
@@ -285,10 +302,7 @@ RasterShape ShapeOfRaster(ExprObject const* array)
 bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColoring const& coloring,
                 RasterRows const& rows, RasterEvaluation const& evaluate)
 {
-    const double span = coloring.most - coloring.least;
-    Scale scale;
-    if (coloring.isScaled)
-        scale = {coloring.least, 1 / (span == 0 ? 1 : span)};
+    const Scale scale = scaleFor(coloring);
     Space space = spaceFor(coloring.function.get(), shape.values);
     std::optional<ColorList> palette;
     if (space == Space::Function && (palette = readPalette(*coloring.function)))
@@ -323,17 +337,9 @@ bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColorin
         std::vector<std::uint32_t*> colors;
         for (int row = 0; row < shape.rows; ++row)
             colors.push_back(rows(row));
-        const auto colorRows = [&](int first, int end) {
-            NumberRows numbers(array, shape.columns, shape.values);
-            for (int row = first; row < end; ++row)
-                cells.colorRow(numbers.row(row), shape.values, colors[std::size_t(row)]);
-        };
-        // Other expressions than packed arrays count who holds them, so one thread alone reads them.
-        constexpr std::int64_t many = 1 << 20;
-        if (array.isPackedArray() && std::int64_t(shape.rows) * shape.columns >= many)
-            inParts(shape.rows, colorRows);
-        else
-            colorRows(0, shape.rows);
+        forEachRow(array, shape, [&](int row, std::span<double const> values) {
+            cells.colorRow(values, shape.values, colors[std::size_t(row)]);
+        });
         return true;
     }
     for (int row = 0; row < shape.rows; ++row) {
@@ -343,4 +349,60 @@ bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColorin
             colors[column] = cells.colorOf(*line->part(column + 1));
     }
     return true;
+}
+
+bool AreCellsGray(RasterShape const& shape, RasterColoring const& coloring)
+{
+    return shape.isNumeric && shape.values == 1 && spaceFor(coloring.function.get(), 1) == Space::Gray;
+}
+
+void GrayCells(ExprObject const& array, RasterShape const& shape, RasterColoring const& coloring,
+               std::function<std::uint8_t*(int row)> const& rows)
+{
+    const Scale scale = scaleFor(coloring);
+    std::vector<std::uint8_t*> grays;
+    for (int row = 0; row < shape.rows; ++row)
+        grays.push_back(rows(row));
+    forEachRow(array, shape, [&](int row, std::span<double const> values) {
+        std::ranges::transform(values, grays[std::size_t(row)],
+                               [&scale](double value) { return std::uint8_t(level(scale(value))); });
+    });
+}
+
+FERef<MacBitmap> ReducedPixels(MacBitmap const& pixels, int width, int height)
+{
+    const std::size_t channels = pixels.is32Bit() ? 4 : 1;
+    FERef<MacBitmap> reduced = MacBitmap::create(width, height, pixels.is32Bit(), pixels.hasAlpha());
+    if (!reduced)
+        return nullptr;
+    std::vector<std::uint8_t*> rows;
+    for (int y = 0; y < height; ++y)
+        rows.push_back(reduced->row(y));
+    const auto startOf = [](int place, int whole, int parts) {
+        return std::size_t(std::int64_t(place) * whole / parts);
+    };
+    inParts(height, [&](int first, int end) {
+        std::vector<std::uint32_t> column(std::size_t(pixels.width()) * channels);
+        for (int y = first; y < end; ++y) {
+            const std::size_t top = startOf(y, pixels.height(), height),
+                              bottom = startOf(y + 1, pixels.height(), height);
+            std::ranges::fill(column, 0);
+            for (std::size_t row = top; row < bottom; ++row)
+                std::ranges::transform(column, std::span(pixels.row(int(row)), column.size()), column.begin(),
+                                       std::plus<std::uint32_t>());
+            std::uint8_t* next = rows[std::size_t(y)];
+            for (int x = 0; x < width; ++x) {
+                const std::size_t left = startOf(x, pixels.width(), width),
+                                  right = startOf(x + 1, pixels.width(), width);
+                const std::size_t count = (right - left) * (bottom - top);
+                for (std::size_t channel = 0; channel < channels; ++channel) {
+                    std::size_t sum = count / 2;
+                    for (std::size_t i = left; i < right; ++i)
+                        sum += column[i * channels + channel];
+                    *next++ = std::uint8_t(sum / count);
+                }
+            }
+        }
+    });
+    return reduced;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "Images/MacBitmap.h"
 
 #include <functional>
 
@@ -31,3 +32,11 @@ using RasterEvaluation = std::function<ExprRef(ExprRef const& call)>;
 // False where only a kernel knows the colours, and has given none.
 bool ColorCells(ExprObject const& array, RasterShape const& shape, RasterColoring const& coloring,
                 RasterRows const& rows, RasterEvaluation const& evaluate);
+
+// Opaque greys are said by a byte for each cell.
+bool AreCellsGray(RasterShape const& shape, RasterColoring const& coloring);
+void GrayCells(ExprObject const& array, RasterShape const& shape, RasterColoring const& coloring,
+               std::function<std::uint8_t*(int row)> const& rows);
+
+// Each pixel is the mean of those in its place. Null when there is no memory.
+FERef<MacBitmap> ReducedPixels(MacBitmap const& pixels, int width, int height);

@@ -23,6 +23,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -59,6 +60,18 @@ bool areElementsSelected(CommandCall const& call)
 {
     Selection* const selection = call.notebook() ? SelectionInBoxes(call.notebook()->selection) : nullptr;
     return selection && selection->isInsideGraphics();
+}
+
+bool isGraphicSelected(CommandCall const& call)
+{
+    return call.notebook() && AreGraphicsSelected(*call.notebook());
+}
+
+bool isAnyPictureSelected(CommandCall const& call)
+{
+    const auto isPicture = [](cellRecord const* cell) { return IsGraphicsType(cell->type); };
+    return isGraphicSelected(call) ||
+           (call.notebook() && std::ranges::any_of(SelectedCells(*call.notebook()), isPicture));
 }
 
 bool takeNormalSize(Notebook& notebook)
@@ -135,8 +148,8 @@ constexpr CommandHandler Handlers[] = {
     {NMenuCommand::Ungroup, OnNotebook<ungroup>, areElementsSelected},
     {NMenuCommand::MoveToFront, OnNotebook<moveToFront>, areElementsSelected},
     {NMenuCommand::MoveToBack, OnNotebook<moveToBack>, areElementsSelected},
-    {NMenuCommand::GraphicsNormalSize, OnNotebook<takeNormalSize>},
-    {NMenuCommand::GraphicsPlotRange, OnNotebook<setPlotRange>},
+    {NMenuCommand::GraphicsNormalSize, OnNotebook<takeNormalSize>, isAnyPictureSelected},
+    {NMenuCommand::GraphicsPlotRange, OnNotebook<setPlotRange>, isGraphicSelected},
     {NMenuCommand::InsertNewGraphic, OnNotebook<insertNewGraphic>},
 };
 

@@ -1,3 +1,4 @@
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
@@ -5,11 +6,14 @@
 #include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Editing/Arrange.h"
+#include "Graphics/Editing/AxisPress.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/SettingsByHand.h"
+#include "Graphics2D/GraphicsBox.h"
 #include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 
@@ -194,6 +198,102 @@ TEST_F(GraphicEditingTest, MovesTheChosenPoints)
         press->dragTo(*box, {{}, way, each.isConstrained});
         EXPECT_EQ(test::expressionText(*graphic.child(0)), each.after) << each.element;
     }
+}
+
+// Ranges count in the content; between two points of a line stands the way from one to the other.
+TEST_F(GraphicEditingTest, DeletesTheChosenPoints)
+{
+    struct
+    {
+        char const* content;
+        std::vector<SelectionSegment> chosen;
+        char const* after;
+    } const cases[] = {
+        {"LineBox[{{1, 1}, {2, 2}, {3, 1}, {4, 2}}]", {{0, 1}, {4, 5}}, "LineBox[{{2, 2}, {4, 2}}]"},
+        {"{LineBox[{{1, 1}, {2, 2}, {3, 1}}], DiskBox[{4, 4}]}", {{1, 2}, {3, 4}}, "DiskBox[{4, 4}]"},
+        {"LineBox[{{{1, 1}, {2, 2}}, {{3, 3}, {4, 4}, {5, 5}}}]",
+         {{4, 5}},
+         "LineBox[{{{1, 1}, {2, 2}}, {{4, 4}, {5, 5}}}]"},
+        {"LineBox[{{{1, 1}, {2, 2}}, {{3, 3}, {4, 4}, {5, 5}}}]",
+         {{0, 1}},
+         "LineBox[{{{3, 3}, {4, 4}, {5, 5}}}]"},
+        {"{PolygonBox[{{1, 1}, {5, 1}, {5, 5}}], DiskBox[{4, 4}]}", {{2, 3}}, "DiskBox[{4, 4}]"},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + std::string(each.content) + "]"));
+        FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        GraphEditRootBox& graphic = graphicIn(*box);
+        Selection selection(box.get(), nullptr);
+        const int start = graphic.child(0)->ncharOffsetInAncestor(box.get());
+        selection.clearSegments();
+        for (SelectionSegment const& chosen : each.chosen)
+            selection.segments.include(start + chosen.left, start + chosen.right);
+        selection.type = GraphicsBoxRange;
+        EXPECT_TRUE(RemovePoints(selection)) << each.content;
+        EXPECT_EQ(test::expressionText(*graphicIn(*box).child(0)), each.after) << each.content;
+        FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << each.after;
+    }
+}
+
+// Its right side is moved by twenty points.
+TEST_F(GraphicEditingTest, MakesTextsAndGraphicsInItWider)
+{
+    struct
+    {
+        char const *inset, *size;
+    } const cases[] = {
+        {"InsetBox[\"a b\", {5, 5}]", "Offset[{%, Automatic}]"},
+        {"InsetBox[GraphicsBox[{}, ImageSize->{40, 20}], {5, 5}]", "Offset[{60., Automatic}]"},
+        {"InsetBox[GraphicsBox[{}], {5, 5}, Automatic, 4]", "{6., Automatic}"},
+        {"InsetBox[GraphicsBox[{}], {5, 5}, Automatic, {4, 2}]", "{6., 2.}"},
+        {"InsetBox[GraphicsBox[{}], {5, 5}, Automatic, Scaled[{0.5, 0.2}]]", "Scaled[{0.7, 0.2}]"},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box = laidOut("GraphicsBox[" + std::string(each.inset) +
+                              ", ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
+        GraphEditRootBox& graphic = graphicIn(*box);
+        auto& inset = static_cast<GraphEditBox&>(*graphic.child(0));
+        const NRect before = RectOfElement(inset);
+        const auto press = PressElementHandle({{&inset, 0, {}}}, before, RectHandle::Right);
+        ASSERT_TRUE(press) << each.inset;
+        press->dragTo(*box, {{}, {20 * FixCoordsPerPoint, 0}});
+        press->end(*box);
+        FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        const NRect after = RectOfElement(static_cast<GraphEditBox&>(*graphicIn(*box).child(0)));
+        EXPECT_NEAR(after.left, before.left, FixCoordsPerPoint / 2) << each.inset;
+        EXPECT_NEAR(after.right, before.right + 20 * FixCoordsPerPoint, FixCoordsPerPoint / 2) << each.inset;
+        const std::string written = test::expressionText(*graphicIn(*box).child(0)), size = each.size;
+        const std::size_t open = size.find('%');
+        EXPECT_NE(written.find(size.substr(open == size.npos ? 0 : open + 1)), written.npos) << written;
+    }
+}
+
+TEST_F(GraphicEditingTest, MovesAxesAndTheEpilog)
+{
+    BoxSlot box =
+        laidOut("GraphicsBox[{}, ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}, "
+                "Axes->True, Epilog->DiskBox[{5, 5}, 1]]");
+    GraphEditRootBox& graphic = graphicIn(*box);
+    DrawingWorld world;
+    BoxComputeRootOffset(graphic.child(0), world);
+    const AxesAtPoint axes = AxesAt(static_cast<GraphicsBox&>(graphic), world.userToScreen(7, 0));
+    EXPECT_TRUE(axes.across && !axes.up);
+    const auto axis = PressAxes(static_cast<GraphicsBox&>(graphic), axes);
+    axis->dragTo(*box, {{}, {0, -30 * FixCoordsPerPoint}});
+    axis->end(*box);
+
+    world = {};
+    graphic.pushTransform(world, {});
+    GraphEditBox const* const disk = ElementAt(graphic, world.userToScreen(5, 5));
+    ASSERT_TRUE(disk);
+    const auto press = PressElements({{const_cast<GraphEditBox*>(disk), 0, {}}});
+    press->dragTo(*box, {{}, {20 * FixCoordsPerPoint, 0}});
+    press->end(*box);
+    FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+    EXPECT_EQ(test::expressionText(graphicIn(*box)),
+              "GraphicsBox[{}, Axes->True, AxesOrigin->{Automatic, 3.}, Epilog->DiskBox[{7., 5.}, 1], "
+              "ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
 }
 
 TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)

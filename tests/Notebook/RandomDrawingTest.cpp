@@ -10,9 +10,11 @@
 #include "Editing/Undo.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/Input/NoteClick.h"
+#include "Notebook/SheetDisplay.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/MacEvent.h"
 #include "Support/Difference.h"
+#include "Support/FailedAssertions.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -162,10 +164,6 @@ private:
 
             "!Clear", "!SelectAll", "!GraphicsPlotRange:All", "!GraphicsNormalSize", "Left"};
         const std::string step = steps[below(std::size(steps))];
-        Selection* const selection = SelectionInBoxes(notebook->selection);
-        const bool isOnClipboard = step == "!Paste" || step == "!Cut" || step == "!Clear";
-        if (isOnClipboard && !(selection && selection->isInsideGraphics()))
-            return "nothing"; // that is another room's matter
         test::runNotebookSteps(*notebook, step);
         return step;
     }
@@ -188,6 +186,7 @@ unsigned numberOr(char const* variable, unsigned otherwise)
 
 TEST(RandomDrawing, KeepsGraphicsInOrder)
 {
+    test::gatherFailedAssertions();
     const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 15);
     for (unsigned seed = start; seed < end; ++seed) {
         RandomDrawing run(seed);
@@ -198,6 +197,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             const std::string before = run.cellText();
             trace += run.step() + "\n";
             SCOPED_TRACE(trace);
+            ASSERT_EQ(test::takeFailedAssertions(), "");
             if (std::getenv("TRACE"))
                 std::fprintf(stderr, "%s\n", trace.c_str());
             if (run.notebook->cells.isEmpty() || run.cell().type != CellType::Typeset)
@@ -205,6 +205,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             const std::string picture = RandomDrawing::picture(*run.notebook), text = run.cellText();
             ASSERT_EQ(CheckBoxTree(*CellScope(run.cell()).shown().boxTree(), BoxState::LaidOut), "");
             const LiveOwner<Notebook> again = test::makeNotebook(text);
+            const SheetDisplay sameWidth(*again, run.notebook->cellAreaWidth());
             const std::string whole = RandomDrawing::picture(*again);
             NoteSelection const& selection = run.notebook->selection;
             // Carets, and formulas that wait for one, look different.
@@ -215,7 +216,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             if (text == before)
                 continue;
             run.notebook->changes().undo();
-            ASSERT_EQ(run.cellText(), before);
+            ASSERT_EQ(run.cellText(), before) << text;
             run.notebook->changes().redo();
             ASSERT_EQ(run.cellText(), text);
         }

@@ -1,4 +1,5 @@
 // What other cells hold goes into a text.
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -32,7 +33,8 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const CellScope scope(other);
     CellContent& content = scope.shown();
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
-    if (content.boxTree() && becomesCell(cell, content) && insertFormula(selection, content.asBoxes(), use))
+    if (content.boxTree() && becomesCell(cell, content) &&
+        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
         return true;
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())

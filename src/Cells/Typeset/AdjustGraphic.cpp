@@ -11,6 +11,7 @@
 #include "Graphics/GraphEditRootBox.h"
 #include "Notebook/Notebook.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -33,6 +34,8 @@ public:
         box->setMetaclass(taken.options);
         if (!taken.places.empty())
             box->setPlaces(taken.places);
+        if (Box* const graphic = BoxFindEnclosingGraphic(box->parent))
+            static_cast<GraphEditRootBox*>(graphic)->keepEdit(*box);
         box->invalidateFormat();
         CellChanged(cell);
     }
@@ -120,15 +123,30 @@ UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace 
     };
 }
 
-bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change)
+static std::vector<LiveRef<cellRecord>> cellsToSearch(Notebook& notebook)
 {
-    Selection* const selection = SelectionInBoxes(notebook.selection);
     std::vector<LiveRef<cellRecord>> cells;
     if (notebook.selection.content)
         cells.emplace_back(*notebook.selection.theCell);
     else
         for (cellRecord* const cell : SelectedCells(notebook))
             cells.emplace_back(*cell);
+    return cells;
+}
+
+// Cells that nobody has looked at are not loaded for that.
+bool AreGraphicsSelected(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    return std::ranges::any_of(cellsToSearch(notebook), [=](LiveRef<cellRecord> const& cell) {
+        return cell->type == CellType::Typeset && (!cell->content || !graphicsOf(*cell, selection).empty());
+    });
+}
+
+bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    const std::vector<LiveRef<cellRecord>> cells = cellsToSearch(notebook);
     bool isChanged = false;
     for (LiveRef<cellRecord> const& cell : cells)
         for (BoxPlace const& place : graphicsOf(*cell, selection)) {

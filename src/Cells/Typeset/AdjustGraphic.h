@@ -11,6 +11,7 @@ class Notebook;
 // The step that gives the graphic or the locator at that place the options and coordinates that it has now.
 UndoScope::StepMaker RecordAdjustment(LiveRef<cellRecord> const& cell, BoxPlace const& place);
 
-// For each graphic that is selected, or lies in selected cells, or has something selected in it. False when
-// the function has changed none.
+// Graphics that are selected, or lie in selected cells, or have something selected in them: whether there are
+// any, and a change of each. False when the function has changed none.
+bool AreGraphicsSelected(Notebook& notebook);
 bool AdjustSelectedGraphics(Notebook& notebook, std::function<bool(GraphEditRootBox&)> const& change);

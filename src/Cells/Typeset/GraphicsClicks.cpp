@@ -19,6 +19,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/Editing/AxisPress.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
@@ -204,6 +205,7 @@ struct PointedPart
         GraphicFrame,
         ElementHandle,
         Element,
+        Axis,
         EmptyPlace, // in a graphic whose elements can be selected
         Drawing,    // anywhere, with a tool that draws
         Coordinates,
@@ -274,7 +276,7 @@ PointedPart pointedPart(Box& root, NPoint point)
         return {};
     Box const* const element = root.boxAtPoint(point);
     if (element == plane)
-        return {EmptyPlace, plane};
+        return {AxesAt(*plane, point) ? Axis : EmptyPlace, plane};
     if (isInText(*selected, *element))
         return {};
     const int start = element->ncharOffsetInAncestor(&root);
@@ -283,6 +285,13 @@ PointedPart pointedPart(Box& root, NPoint point)
     return {Element, plane, {}, isSelected};
 }
 
+}
+
+static MouseCursor cursorOfAxes(AxesAtPoint axes)
+{
+    return axes.across && axes.up ? MouseCursor::SelectObject
+           : axes.across          ? MouseCursor::ResizeVertically
+                                  : MouseCursor::ResizeHorizontally;
 }
 
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers)
@@ -298,6 +307,8 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
         return MouseCursor::BoxSelection;
     case PointedPart::Element:
         return MouseCursor::SelectObject;
+    case PointedPart::Axis:
+        return cursorOfAxes(AxesAt(static_cast<GraphicsBox&>(*pointed.box), point));
     case PointedPart::EmptyPlace:
         return MouseCursor::Arrow;
     case PointedPart::Drawing:
@@ -367,6 +378,11 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
                 return selected ? PressElements(SelectedElements(*selected)) : nullptr;
             },
             {.selects = !pointed.isSelected || clickCount > 1, .edits = true});
+    case PointedPart::Axis:
+        return drag([place = BoxPlace(*pointed.box), start](Box& boxes) {
+            auto* const graphic = static_cast<GraphicsBox*>(place.findIn(boxes));
+            return graphic ? PressAxes(*graphic, AxesAt(*graphic, start)) : nullptr;
+        });
     case PointedPart::EmptyPlace:
         return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start,
                                            clickCount > 1);

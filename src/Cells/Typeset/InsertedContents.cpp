@@ -1,4 +1,5 @@
 // What other cells hold goes into boxes.
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/FormBox.h"
@@ -54,6 +55,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     BoxSlot inserted = boxesFor(selection, cells);
     if (TakesElements(selection, *inserted))
         return PasteElements(selection, std::move(inserted));
+    inserted = OutsideOfGraphics(std::move(inserted));
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))

@@ -554,7 +554,9 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
         wrapLinesAnew();
         return 0;
     }
-    if (NudgeElement(*boxes, boxesOf(selection), command, count))
+    const bool isDeleting = command == NMenuCommand::DeletePrevious || command == NMenuCommand::DeleteNext;
+    if (NudgeElement(*boxes, boxesOf(selection), command, count) ||
+        (isDeleting && RemovePoints(boxesOf(selection))))
         return 0;
     const ActionProc action = FindEditingAction(command);
     const bool entersCell = (command == NMenuCommand::DeletePrevious && entersCellBeside(selection, false)) ||

@@ -29,6 +29,12 @@ void GraphCoordArray::setWritten(ExprRef expression)
         clear();
 }
 
+void GraphCoordArray::setWritten(ExprRef expression, ExprRef const& value)
+{
+    setWritten(value);
+    source = std::move(expression);
+}
+
 std::span<double const> GraphCoordArray::packedReals() const
 {
     if (!others.empty() || !resolved)

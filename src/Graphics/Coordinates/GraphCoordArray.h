@@ -41,6 +41,8 @@ public:
     ExprObject const* value() const { return resolved.get(); }
     // Numbers count at once, anything else with the next update.
     void setWritten(ExprRef expression);
+    // The same where only its owner can tell what it comes to.
+    void setWritten(ExprRef expression, ExprRef const& value);
     // In the layout of the box that has them. False when the points are the same as before.
     bool update(Box& owner, FormatInfo const& info, PointNumbers numbers = PointNumbers::None);
     // Its points are those of a complex, by their numbers.

@@ -127,13 +127,17 @@ ExprRef MovedCoordinates::lengthen(ExprObject const& written, ExprObject const& 
     }
     char const* const head = relativeHead(written);
     ExprRef const length = head ? ExprRef(written.part(1)) : ExprRef(&written);
-    if (!length->isNumber() && !length->isVector(2))
+    ExprRef const known = head && value.hasHead(head) ? ExprRef(value.part(1)) : ExprRef(&value);
+    if (!known->isNumber() && !known->isVector(2))
         return nullptr;
-    const double x = length->isNumber() ? length->realValue() : length->partReal(1);
-    const double y = length->isNumber() ? length->realValue() : length->partReal(2);
     FloatPoint more;
     frame.inverseKind(kindOf(head ? head : "")).mapVector(way, more);
-    const ExprRef both = MakeListExpr({std::abs(x + more.x), std::abs(y + more.y)});
+    const auto changed = [&](int axis, double by) {
+        if (by == 0 && length->isListOf(2) && length->part(axis)->isSymbol())
+            return ExprRef(length->part(axis));
+        return MakeRealExpr(std::abs((known->isNumber() ? known->realValue() : known->partReal(axis)) + by));
+    };
+    const ExprRef both = MakeListExpr(changed(1, more.x), changed(2, more.y));
     if (!head)
         return both;
     return written.length() == 1 ? MakeFunctionExpr(head, both)

@@ -35,7 +35,7 @@ public:
     // Null where a point is given by anything but numbers. `point` is the number of the first.
     ExprRef move(ExprObject const& written, ExprObject const& value, PointMotion const& motion,
                  std::size_t point = 0);
-    // A radius or a size that becomes so much longer.
+    // A radius or a size that becomes so much longer. What a name leaves open stays so unless it changes.
     ExprRef lengthen(ExprObject const& written, ExprObject const& value, FloatPoint const& way);
 
     std::vector<MovedVariable> const& variables() const { return changed; }

@@ -14,6 +14,7 @@
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/NewElement.h"
+#include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
 
 #include <algorithm>
@@ -106,6 +107,7 @@ bool UngroupElements(Selection& selection)
         contents.push_back(content.get());
         SwitchOutBox(*group->slot(), std::move(content));
         BoxChildrenChanged(parent);
+        static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(parent))->keepEdit(*contents.back());
     }
     if (contents.empty())
         return false;
@@ -118,13 +120,23 @@ bool UngroupElements(Selection& selection)
     return true;
 }
 
+static Box const* childAround(Box const& inner, Box const& parent)
+{
+    Box const* child = &inner;
+    while (child->parent != &parent)
+        child = child->parent;
+    return child;
+}
+
 bool MoveElements(Selection& selection, bool isToFront)
 {
     const std::vector<Box*> units = selectedUnits(selection);
     Box* const container = const_cast<Box*>(EnclosingGraphicsContainer(selection));
     if (units.empty() || !container || !container->child(0))
         return false;
-    Box const* const content = container->child(0);
+    // A prolog or an epilog has an order of its own.
+    const int layer = container->childIndex(childAround(*units.front(), *container));
+    Box const* const content = container->child(layer);
     const int start = content->ncharOffsetInAncestor(selection.root);
     if (selection.segments.contains(start, start + content->nChars))
         return false; // there is nothing else
@@ -136,7 +148,7 @@ bool MoveElements(Selection& selection, bool isToFront)
     Box* const changed = place.findIn(*selection.root);
     if (!changed)
         return true;
-    const int front = changed->ncharOffsetToChild(0), before = changed->child(0)->nChars;
+    const int front = changed->ncharOffsetToChild(layer), before = changed->child(layer)->nChars;
     int at = isToFront ? front + before : front;
     for (BoxSlot& copy : copies) {
         const int length = changed->nChars;
@@ -146,7 +158,7 @@ bool MoveElements(Selection& selection, bool isToFront)
     }
     changed->invalidateFormat();
     const int offset = changed->ncharOffsetInAncestor(selection.root) + front;
-    const int added = changed->child(0)->nChars - before;
+    const int added = changed->child(layer)->nChars - before;
     const int first = offset + (isToFront ? before : 0);
     selection.setSegment(first, first + added);
     selection.box = nullptr;
@@ -155,13 +167,84 @@ bool MoveElements(Selection& selection, bool isToFront)
 
 BoxSlot CopyOfElements(Selection const& selection)
 {
-    const std::vector<Box*> units = selectedUnits(selection);
+    std::vector<Box*> units = selectedUnits(selection);
+    // One of which only points are selected goes along whole.
+    if (units.empty())
+        for (SelectedElement const& each : SelectedElements(selection))
+            units.push_back(each.element);
     if (units.empty())
         return nullptr;
     Box const* graphic = units.front();
     while (graphic->parent && !graphic->isGraphicsRoot())
         graphic = graphic->parent;
     return copyTogether(units, graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr);
+}
+
+namespace {
+
+// Points that were written one by one, without the chosen ones. Null when too few are left for any line.
+ExprRef withoutPoints(GraphCoordArray const& points, std::vector<bool> const& chosen, std::size_t least)
+{
+    ExprObject const& written = *points.written();
+    const auto keptOf = [&](ExprObject const& list, int first) {
+        std::vector<ExprRef> kept;
+        for (int i = 1; i <= list.length(); ++i)
+            if (!chosen[std::size_t(first + i - 1)])
+                kept.emplace_back(list.part(i));
+        return kept.size() < least ? nullptr : MakeListExpr(std::span<ExprRef const>(kept));
+    };
+    const bool isOneList = points.listCount() == 1 && written.length() == points.pointCount(0);
+    if (isOneList && !ExprRef(written.part(1))->isListOf(1))
+        return keptOf(written, 0);
+    std::vector<ExprRef> lists;
+    for (int i = 0; i < points.listCount(); ++i)
+        if (ExprRef list = keptOf(*ExprRef(written.part(i + 1)), points.start(i)))
+            lists.push_back(std::move(list));
+    return lists.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(lists));
+}
+
+std::size_t leastPointsOf(Box const& element)
+{
+    return element.is(BoxTypeNumber::PointBox) ? 1 : element.is(BoxTypeNumber::PolygonBox) ? 3 : 2;
+}
+
+}
+
+bool RemovePoints(Selection& selection)
+{
+    std::vector<SelectedElement> elements = SelectedElements(selection);
+    if (std::ranges::all_of(elements, [](SelectedElement const& each) { return each.chosen.empty(); }))
+        return false;
+    std::vector<Box*> gone;
+    for (SelectedElement const& each : elements) {
+        const std::vector<GraphCoordArray const*> places = each.element->places();
+        ExprObject const& written = *places.front()->written();
+        const bool isListed = written.isList() || written.isPackedArray();
+        const bool hasLines = places.size() == 1 && !each.chosen.empty();
+        if (hasLines && !isListed)
+            continue; // somebody else says them
+        const ExprRef left =
+            hasLines ? withoutPoints(*places.front(), each.chosen, leastPointsOf(*each.element)) : nullptr;
+        if (!left) {
+            gone.push_back(each.element);
+            continue;
+        }
+        each.element->setPlaces({&left, 1});
+        BoxChildrenChanged(each.element->parent);
+        static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(each.element))->keepEdit(*each.element);
+    }
+    const int start = elements.front().element->ncharOffsetInAncestor(selection.root);
+    selection.setSegment(start, start);
+    if (gone.empty())
+        return true;
+    selection.clearSegments();
+    for (Box const* const element : gone) {
+        const int first = element->ncharOffsetInAncestor(selection.root);
+        selection.segments.include(first, first + element->nChars);
+    }
+    selection.type = GraphicsBoxRange;
+    ReplaceSelection(selection, nullptr);
+    return true;
 }
 
 // That is selected, or that the selection is in.

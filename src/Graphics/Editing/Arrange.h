@@ -11,8 +11,11 @@ bool GroupElements(Selection& selection);
 bool UngroupElements(Selection& selection);
 // Within the graphic or group that they are in.
 bool MoveElements(Selection& selection, bool isToFront);
-// What is selected whole, as it looks there; null without any.
+// The elements that are selected, as they look there; null without any.
 BoxSlot CopyOfElements(Selection const& selection);
+// Deletes points of lines and areas that are selected by themselves, with whatever else is selected. False
+// where there are only whole elements.
+bool RemovePoints(Selection& selection);
 // Whether it goes into a graphic: elements do when that is selected, too.
 bool TakesElements(Selection& selection, Box const& pasted);
 // In front of all others, beside what is selected. What is no element itself becomes an inset in the middle.

@@ -130,9 +130,13 @@ GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point)
     DrawingWorld world;
     graphic.pushTransform(world, {});
     const ElementFinder finder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
-    GraphEditBox const* const element = finder.frontmostIn(*graphic.child(0));
-    Box const* const title = graphic.optionBox(BoxTypeNumber::PlotLabelBox);
-    return element || !title ? element : finder.frontmostIn(*title);
+    using enum BoxTypeNumber;
+    Box const* const layers[] = {graphic.optionBox(EpilogBox), graphic.child(0),
+                                 graphic.optionBox(PlotLabelBox), graphic.optionBox(PrologBox)};
+    for (Box const* const layer : layers)
+        if (GraphEditBox const* const element = layer ? finder.frontmostIn(*layer) : nullptr)
+            return element;
+    return nullptr;
 }
 
 double DistanceToSegment(FloatPoint const& point, FloatPoint const& start, FloatPoint const& end)

@@ -17,14 +17,17 @@ namespace {
 class PressedElement
 {
 public:
-    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world)
+    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world, bool isAlone)
         : place(*selected.element), world(std::move(world))
     {
         motion.chosen = selected.chosen;
         int i = 0;
-        for (GraphCoordArray const* const array : selected.element->places())
-            parts.push_back({array->written(), array->value() ? array->value() : array->written(),
-                             selected.element->isWay(i++)});
+        for (GraphCoordArray const* const array : selected.element->places()) {
+            const bool isWay = selected.element->isWay(i++);
+            if (isAlone || !isWay || !selected.element->isText())
+                parts.push_back(
+                    {array->written(), array->value() ? array->value() : array->written(), isWay});
+        }
         ForEachElementPoint(*selected.element, *this->world, [this](ElementPoint const& point) {
             if (point.number < 2)
                 firstPoints[point.number] = point.shown;
@@ -49,8 +52,11 @@ public:
             return false;
         std::vector<MovedVariable> variables;
         const std::vector<ExprRef> places = movedBy(map, variables);
-        if (places.size() == parts.size() && !isWritten(places, *element))
+        if (places.size() == parts.size() && !isWritten(places, *element)) {
             element->setPlaces(places);
+            if (Box* const graphic = BoxFindEnclosingGraphic(element))
+                static_cast<GraphEditRootBox*>(graphic)->keepEdit(*element);
+        }
         element->invalidateFormat();
         SetMovedVariables(*element, variables);
         return true;
@@ -149,7 +155,7 @@ public:
                 BoxComputeRootOffset(each.element, *own);
                 world = std::move(own);
             }
-            PressedElement pressed(each, world);
+            PressedElement pressed(each, world, selected.size() == 1);
             if (pressed.canMove())
                 elements.push_back(std::move(pressed));
         }

@@ -165,12 +165,16 @@ SelectionSegments ElementsInFrame(GraphEditRootBox const& graphic, NRect const& 
                                   Selection const& before)
 {
     FrameSearch search(frame, before.segments);
-    search.visit(*graphic.child(0),
-                 graphic.ncharOffsetInAncestor(before.root) + graphic.ncharOffsetToChild(0));
+    const int start = graphic.ncharOffsetInAncestor(before.root);
+    for (int i = 0; i < graphic.childCount(); ++i) {
+        Box const& part = *graphic.child(i);
+        if (i == 0 || part.is(BoxTypeNumber::PrologBox) || part.is(BoxTypeNumber::EpilogBox))
+            search.visit(part, start + graphic.ncharOffsetToChild(i));
+    }
     return std::move(search.found);
 }
 
-// Texts and single dots keep their size.
+// Single dots keep their size.
 static bool hasExtent(GraphEditBox const& element)
 {
     int points = 0;
