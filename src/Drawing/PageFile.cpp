@@ -8,13 +8,21 @@
 #include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 
+#include <algorithm>
+#include <cmath>
 #include <fstream>
 
 namespace {
 
 using Drawing = std::function<void(NGraphics&)>;
 
-constexpr int PixelsPerPoint = 2;
+// On a large page pixels are larger, so that a picture takes a second or two, and not all memory.
+double pixelsPerPoint(NRect const& page)
+{
+    constexpr double usual = 2, mostPixels = 32e6;
+    const double area = FixCoordToPoints(page.right) * FixCoordToPoints(page.bottom);
+    return area > 0 ? std::min(usual, std::sqrt(mostPixels / area)) : usual;
+}
 
 template <class Document>
 std::string document(NRect const& page, Drawing const& draw)
@@ -32,11 +40,12 @@ std::string drawingCalls(Drawing const& draw)
 
 std::string picture(NRect const& page, Drawing const& draw)
 {
-    const FERef<NBitmap> bitmap = NBitmap::create(int(FixCoordToPoints(page.right)) * PixelsPerPoint,
-                                                  int(FixCoordToPoints(page.bottom)) * PixelsPerPoint, false);
+    const double scale = pixelsPerPoint(page);
+    const FERef<NBitmap> bitmap = NBitmap::create(int(int(FixCoordToPoints(page.right)) * scale),
+                                                  int(int(FixCoordToPoints(page.bottom)) * scale), false);
     if (!bitmap)
         return {};
-    bitmap->pixels->getGWorld()->setScale(PixelsPerPoint);
+    bitmap->pixels->getGWorld()->setScale(scale);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();

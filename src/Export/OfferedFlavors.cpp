@@ -106,8 +106,9 @@ bool isReadAsText(cellRecord const& cell)
 
 bool holdsGraphic(Box const& box)
 {
-    return box.isGraphicsRoot() ||
-           std::ranges::any_of(box.children(), [](BoxSlot const& child) { return holdsGraphic(*child); });
+    return box.isGraphicsRoot() || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && holdsGraphic(*child);
+           });
 }
 
 bool holdsGraphic(cellRecord& cell)

@@ -1,5 +1,6 @@
 #include "Files/TrustedPlaces.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Files/WebFiles.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -52,4 +53,9 @@ bool IsFromTrustedPlace(Notebook const& notebook)
 {
     Notebook::Origin const& origin = notebook.origin;
     return !origin.isOtherProgram && (origin.file.empty() || IsInTrustedPlace(origin.file));
+}
+
+bool MayReachOut(Notebook const& notebook)
+{
+    return GetEvaluationServices().isTrusted(notebook) || IsFromTrustedPlace(notebook);
 }

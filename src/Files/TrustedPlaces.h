@@ -9,3 +9,5 @@ class Notebook;
 bool IsInTrustedPlace(std::string const& path);
 // Whether what is in the notebook was read from such a place, or is the user's own.
 bool IsFromTrustedPlace(Notebook const& notebook);
+// The same, or the user has agreed to what it does. Others open no files, and cannot hide what they are.
+bool MayReachOut(Notebook const& notebook);

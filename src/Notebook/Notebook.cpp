@@ -5,6 +5,7 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Editing/Undo.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/CellGroups.h"
@@ -65,13 +66,15 @@ StyleSheet* Notebook::styleSheet()
     if (!sheet) {
         ExprObject const* const standard =
             GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+        const SheetPlaces places =
+            !styleDefinitions || MayReachOut(*this) ? SheetPlaces::Anywhere : SheetPlaces::StyleSheetPath;
         if (styleDefinitions && !styleDefinitions->text()) {
             privateSheet = std::make_unique<StyleSheet>();
-            privateSheet->setDefinitions(ReadStyleDefinitions(styleDefinitions.get()));
+            privateSheet->setDefinitions(ReadStyleDefinitions(styleDefinitions.get(), places));
             sheet = privateSheet.get();
         } else {
             char const* const name = (styleDefinitions ? styleDefinitions.get() : standard)->text();
-            sheet = OpenStyleSheet(name ? name : "");
+            sheet = OpenStyleSheetOfDocument(name ? name : "", places);
         }
         if (!sheet)
             sheet = &BuiltInStyleSheet();

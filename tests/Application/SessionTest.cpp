@@ -1,4 +1,5 @@
 // Scripts of what people do in the whole program.
+#include "Support/ForeignNotebook.h"
 #include "Support/RandomUser.h"
 
 #include <cstdio>
@@ -33,8 +34,8 @@ TEST_P(SessionFixture, GoesAsBefore)
 INSTANTIATE_TEST_SUITE_P(Scripts, SessionFixture, testing::ValuesIn(test::fixtures("", ".session")),
                          test::fixtureName);
 
-// SEED=7 ROUNDS=100 tries others.
-TEST(RandomUser, FindsTheProgramRunningAfterAnything)
+// SEED=7 ROUNDS=100 tries others. "mode" is the argument that starts such a user; the answer is what he saw.
+void playRandomUsers(std::string const& mode)
 {
     const auto numberOr = [](char const* name, int otherwise) {
         char const* const given = std::getenv(name);
@@ -42,10 +43,45 @@ TEST(RandomUser, FindsTheProgramRunningAfterAnything)
     };
     const int first = numberOr("SEED", 1), end = first + numberOr("ROUNDS", 2);
     for (int seed = first; seed < end; ++seed) {
-        const std::string shown = play("--random " + std::to_string(seed));
+        const std::string shown = play(mode + ' ' + std::to_string(seed));
         ASSERT_NE(shown.find("the program ends with status 0"), shown.npos) << "seed " << seed << '\n'
                                                                             << shown;
+        ASSERT_EQ(shown.find("code has run"), shown.npos) << "seed " << seed << '\n' << shown;
     }
+}
+
+TEST(RandomUser, FindsTheProgramRunningAfterAnything)
+{
+    playRandomUsers("--random");
+}
+
+TEST(RandomUser, RunsNoForeignCodeAfterRefusingIt)
+{
+    playRandomUsers("--foreign");
+}
+
+namespace {
+
+// A notebook that is full of code, whose reader wants none of it.
+int playWithForeignNotebook(unsigned seed)
+{
+    const std::string path =
+        std::filesystem::temp_directory_path() / ("foreign-" + std::to_string(getpid()) + ".nb");
+    std::ofstream(path) << test::ForeignNotebook(seed).text();
+    constexpr int steps = 80;
+    test::Session session("!Open:\"" + path + "\"");
+    session.continueWith([user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"})]() mutable {
+        const std::string traces = test::ForeignNotebook::tracesOfCode();
+        if (traces.empty())
+            return user();
+        std::printf("code has run: %s\n", traces.c_str());
+        return std::string();
+    });
+    const int status = test::playSession(session);
+    std::filesystem::remove(path);
+    return status;
+}
+
 }
 
 int main(int argumentCount, char** arguments)
@@ -63,6 +99,8 @@ int main(int argumentCount, char** arguments)
         session.continueWith(test::RandomUser(unsigned(std::atoi(arguments[2])), steps));
         return test::playSession(session);
     }
+    if (mode == "--foreign")
+        return playWithForeignNotebook(unsigned(std::atoi(arguments[2])));
     testing::InitGoogleTest(&argumentCount, arguments);
     return RUN_ALL_TESTS();
 }

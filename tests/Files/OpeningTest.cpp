@@ -24,6 +24,7 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
+#include "Support/TrustedFolder.h"
 
 namespace {
 
@@ -179,10 +180,16 @@ TEST_F(Opening, ClosesWhatANotebookHasOpenedTogetherWithIt)
 {
     for (char const* const name : {"marked", "open", "other"})
         folder.write(std::string(name) + ".nb", "Notebook[{}]");
-    ASSERT_TRUE(OpenNotebookFile(folder / "open.nb"));
-    MacWindow* const first = OpenNotebookFile(folder.write("a.nb", R"(Notebook[{}, RelatedFilesMenu->{
+    const std::string path = folder.write("a.nb", R"(Notebook[{}, RelatedFilesMenu->{
         "m"->{"marked.nb", True, True, False}, "o"->{"open.nb", False, True, False},
-        "n"->{"other.nb", True, False, False}}])"));
+        "n"->{"other.nb", True, False, False}}])");
+    MacWindow* const foreign = OpenNotebookFile(path);
+    EXPECT_FALSE(FindNotebookOfFile(folder / "marked.nb"));
+    EXPECT_TRUE(CloseNotebook(*foreign->notebook()));
+
+    const test::TrustedFolder trusted(folder.path());
+    ASSERT_TRUE(OpenNotebookFile(folder / "open.nb"));
+    MacWindow* const first = OpenNotebookFile(path);
     ASSERT_TRUE(first);
     EXPECT_TRUE(FindNotebookOfFile(folder / "marked.nb"));
     EXPECT_FALSE(FindNotebookOfFile(folder / "other.nb"));

@@ -11,7 +11,10 @@ namespace test {
 class RandomUser
 {
 public:
-    RandomUser(unsigned seed, int steps) : random(seed), left(steps) {}
+    // Buttons with these titles he never presses.
+    RandomUser(unsigned seed, int steps, std::vector<std::string> refused = {})
+        : random(seed), left(steps), refused(std::move(refused))
+    {}
 
     // Empty at the end.
     std::string operator()()
@@ -35,8 +38,10 @@ private:
     {
         std::vector<std::string> names;
         for (auto* const button : dialog.findChildren<QAbstractButton*>())
-            if (button->isVisible() && button->isEnabled() && !plainTitle(button->text()).isEmpty())
-                names.push_back("[" + plainTitle(button->text()).toStdString() + "]");
+            if (const std::string title = plainTitle(button->text()).toStdString();
+                button->isVisible() && button->isEnabled() && !title.empty() &&
+                std::ranges::find(refused, title) == refused.end())
+                names.push_back("[" + title + "]");
         const unsigned kind = below(10);
         return names.empty() || kind < 3 ? "Escape" : kind < 5 ? type() : names[below(names.size())];
     }
@@ -98,6 +103,7 @@ private:
 
     std::mt19937 random;
     int left;
+    std::vector<std::string> refused;
 };
 
 }

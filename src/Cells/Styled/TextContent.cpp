@@ -347,7 +347,7 @@ PointedContent TextContent::pointAt(NPoint point) const
     pointed.cursor = link                                       ? MouseCursor::ActiveText
                      : IsSelectableAt(characters, hit.position) ? MouseCursor::Text
                                                                 : MouseCursor::Arrow;
-    pointed.status = link ? NoteOfLink(*link) : std::u16string();
+    pointed.status = link ? NoteOfLink(cell, characters, *link) : std::u16string();
     char const* const note = GetCellStyleString(style, CellStyleCommand::MousePointerNote);
     if (pointed.status.empty() && note)
         pointed.status = DecodeLinkText(note);

@@ -8,8 +8,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/WebFiles.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
@@ -103,6 +105,13 @@ BoxMetaclass const* optionsOfValue(sCellStyle const* style)
     return nullptr;
 }
 
+// "file", {"file", tag} or {URL["address"], tag}
+char const* fileOf(ExprObject const& target)
+{
+    ExprObject const* const file = target.isList() ? target.part(1) : &target;
+    return file->isCallOf("URL", 1) ? file->text(1) : file->text();
+}
+
 // What goes to a place or to a web address and does nothing else; null for any other call.
 ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
 {
@@ -114,8 +123,8 @@ ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
     ExprObject const* const request =
         packet && packet->hasHead("FrontEndExecute") ? packet->part(1, 1) : nullptr;
     const auto isPlain = [](ExprObject const& target) {
-        return target.isString() || (target.isListOf(2) && target.part(1)->isSymbolOrString() &&
-                                     target.part(2)->isSymbolOrString());
+        return target.isString() ||
+               (target.isListOf(2) && fileOf(target) && target.part(2)->isSymbolOrString());
     };
     const bool goesThere =
         request && request->isCallOf("FrontEnd`NotebookLocate", 1) && isPlain(*request->part(1));
@@ -165,8 +174,19 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
     });
 }
 
-std::u16string NoteOfLink(HotText const& link)
+// The author's words could say another one.
+static std::u16string addressOnWeb(cellRecord& cell, VXRec const& text, HotText const& link)
 {
+    const ExprRef call = callOf(cell, text, link);
+    const ExprRef packet = call ? placeToGoTo(EvaluationContext(&cell.notebook(), &cell), *call) : ExprRef();
+    char const* const file = packet ? fileOf(*packet->part(1, 1)->part(1)) : nullptr;
+    return file && IsURL(file) ? FromUTF8(file) : std::u16string();
+}
+
+std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
+{
+    if (std::u16string address = addressOnWeb(cell, text, link); !address.empty())
+        return address;
     constexpr int valueName = 0;
     if (BoxMetaclass const* const options = optionsOfValue(link.style))
         return std::u16string(ExprToNoteString(options->indexedOption(valueName)->written()).view());

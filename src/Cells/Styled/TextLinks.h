@@ -17,5 +17,5 @@ void FollowLink(cellRecord& cell, ExprRef const& call);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 
-// What the status line says of it; empty for nothing.
-std::u16string NoteOfLink(HotText const& link);
+// What the status line says of it: where it leads on the web, else what its author has written.
+std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link);

@@ -5,6 +5,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellRecord.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
@@ -82,8 +83,10 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
             return typedCharacters(std::move(characters));
     }
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
+    Box const* const all = part ? selected.get() : root().content();
+    const BoxSlot shown = all && use == TextUse::Reading ? WithoutHiddenBoxes(*all) : nullptr;
     const auto write = [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(part ? selected.get() : root().content(), modeFor(use, cell.style()), stream);
+        WriteBoxAsLinearSyntax(shown ? shown.get() : all, modeFor(use, cell.style()), stream);
     };
     PutFileOptions options;
     options.lineWidth = -1;

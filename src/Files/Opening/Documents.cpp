@@ -13,6 +13,7 @@
 #include "Files/Opening/Recovery.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Files/ReadNotebook.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -222,8 +223,8 @@ MacWindow* ShowDocument(LiveOwner<Notebook> notebook)
     const LiveRef<Notebook> opened = *notebook;
     MacWindow* const window = ShowNotebook(std::move(notebook));
     GetEvaluationServices().notebookOpened(*opened);
-    // Pages of the web could go on opening others for ever.
-    if (opened && !IsInWebCache(opened->filePath))
+    // Foreign ones could open anything, and pages of the web go on for ever.
+    if (opened && MayReachOut(*opened))
         OpenMarkedFiles(RelatedFiles(*opened), opened);
     return opened ? window : nullptr;
 }

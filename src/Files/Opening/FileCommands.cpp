@@ -18,6 +18,7 @@
 #include "Notebook/HelpLookup.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -242,23 +243,23 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
 
 bool AsksAboutChanges(Notebook& notebook)
 {
-    const bool savesItself = isSet(notebook, CellStyleCommand::ClosingAutoSave) && !notebook.filePath.empty();
-    return !NoDialogMode && notebook.isModified() && !savesItself &&
-           isSet(notebook, CellStyleCommand::Saveable) &&
-           isSet(notebook, CellStyleCommand::ClosingSaveDialog);
+    const bool savesItself = isSet(notebook, CellStyleCommand::ClosingAutoSave) &&
+                             isSet(notebook, CellStyleCommand::Saveable) && !notebook.filePath.empty();
+    return !NoDialogMode && !savesItself && ShowsModifiedMark(notebook);
 }
 
 bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
 {
-    if (!notebook || !notebook->isModified() || !isSet(*notebook, CellStyleCommand::Saveable))
+    if (!notebook || !notebook->isModified())
         return true;
-    if (isSet(*notebook, CellStyleCommand::ClosingAutoSave) && !notebook->filePath.empty())
+    const bool isSaveable = isSet(*notebook, CellStyleCommand::Saveable);
+    if (isSaveable && isSet(*notebook, CellStyleCommand::ClosingAutoSave) && !notebook->filePath.empty())
         return SaveNotebook(notebook);
     if (!AsksAboutChanges(*notebook))
         return true;
     switch (askAboutChanges(*notebook, isQuitting)) {
     case NoteDialogButton::Save:
-        return SaveNotebook(notebook);
+        return isSaveable ? SaveNotebook(notebook) : SaveNotebookAs(notebook);
     case NoteDialogButton::DiscardChanges:
         return true;
     default:

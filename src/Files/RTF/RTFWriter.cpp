@@ -9,6 +9,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
@@ -239,9 +240,10 @@ void RTFWriter::writeContent(cellRecord& cell)
     CellContent& content = scope.shown();
     if (VXRec const* const text = content.styledText())
         writeRuns(*text);
-    else if (BoxDataBox const* const boxes = content.boxTree(); boxes && !isPicture(cell, content))
-        writeBoxes(cell, *boxes);
-    else if (content.isPlainText())
+    else if (BoxDataBox const* const boxes = content.boxTree(); boxes && !isPicture(cell, content)) {
+        const BoxSlot shown = WithoutHiddenBoxes(*boxes);
+        writeBoxes(cell, shown ? *shown : static_cast<Box const&>(*boxes));
+    } else if (content.isPlainText())
         writeText(content.asText(TextUse::Reading));
     else
         writePicture(cell);

@@ -168,7 +168,8 @@ void refresh(Box& box)
         box.invalidateFormat();
     }
     for (BoxSlot const& child : box.children())
-        refresh(*child);
+        if (child)
+            refresh(*child);
 }
 
 class Triggers final : public OptionTriggers

@@ -135,7 +135,11 @@ private:
         if (FEObj const* const own = GetFEObj(notebook.get()))
             NoteKeptValueChanged(own->number);
         KeepNotebookEvaluated(*notebook);
-        if (agreed && decided.trust == Trust::Given)
+        if (decided.trust != Trust::Given)
+            return true;
+        // Now it gets the style sheet and the window that it asks for.
+        notebook->setStyleDefinitions(notebook->getStyleDefinitions());
+        if (agreed)
             agreed();
         return true;
     }

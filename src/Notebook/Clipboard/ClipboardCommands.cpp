@@ -19,6 +19,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
@@ -279,39 +280,8 @@ static bool holdsTemplate(Clipboard const& clipboard)
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
-// Code from a place that is not trusted would run here as soon as it shows.
-static bool agreesToCode(Notebook& notebook, Clipboard const& clipboard)
+static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
-    EvaluationServices const& services = GetEvaluationServices();
-    if (services.isTrusted(clipboard.notebook()) || !services.isTrusted(notebook))
-        return true;
-    const ExprRef content = ParseStringToExpr(clipboard.expression());
-    constexpr char const* acting[] = {"RuleDelayed",
-                                      "Function",
-                                      "CellProlog",
-                                      "CellEpilog",
-                                      "VirtualGroupData",
-                                      "CellEvaluationFunction",
-                                      "CellDynamicExpression",
-                                      "InitializationCell"};
-    const bool canAct =
-        content && (content->containsDynamic() || std::ranges::any_of(acting, [&](char const* name) {
-                        return content->containsSymbolNamed(name);
-                    }));
-    return !canAct || MacAlert{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
-                               .defaultButton = NoteDialogButton::No,
-                               .otherButton = NoteDialogButton::Yes,
-                               .parent = notebook.window()}
-                              .run() == NoteDialogButton::Yes;
-}
-
-bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
-{
-    const SelectionChange change =
-        SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
-    if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change) ||
-        !agreesToCode(notebook, clipboard))
-        return false;
     if (use.fillsTemplate && holdsTemplate(clipboard) && SelectContentForTemplate(notebook)) {
         const bool isPasted = pasteIntoContent(notebook, clipboard, use);
         if (isPasted && use.placement != PostSelectionType::All)
@@ -339,6 +309,23 @@ bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard)
     }
     NoteSelectBracket(notebook, *placed);
     return true;
+}
+
+bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
+{
+    const SelectionChange change =
+        SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
+    if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
+        return false;
+    const LiveRef<Notebook> target = notebook;
+    const PastedCode code = AskAboutPastedCode(notebook, clipboard);
+    if (code == PastedCode::Refused || !target)
+        return false;
+    if (code == PastedCode::Allowed)
+        return replaceSelection(notebook, clipboard, use);
+    Clipboard harmless;
+    TakeWithoutCode(clipboard, harmless);
+    return replaceSelection(notebook, harmless, use);
 }
 
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)

@@ -9,6 +9,12 @@
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 
+static std::unique_ptr<CellContent> plainText(cellRecord& cell, std::u16string text)
+{
+    const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
+    return std::make_unique<TextContent>(cell, VXRec(std::move(text), plain));
+}
+
 // It looks as it did there.
 CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selection, Notebook& notebook)
 {
@@ -37,9 +43,19 @@ CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook)
 CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
 {
     CellHandle piece = CellHandle::make(notebook, nullptr, CellType::Text);
-    const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
-    piece->content = std::make_unique<TextContent>(*piece, VXRec(std::move(text), plain));
+    piece->content = plainText(*piece, std::move(text));
     return piece;
+}
+
+void BecomePlainText(cellRecord& cell)
+{
+    std::u16string text = TextOfCell(cell, TextUse::Reading);
+    cell.textForm.reset();
+    cell.isNative = true;
+    cell.type = CellType::Text;
+    cell.setOwnStyle(CellStyleWithoutValues(GetBaseCellStyle()));
+    cell.content = plainText(cell, std::move(text));
+    cell.stored = {};
 }
 
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)

@@ -15,5 +15,8 @@ std::u16string SelectedPlainText(Notebook& notebook);
 CellHandle MakePieceOfBoxes(BoxSlot boxes, char const* form, Notebook& notebook);
 CellHandle MakePieceOfText(std::u16string text, Notebook& notebook);
 
+// Of a cell that nobody shows only its text is left.
+void BecomePlainText(cellRecord& cell);
+
 // A piece as a new cell of that style. Plain text becomes what would be typed there.
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled);

@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/Threads.h"
@@ -61,12 +62,15 @@ constexpr WindowFrame Frames[] = {
     {WindowClass::Document, 0}};
 
 // Palettes float above other windows, unless the notebook says who does.
-WindowFrame frameOf(sCellStyle const* style)
+WindowFrame frameOf(Notebook& notebook)
 {
+    sCellStyle const* const style = notebook.style();
     const int number = GetCellStyleInt(style, CellStyleCommand::WindowFrame);
     WindowFrame const& frame = Frames[std::clamp(number, 1, int(std::size(Frames))) - 1];
     const int floats = GetCellStyleInt(style, CellStyleCommand::WindowFloating);
     const bool isFloating = frame.windowClass == WindowClass::Floating;
+    if (!isFloating && !MayReachOut(notebook))
+        return Frames[0];
     if (floats == OptionCode::True && !isFloating)
         return {WindowClass::Floating, frame.attributes};
     if (floats == OptionCode::False && isFloating)
@@ -74,16 +78,24 @@ WindowFrame frameOf(sCellStyle const* style)
     return frame;
 }
 
-unsigned attributesOf(sCellStyle const* style)
+bool fillsScreen(Notebook& notebook)
+{
+    return IsFullScreenSize(notebook.style(), PlaceOptions) && MayReachOut(notebook);
+}
+
+unsigned attributesOf(Notebook& notebook)
 {
     constexpr struct
     {
         int element;
         unsigned attribute;
     } elements[] = {{1, CloseBox}, {2, ZoomBox}, {4, CollapseBox}, {8, ToolbarButton}, {32, Resizable}};
-    const int wanted = GetCellStyleInt(style, CellStyleCommand::WindowFrameElements);
-    unsigned attributes = frameOf(style).attributes;
-    if (IsFullScreenSize(style, PlaceOptions))
+    constexpr int all = -1;
+    const int wanted = MayReachOut(notebook)
+                           ? GetCellStyleInt(notebook.style(), CellStyleCommand::WindowFrameElements)
+                           : all;
+    unsigned attributes = frameOf(notebook).attributes;
+    if (fillsScreen(notebook))
         attributes |= NoTitleBar | Resizable;
     for (auto const& row : elements)
         if (wanted & row.element)
@@ -98,7 +110,7 @@ NRect placeOf(Notebook& notebook, NRect const& present)
                      leastPalette = {20 * FixCoordsPerPoint, 10 * FixCoordsPerPoint};
     sCellStyle const* const style = notebook.style();
     const NRect place = ComputeWindowRects(present, style, PlaceOptions, {DefaultPlace, {}});
-    const bool isDocument = frameOf(style).windowClass == WindowClass::Document;
+    const bool isDocument = frameOf(notebook).windowClass == WindowClass::Document;
     return ReachablePlace(place, isDocument ? leastDocument : leastPalette);
 }
 
@@ -141,11 +153,10 @@ void placeView(MacView& view, NRect const& frame)
 }
 
 NotebookWindow::NotebookWindow(Notebook& notebook)
-    : MacWindow(frameOf(notebook.style()).windowClass, attributesOf(notebook.style()),
-                placeOf(notebook, DefaultPlace)),
+    : MacWindow(frameOf(notebook).windowClass, attributesOf(notebook), placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
-    if (frameOf(notebook.style()).windowClass == WindowClass::Document)
+    if (frameOf(notebook).windowClass == WindowClass::Document)
         setMenus(notebookMenus());
     const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
     verticalBar = control(ControlKind::VerticalScrollBar);
@@ -236,7 +247,7 @@ void NotebookWindow::updateParts()
 {
     partsGeneration = shown.generation();
     sCellStyle const* const style = shown.style();
-    setAlpha(GetCellStyleDouble(style, CellStyleCommand::WindowOpacity));
+    setAlpha(MayReachOut(shown) ? GetCellStyleDouble(style, CellStyleCommand::WindowOpacity) : 1);
     const ExprRef cellsOnTop(GetCellStyleExpr(style, CellStyleCommand::DockedCells));
     if (std::exchange(dockedCellsMadeOf, cellsOnTop).get() != cellsOnTop.get())
         NoteSetDockedCells(shown);
@@ -486,13 +497,12 @@ void NotebookWindow::followUser(MacEvent const& change)
 NotebookWindow::WindowOptions NotebookWindow::readWindowOptions() const
 {
     sCellStyle const* const style = shown.style();
-    const bool isFullScreen = IsFullScreenSize(style, PlaceOptions);
     return {GetCellStylePoint(style, CellStyleCommand::WindowSize),
             GetCellStyleRect(style, CellStyleCommand::WindowMargins),
-            attributesOf(style),
+            attributesOf(shown),
             GetCellStyleBool(style, CellStyleCommand::Visible),
             GetCellStyleBool(style, CellStyleCommand::Selectable),
-            isFullScreen};
+            fillsScreen(shown)};
 }
 
 // Menus and toolbars stand above the content, on the screen that it fills.
@@ -524,7 +534,8 @@ void NotebookWindow::followWindowOptions()
         setVisible(followed.isVisible);
     if (before.isSelectable && !followed.isSelectable)
         NoteDeselect(shown);
-    if (followed.size != before.size || followed.margins != before.margins) {
+    if (followed.size != before.size || followed.margins != before.margins ||
+        followed.isFullScreen != before.isFullScreen) {
         const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
         placeAt(isLeaving && !placeBeforeFullScreen.isEmpty() ? placeBeforeFullScreen : wantedPlace());
     }

@@ -1,10 +1,13 @@
 #include "Notebook/View/WindowTitle.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Editing/Undo.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandTable.h"
 #include "Options/StyleOptionNumbers.h"
@@ -45,7 +48,8 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
 {
     sCellStyle const* const style = notebook.style();
     char const* const asked = GetCellStyleString(style, CellStyleCommand::WindowTitle);
-    const std::string_view title = asked ? asked : "None";
+    // Another name than the file's could make a foreign one look like the user's own, or like a question.
+    const std::string_view title = !MayReachOut(notebook) ? "Automatic" : asked ? asked : "None";
     if (title == "None" && use == TitleUse::Window)
         return {};
 
@@ -69,9 +73,16 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
     return text;
 }
 
+// A file cannot decide that what its reader has typed into it is lost.
+static bool holdsTypedWords(Notebook& notebook)
+{
+    return !notebook.origin.file.empty() && notebook.changes().canUndo() && notebook.window() &&
+           !IsPaletteWindow(*notebook.window());
+}
+
 bool ShowsModifiedMark(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.style();
-    return notebook.isModified() && GetCellStyleBool(style, CellStyleCommand::Saveable) &&
-           GetCellStyleBool(style, CellStyleCommand::ClosingSaveDialog);
+    const bool isAskedAbout =
+        notebook.isOn(CellStyleCommand::Saveable) && notebook.isOn(CellStyleCommand::ClosingSaveDialog);
+    return notebook.isModified() && (isAskedAbout || holdsTypedWords(notebook));
 }

@@ -1,11 +1,15 @@
 #include "Options/Styles/SheetDefinitions.h"
 
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <string_view>
@@ -20,13 +24,13 @@ char const* nameOrAll(ExprObject const* name)
     return text && text != "All"sv ? InternCString(text) : nullptr;
 }
 
-StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data)
+StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, SheetPlaces places)
 {
     ExprObject const* const first = data.part(1);
     if (first && first->isRule()) {
         StyleDefinition reference;
         char const* const sheet = first->text(2);
-        reference.reference = sheet ? OpenStyleSheet(sheet) : nullptr;
+        reference.reference = sheet ? OpenStyleSheetOfDocument(sheet, places) : nullptr;
         return reference;
     }
     std::vector<ExprObject const*> rules;
@@ -35,7 +39,7 @@ StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data)
     return {nameOrAll(first), nameOrAll(data.part(2)), ReadCellStyleFromExprs(rules, GetBaseCellStyle())};
 }
 
-void readCells(ExprObject const* cells, std::vector<StyleDefinition>& definitions)
+void readCells(ExprObject const* cells, SheetPlaces places, std::vector<StyleDefinition>& definitions)
 {
     for (int i = 1; cells && i <= cells->length(); ++i) {
         ExprObject const* const cell = cells->part(i);
@@ -43,19 +47,29 @@ void readCells(ExprObject const* cells, std::vector<StyleDefinition>& definition
         if (!data)
             continue;
         if (data->isCallOf("CellGroupData"))
-            readCells(data->part(1), definitions);
+            readCells(data->part(1), places, definitions);
         else if (data->isCallOf("StyleData"))
-            definitions.push_back(readDefinition(*cell, *data));
+            definitions.push_back(readDefinition(*cell, *data, places));
     }
 }
 
 }
 
-std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook)
+StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places)
+{
+    if (places == SheetPlaces::Anywhere || !IsAbsoluteFileName(name))
+        return OpenStyleSheet(name);
+    ReportError(TextResource::fileNotFound, name);
+    const std::string standard =
+        FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+    return OpenStyleSheet(standard);
+}
+
+std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook, SheetPlaces places)
 {
     std::vector<StyleDefinition> definitions;
     if (notebook)
-        readCells(notebook->part(1), definitions);
+        readCells(notebook->part(1), places, definitions);
     return definitions;
 }
 

@@ -4,8 +4,17 @@
 
 #include "Options/Styles/StyleSheet.h"
 
+// Where a document may take the sheets from that it names.
+enum class SheetPlaces
+{
+    Anywhere,
+    StyleSheetPath // for one that the user does not trust
+};
+// In place of one that it may not take, the default sheet serves.
+StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places);
 // In the order of the cells, those in groups too. A cell that defines no style is passed over.
-std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook);
+std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook,
+                                                  SheetPlaces places = SheetPlaces::Anywhere);
 
 // The sheet that serves where no file does.
 StyleSheet& BuiltInStyleSheet();

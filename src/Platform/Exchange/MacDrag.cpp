@@ -101,21 +101,21 @@ protected:
     QVariant retrieveData(QString const& type, QMetaType form) const override
     {
         const std::optional<Flavor> flavor = flavorOf(type);
-        const MacDragFlavor* const found = flavor ? find(*flavor) : nullptr;
+        MacDragFlavor* const found = flavor ? find(*flavor) : nullptr;
         if (!found)
             return {};
         if (*flavor == Flavor::Files)
             return toAddresses(allFiles(), form);
-        const std::optional<std::string> data =
-            found->data || !drag_.keepPromise ? found->data : drag_.keepPromise(*flavor);
-        return data ? QVariant(QByteArray::fromStdString(*data)) : QVariant();
+        if (!found->data && drag_.keepPromise)
+            found->data = drag_.keepPromise(*flavor);
+        return found->data ? QVariant(QByteArray::fromStdString(*found->data)) : QVariant();
     }
 
 private:
-    const MacDragFlavor* find(Flavor flavor) const
+    MacDragFlavor* find(Flavor flavor) const
     {
-        for (MacDragItem const& item : drag_.items)
-            for (MacDragFlavor const& each : item.flavors)
+        for (MacDragItem& item : drag_.items)
+            for (MacDragFlavor& each : item.flavors)
                 if (each.flavor == flavor && (each.data || drag_.keepPromise))
                     return &each;
         return nullptr;
@@ -131,7 +131,7 @@ private:
         return paths;
     }
 
-    MacDrag drag_;
+    mutable MacDrag drag_; // which keeps what it has once made
 };
 
 QPointer<DragData> scrap;

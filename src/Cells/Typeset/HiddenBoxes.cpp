@@ -1,0 +1,39 @@
+#include "Cells/Typeset/HiddenBoxes.h"
+
+#include "Boxes/Box.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+namespace {
+
+bool isHidden(Box const& box)
+{
+    return box.is(BoxTypeNumber::StyleBox) && box.cstyle &&
+           !GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents);
+}
+
+void takeOut(BoxSlot& slot)
+{
+    if (isHidden(*slot)) {
+        Box* const parent = slot->parent;
+        slot = MakeEmptyOperand();
+        slot->parent = parent;
+        return;
+    }
+    for (BoxSlot& child : slot->children())
+        if (child)
+            takeOut(child);
+}
+
+}
+
+BoxSlot WithoutHiddenBoxes(Box const& root)
+{
+    if (!FindOuterBox(root, 0, root.nChars, isHidden))
+        return nullptr;
+    BoxSlot shown = root.clone();
+    takeOut(shown);
+    return shown;
+}

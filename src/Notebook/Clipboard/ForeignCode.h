@@ -1,0 +1,17 @@
+// Code that comes along with what is pasted or dropped.
+#pragma once
+
+class Clipboard;
+class Notebook;
+
+enum class PastedCode
+{
+    Allowed, // also where there is none
+    LeftOut,
+    Refused // nothing is pasted at all
+};
+
+// From a place that is not trusted, it would run in the user's own notebook as soon as it shows: he decides.
+PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard);
+// Copies of the same, but of what holds code only the text.
+void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless);
