@@ -52,6 +52,9 @@ public:
     // Whether a place is a way from the first one: a radius, a size.
     virtual bool isWay(int /*place*/) const { return false; }
 
+    // Whether it is selected as one, and shows that.
+    virtual bool isElement() const { return !places().empty(); }
+
     // It keeps its place, and is not drawn.
     bool isHidden() const { return hidden; }
     void setHidden(bool isOn) { hidden = isOn; }
@@ -118,6 +121,7 @@ public:
     // Its pieces in drawing coordinates. It is drawn, highlighted, hit and measured by them.
     virtual void shape(DrawingWorld const& world, ShapeVisitor& visitor) const = 0;
 
+    bool isElement() const override { return true; }
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void place(FormatInfo& info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
