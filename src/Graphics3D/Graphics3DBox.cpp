@@ -161,9 +161,11 @@ std::vector<int> Graphics3DBox::drawingOrder() const
 
 void Graphics3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
-    if (child(0)->has(BoxMark::NeedsFormat) || style != cstyle)
-        scene.reset();
+    sCellStyle const* const before = cstyle;
+    const bool isContentNew = child(0)->has(BoxMark::NeedsFormat);
     GraphEditRootBox::format(slot, style, offset, info);
+    if (isContentNew || cstyle != before)
+        scene.reset();
 }
 
 PlotRange Graphics3DBox::findRange() const
@@ -244,10 +246,10 @@ GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
     return request;
 }
 
-void Graphics3DBox::holdPicture()
+void Graphics3DBox::holdPicture(bool isOn)
 {
-    held = {view.viewAngle(), view.imageRange()};
-    holdRange(true);
+    held = isOn ? std::optional(HeldView{view.viewAngle(), view.imageRange()}) : std::nullopt;
+    holdRange(isOn);
 }
 
 ExprRef Graphics3DBox::watchControllers(NotebookEnvStruct const& environment)
@@ -326,10 +328,12 @@ void forEachElement(Box const& box, Function const& function)
 // Texts lie in front.
 Box const* Graphics3DBox::boxAtPoint(NPoint point) const
 {
+    if (!cstyle)
+        return this;
     DrawingWorld world;
     pushTransform(world, {});
     const FloatPoint inPicture = {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
-    int left = scene ? HitScene(*scene, viewInto(world, {}), inPicture).source.box : -1;
+    int left = HitScene(currentScene(), viewInto(world, {}), inPicture).source.box;
     Box const *surface = nullptr, *text = nullptr;
     forEachElement(*child(0), [&](GraphEditBox const& element) {
         if (element.is(BoxTypeNumber::Text3DBox))
@@ -347,12 +351,16 @@ bool Graphics3DBox::isSeenAsBefore() const
 
 // Drawing.
 
-Scene const& Graphics3DBox::currentScene()
+Scene const& Graphics3DBox::currentScene() const
 {
-    if (scene)
+    ExprObject const* const clipPlanes = option(Graphic3DOption::ClipPlanes).display();
+    ExprObject const* const method = option(GraphicOption::Method).display();
+    if (scene && sceneClipPlanes.get() == clipPlanes && sceneMethod.get() == method)
         return *scene;
+    sceneClipPlanes = ExprRef(clipPlanes);
+    sceneMethod = ExprRef(method);
     GTClipPlaneList planes;
-    planes.set(option(Graphic3DOption::ClipPlanes).display());
+    planes.set(clipPlanes);
     SceneBuilder builder(view.plotBox(), planes.getPlanes());
     const auto pointsFor = [this](char const* name, int first, int second) {
         ExprObject const* const given = methodValue(name);
@@ -367,7 +375,6 @@ Scene const& Graphics3DBox::currentScene()
     builder.setCylinderPoints(cylinderAround, cylinderAlong);
     VisitGraphics(std::as_const(*child(0)), [&builder](GraphEditBox const& box) { box.addTo(builder); });
     scene = builder.finish();
-    picture = {};
     return *scene;
 }
 
@@ -476,17 +483,17 @@ void Graphics3DBox::drawScene(DrawData& data)
     const double density = graphics.hasPixels()
                                ? graphics.getPixelDensity() * graphics.getState()->transform().lengthScale()
                                : DensityOfPrintedPictures(cstyle);
-    const bool isCurrent = picture.bitmap && picture.area == whole && picture.density == density &&
-                           picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
-                           picture.view.lighting == into.lighting &&
-                           picture.view.magnification == into.magnification;
+    const bool isCurrent =
+        picture.bitmap && picture.scene == scene && picture.area == whole && picture.density == density &&
+        picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
+        picture.view.lighting == into.lighting && picture.view.magnification == into.magnification;
     if (!isCurrent) {
         constexpr int software = 1; // among its keywords
         const bool isSoftware =
             GetCellStyleInt(cstyle, CellStyleCommand::RenderingOptionsGraphics3DRenderingEngine) == software;
         const SceneDriver driver = isSoftware ? SceneDriver::Software : SceneDriver::Automatic;
-        picture = {into, whole, density, isMoving,
-                   PaintScene(current, into, {whole, density, driver, isMoving})};
+        picture = {scene,   into,     whole,
+                   density, isMoving, PaintScene(current, into, {whole, density, driver, isMoving})};
     }
     if (picture.bitmap)
         graphics.drawBitmap(picture.bitmap.get(), area);

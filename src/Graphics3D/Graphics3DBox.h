@@ -63,7 +63,7 @@ public:
     void setMoving(bool isOn) { isMoving = isOn; }
     bool isBeingMoved() const { return isMoving; }
     // In the next layout the box is seen as large as it is, though it may stick out.
-    void holdPicture();
+    void holdPicture(bool isOn);
     void setBallMarks(BallMarks const& marks) { ballMarks = marks; }
 
     // Asks what game controllers say, and for an update of that value when they say something else.
@@ -72,7 +72,7 @@ public:
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void markStylesInUse() const override;
-    // What shows there in the last picture.
+    // The element that shows there.
     Box const* boxAtPoint(NPoint point) const override;
 
 private:
@@ -92,17 +92,19 @@ private:
     void drawBallMarks(DrawData& data) const;
     void drawScene(DrawData& data);
     SceneView viewInto(DrawingWorld const& world, NRect const& area) const;
-    Scene const& currentScene();
+    Scene const& currentScene() const;
 
     GTCamera view;
     SceneLighting lights;
     sCellStyle* boxStyle = nullptr;
 
     // Kept until the content changes, or the box around it.
-    std::shared_ptr<Scene const> scene;
+    mutable std::shared_ptr<Scene const> scene;
+    mutable ExprRef sceneClipPlanes, sceneMethod; // with which it was made
     // The last picture, as long as it serves.
     struct Picture
     {
+        std::shared_ptr<Scene const> scene;
         SceneView view;
         NRect area;
         double density = 0;

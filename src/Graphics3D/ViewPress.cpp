@@ -233,9 +233,9 @@ void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
     };
     if (isClipped && hasAutomaticAngle)
         return setAngle();
-    if (mode == RotationMode::ClippedRegion && !isLast)
-        return graphic.holdPicture();
-    if (mode == RotationMode::ClippedRegion || isClipped)
+    if (mode == RotationMode::ClippedRegion)
+        return graphic.holdPicture(!isLast);
+    if (isClipped)
         return;
     if (mode == RotationMode::SphericalRegion && isLast) {
         add(Graphics3DBoxOptionsSphericalRegion, regionBefore);
