@@ -54,6 +54,9 @@ public:
     // Its letters stay as large when other elements are stretched together with it.
     virtual bool isText() const { return false; }
 
+    // Whether it is selected as one, and shows that.
+    virtual bool isElement() const { return !places().empty(); }
+
     // It keeps its place, and is not drawn.
     bool isHidden() const { return hidden; }
     void setHidden(bool isOn) { hidden = isOn; }
@@ -121,6 +124,7 @@ public:
     // Its pieces in drawing coordinates. It is drawn, highlighted, hit and measured by them.
     virtual void shape(DrawingWorld const& world, ShapeVisitor& visitor) const = 0;
 
+    bool isElement() const override { return true; }
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void place(FormatInfo& info) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;

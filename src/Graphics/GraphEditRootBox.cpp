@@ -15,9 +15,11 @@
 #include "Expressions/Links/LinkReaders.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Graphics/BoxImageCache.h"
+#include "Graphics/Editing/ElementSelecting.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphicSize.h"
+#include "Graphics/PrintedPictures.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -156,10 +158,9 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     frame.formatChild(0);
     // For one layout: a drag that is given up leaves nothing behind.
     const bool isHeld = std::exchange(isRangeHeld, false);
-    if (!isHeld) {
+    if (!isHeld)
         range = findRange();
-        rangeFound(*info);
-    }
+    rangeFound(*info);
     expected = ExpectedPlotSize(*this, frame.extent());
     for (int i = 1; i < childCount(); ++i)
         formatDecoration(frame, i);
@@ -167,7 +168,7 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
     const GraphicPlacement before = placed;
     if (!isHeld)
         fit(frame);
-    unmoved = !isFirst && isSamePlace(placed, before);
+    unmoved = !isFirst && isSamePlace(placed, before) && isSeenAsBefore();
     placeParts(*info);
     recomputeFlags();
 }
@@ -188,6 +189,8 @@ void GraphEditRootBox::holdRange(bool isOn)
 void GraphEditRootBox::formatDecoration(FormatFrame& frame, int index)
 {
     auto& box = static_cast<GraphEditOptionBox&>(*child(index));
+    // In space, too, titles, prologs and epilogs lie in the plane of the picture.
+    const InsideGraphic inside(frame.info(), box.type().childContext);
     const int before = box.nChars;
     box.makeContent(*this, frame.info());
     box.recomputeFlags();
@@ -361,6 +364,7 @@ void GraphEditRootBox::drawPart(int index, int position, DrawData& data)
 
 void GraphEditRootBox::drawParts(int position, DrawData& data)
 {
+    drawBehind(data);
     const bool isPicture = !data.graphics.hasPixels() && needsPictureIn(data.graphics);
     for (const int i : drawingOrder()) {
         if (i == 0 && isPicture)
@@ -374,31 +378,16 @@ bool GraphEditRootBox::needsPictureIn(NGraphics& document) const
 {
     if (!is(BoxTypeNumber::GraphicsBox))
         return false;
-    using enum CellStyleCommand;
-    constexpr int automatic = 0, rasterize = 1; // among the keywords
-    constexpr std::size_t mostAreas = 20'000;
     GraphicFeatures features;
     VisitGraphics(std::as_const(*child(0)),
                   [&features](GraphEditBox const& box) { box.addFeatures(features); });
-    const auto isAsked = [&](bool isThere, CellStyleCommand option) {
-        const int method = isThere ? GetCellStyleInt(cstyle, option) : -1;
-        return method == rasterize ||
-               (method == automatic && document.colorMode(features.isTranslucent,
-                                                          features.hasBlendedColors) == ColorMode::Rasterize);
-    };
-    return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
-           isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||
-           (features.areas > mostAreas &&
-            GetCellStyleInt(cstyle, PrintingOptionsVertexColorRenderingMethod) == automatic);
+    return BecomesPictureIn(document, cstyle, features);
 }
 
 void GraphEditRootBox::drawContentAsPicture(int position, DrawData& data)
 {
-    const int dotsPerInch = GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsRasterizationResolution);
-    constexpr double usual = 300, pointsPerInch = 72;
-    const double density = (dotsPerInch > 0 ? FixCoordToPoints(dotsPerInch) : usual) / pointsPerInch;
     const NPoint size = {width, SaturatedFixCoord(std::int64_t(ascent) + descent)};
-    const auto drawn = BoxImageCache::make(size, density, [&](NGraphics& graphics) {
+    const auto drawn = BoxImageCache::make(size, DensityOfPrintedPictures(cstyle), [&](NGraphics& graphics) {
         graphics.setForeground(pageColor);
         graphics.paintRect(NRect{0, 0, size.x, size.y});
         DrawingWorld world;
@@ -499,9 +488,19 @@ bool GraphEditRootBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInf
     return false;
 }
 
+bool GraphEditRootBox::isOpenTo(Selection const& selected, int position) const
+{
+    const int choice = option(GraphicOption::ContentSelectable).intValue();
+    return IsFreelySelectable(cstyle) && choice != OptionCode::False &&
+           (choice == OptionCode::True || selected.segments.intersects(position, position + nChars));
+}
+
 Box const* GraphEditRootBox::pointToSelection(NPoint point, int position, Selection& selection,
                                               PointToSelectionInfo& info) const
 {
+    if (info.selected && isOpenTo(*info.selected, position))
+        if (Box const* const element = SelectElementAt(*this, point, position, selection, info))
+            return element;
     if (info.isAbsolute)
         return nullptr;
     info.boxPath.push_back(this);

@@ -128,7 +128,10 @@ public:
         return Box::containsPoint(point, margin);
     }
     bool selectsWithContents() const override { return true; }
-    // A click selects the whole.
+    // Whether a click reaches its elements: usually once the graphic, or something in it, is selected. The
+    // position is its own in what is selected.
+    bool isOpenTo(Selection const& selected, int position) const;
+    // A click selects the whole, or an element that it reaches.
     Box const* pointToSelection(NPoint point, int position, Selection& selection,
                                 PointToSelectionInfo& info) const override;
     // Only the content is edited. What is left of it, if anything, is a list.
@@ -143,9 +146,12 @@ protected:
     virtual std::span<BoxTypeNumber const> optionBoxTypes() const = 0;
     // Goes through the content for what the option PlotRange leaves open.
     virtual PlotRange findRange() const = 0;
-    // The plot range is new; the decorations and the size follow from it.
+    // The plot range is known; the decorations and the size follow from it.
     virtual void rangeFound(FormatInfo&) {}
+    // Whether what stands at a place of the plot still shows where it did, as long as the plot is unmoved.
+    virtual bool isSeenAsBefore() const { return true; }
     // In the graphic's frame.
+    virtual void drawBehind(DrawData&) {}
     virtual void drawContent(int position, DrawData& data);
     // The places of the children in the order in which they are drawn.
     virtual std::vector<int> drawingOrder() const;

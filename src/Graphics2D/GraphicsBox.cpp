@@ -1,12 +1,9 @@
 #include "Graphics2D/GraphicsBox.h"
 
 #include "Boxes/BoxQueries.h"
-#include "Boxes/PointToSelectionInfo.h"
 #include "Controls/TickSpacing.h"
-#include "Editing/Selection.h"
 #include "Graphics/Decorations/Ticks.h"
 #include "Graphics/Editing/ElementAt.h"
-#include "Graphics/Editing/ElementSelecting.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -76,26 +73,10 @@ Box const* GraphicsBox::boxAtPoint(NPoint point) const
     return element ? element : this;
 }
 
-bool GraphicsBox::isOpenTo(Selection const& selected, int position) const
-{
-    const int choice = option(GraphicOption::ContentSelectable).intValue();
-    return IsFreelySelectable(cstyle) && choice != OptionCode::False &&
-           (choice == OptionCode::True || selected.segments.intersects(position, position + nChars));
-}
-
 bool GraphicsBox::takesTools() const
 {
     return IsFreelySelectable(cstyle) && GetCellStyleBool(cstyle, CellStyleCommand::Editable) &&
            option(GraphicOption::ContentSelectable).intValue() != OptionCode::False;
-}
-
-Box const* GraphicsBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                         PointToSelectionInfo& info) const
-{
-    Box const* const element = info.selected && isOpenTo(*info.selected, position)
-                                   ? SelectElementAt(*this, point, position, selection, info)
-                                   : nullptr;
-    return element ? element : GraphEditRootBox::pointToSelection(point, position, selection, info);
 }
 
 std::span<BoxTypeNumber const> GraphicsBox::optionBoxTypes() const

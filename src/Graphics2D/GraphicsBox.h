@@ -37,13 +37,8 @@ public:
     FloatPoint axesOrigin() const override;
     bool clipsToPlotRange() const override;
     Box const* boxAtPoint(NPoint point) const override;
-    // Whether a click reaches its elements: usually once the graphic, or something in it, is selected. The
-    // position is its own in what is selected.
-    bool isOpenTo(Selection const& selected, int position) const;
     // Whether tools work in it, selected or not.
     bool takesTools() const;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
 
 private:
     std::span<BoxTypeNumber const> optionBoxTypes() const override;

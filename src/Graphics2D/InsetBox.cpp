@@ -4,11 +4,8 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
-#include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
-#include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -27,9 +24,7 @@ namespace {
 
 enum InsetOption
 {
-    Background = 2,
-    ContentSelectable,
-    Alignment,
+    Alignment = 4,
     FormatType
 };
 
@@ -167,12 +162,6 @@ GraphEditRootBox* InsetBox::innerGraphic() const
                : nullptr;
 }
 
-FloatPoint InsetBox::contentSize() const
-{
-    return {FixCoordToPoints(child()->width),
-            FixCoordToPoints(child()->ascent) + FixCoordToPoints(child()->descent)};
-}
-
 double InsetBox::contentAscent() const
 {
     return FixCoordToPoints(child()->ascent) / GetNoteFontMagnificationRatio(cstyle->font);
@@ -194,7 +183,7 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInf
     offset = newOffset;
     if (!frame.needsFormat())
         return;
-    pageColor = info->handed.backgroundColor;
+    takePageColor(*info);
     position.update(*this, *info);
     objectPosition.update(*this, *info);
     directions.update(*this, *info);
@@ -325,25 +314,11 @@ Transform2D InsetBox::turn(Transform2D const& around) const
 
 FloatRect InsetBox::reach() const
 {
-    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
-    const FloatPoint whole = contentSize(), at = anchor();
-    const double descent = FixCoordToPoints(child()->descent);
-    const FloatRect rect = frameRect();
-    const Transform2D turned = turn({});
+    const FloatRect rect = reachFrom(anchor(), turn({}));
     const std::optional<GraphCoordinate> place = position.coordinate();
     const FloatPoint start =
         place ? FloatPoint{shift.x + place->offset[0], shift.y + place->offset[1]} : shift;
-    FloatRect result = {CoordinateLimit, -CoordinateLimit, CoordinateLimit, -CoordinateLimit};
-    for (const double x : {rect.left, rect.right})
-        for (const double y : {rect.bottom, rect.top}) {
-            FloatPoint corner = {x - at.x * whole.x, y - (descent - at.y * whole.y)};
-            turned.mapPoint(corner, corner);
-            result.left = std::min(result.left, start.x + corner.x / unit);
-            result.right = std::max(result.right, start.x + corner.x / unit);
-            result.bottom = std::min(result.bottom, start.y - corner.y / unit);
-            result.top = std::max(result.top, start.y - corner.y / unit);
-        }
-    return result;
+    return {rect.left + start.x, rect.right + start.x, rect.bottom + start.y, rect.top + start.y};
 }
 
 void InsetBox::findPlotRange(PlotRangeProbe& probe) const
@@ -458,96 +433,10 @@ void InsetBox::changeSize(FormatInfo& info, GivenSize const& wanted)
 void InsetBox::place(FormatInfo& info)
 {
     DrawingWorld& world = info.drawingWorld();
-    setExtent(EmptyRect);
-    FloatPoint point = placeIn(world);
-    isShown = std::isfinite(point.x) && std::isfinite(point.y);
-    if (!isShown)
-        return;
+    const FloatPoint point = placeIn(world);
+    if (!std::isfinite(point.x) || !std::isfinite(point.y))
+        return standNowhere();
     if (const GivenSize wanted = sizeIn(world); wanted != shownSize && slot())
         changeSize(info, wanted);
-    point = world.frame().device.inverseMapPoint(point);
-    const FloatPoint whole = contentSize(), at = anchor();
-    toGraphic = Transform2D();
-    toGraphic.translate(point.x, point.y);
-    toGraphic.multiply(turn(world.frame().device));
-    toGraphic.translate(-at.x * whole.x, at.y * whole.y - FixCoordToPoints(child()->descent));
-    NRect extent;
-    Transform2D::mapRect(extent, toGraphic, FloatRectToNRect(frameRect()));
-    setExtent(extent);
-}
-
-void InsetBox::pushTransform(DrawingWorld& world, NPoint origin) const
-{
-    Transform2D placed;
-    placed.translate(FixCoordToPoints(origin.x), FixCoordToPoints(origin.y));
-    placed.multiply(toGraphic);
-    world.pushTransform(placed);
-}
-
-Box const* InsetBox::pointToSelection(NPoint point, int position, Selection& selection,
-                                      PointToSelectionInfo& info) const
-{
-    info.boxPath.push_back(this);
-    return child()->pointToSelection(toGraphic.inverseMapFixPoint(point), position + type().charactersBefore,
-                                     selection, info);
-}
-
-bool InsetBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       UpdateInfo* update)
-{
-    const int start = type().charactersBefore;
-    return start <= left && right <= start + child()->nChars &&
-           ReplaceInParts(*this, left, right, replacement, selected, update);
-}
-
-// Drawing.
-
-TypedColor InsetBox::background() const
-{
-    TypedColor const& color = metaclass()->indexedOption(Background)->colorValue();
-    return color.type() == ColorType::Automatic ? pageColor : color;
-}
-
-bool InsetBox::traverseChildren(int x, int y, int position, TraverseData& data)
-{
-    const int start = position + type().charactersBefore;
-    if (!isShown || !data.concerns(start, start + child()->nChars))
-        return false;
-    pushTransform(*data.world, {x, y});
-    const bool isStopped = data.visit(*child(), 0, 0, start);
-    data.world->popFrame();
-    return isStopped;
-}
-
-// What is larger than the size that it has is cut off.
-bool InsetBox::drawFunc(int x, int y, int position, DrawData& data)
-{
-    if (!isShown || isHidden())
-        return false;
-    NGraphics& graphics = data.graphics;
-    const TypedColor behind = background();
-    const bool isCut = shownSize[0] || shownSize[1];
-    data.world->pushFrameTransform();
-    graphics.gsave();
-    if (behind.isColor() || isCut) {
-        NRect rect = FloatRectToNRect(frameRect());
-        data.world->pushTransform(toGraphic);
-        if (behind.isColor()) {
-            graphics.setOpacity(behind.opacity / double(OpaqueColor));
-            graphics.setForeground(TypedColorToRGBColor(behind));
-            graphics.paintRect(rect);
-            graphics.setOpacity(1);
-        }
-        InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint);
-        if (isCut) {
-            data.world->pushBaseTransform();
-            data.world->clipToRect(rect);
-            data.world->popFrameTransform();
-        }
-        data.world->popFrame();
-    }
-    traverseChildren(x, y, position, data);
-    graphics.grestore();
-    data.world->popFrameTransform();
-    return false;
+    standAt(world.frame().device.inverseMapPoint(point), anchor(), turn(world.frame().device));
 }

@@ -2,9 +2,8 @@
 // broken into lines where a width is given; graphics get the size.
 #pragma once
 
-#include "Foundation/Transform2D.h"
 #include "Graphics/EvaluatedArgument.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/PlacedContentBox.h"
 #include "Graphics2D/NamedPlace.h"
 
 #include <array>
@@ -12,7 +11,7 @@
 class BoxArguments;
 class GraphEditRootBox;
 
-class InsetBox final : public ConcreteBox<InsetBox, ChildedPrimitiveBox>
+class InsetBox final : public ConcreteBox<InsetBox, PlacedContentBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
@@ -30,14 +29,6 @@ public:
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     void place(FormatInfo& info) override;
-    void pushTransform(DrawingWorld& world, NPoint origin) const override;
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    Box const* pointToSelection(NPoint point, int position, Selection& selection,
-                                PointToSelectionInfo& info) const override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
-    // What stands in it is edited as anywhere else.
-    bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                 UpdateInfo* update) override;
     std::vector<ExprRef> writtenArguments() const override;
     std::vector<GraphCoordArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override;
@@ -60,19 +51,18 @@ private:
 
     // Null unless the content is one.
     GraphEditRootBox* innerGraphic() const;
-    FloatPoint contentSize() const;
     // The point of the content that stands at the position, as a part of its width and height from below.
     FloatPoint anchor() const;
     FloatPoint alignment() const;
-    // The content with the room around it that its size gives; its baseline begins at the origin.
-    FloatRect frameRect() const;
+    // With the room around it that its size gives.
+    FloatRect frameRect() const override;
+    bool isCut() const override { return shownSize[0] || shownSize[1]; }
     Transform2D turn(Transform2D const& around) const;
     FloatPoint placeIn(DrawingWorld const& world) const;
     GivenSize sizeIn(DrawingWorld const& world) const;
     void formatContent(FormatFrame& frame, GivenSize const& size);
     // In the pass that finds the size, once the graphic around has its own.
     void changeSize(FormatInfo& info, GivenSize const& wanted);
-    TypedColor background() const;
 
     std::array<ExprRef, ArgumentCount> arguments; // as they are written
     NamedPlace position, objectPosition;
@@ -85,7 +75,4 @@ private:
     // From the last layout.
     int offset = 0; // of its characters
     GivenSize shownSize;
-    TypedColor pageColor;
-    Transform2D toGraphic; // from the content to the graphic's own coordinates
-    bool isShown = false;
 };

@@ -32,9 +32,60 @@ GTVector GTCamera::corner(int i) const
     return place;
 }
 
+bool GTCamera::isFaceInFront(int axis, bool isAtMost) const
+{
+    GTVector normal;
+    normal[axis] = isAtMost ? 1 : -1;
+    return makeView({}).eye().isBefore(normal, corner(isAtMost ? 7 : 0));
+}
+
+bool GTCamera::isEdgeInFront(int corner, int axis) const
+{
+    const int first = (axis + 1) % 3, second = (axis + 2) % 3;
+    return isFaceInFront(first, corner >> first & 1) || isFaceInFront(second, corner >> second & 1);
+}
+
+bool GTCamera::isInView(GTVector const& place) const
+{
+    if (!(toPlane.apply(3, place) > 0))
+        return false;
+    const double depth = toPlane.mapPoint(place).z;
+    return !isCut || (depth >= nearDepth && depth <= farDepth);
+}
+
+std::array<GTVector, 2> GTCamera::lineOfSight(FloatPoint const& inPlane) const
+{
+    GTMatrix fromPlane = toPlane;
+    fromPlane.invert();
+    const GTVector near = fromPlane.mapPoint({inPlane.x, inPlane.y, nearDepth}),
+                   far = fromPlane.mapPoint({inPlane.x, inPlane.y, farDepth}), way = Normalized(far - near);
+    // As parts of the way from the near point: between its two faces each axis has a stretch of it.
+    double enters = -1e300, leaves = 1e300;
+    std::array<double, 2> mostDirect = {0, Distance(near, far)};
+    double steepest = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (way[axis] == 0)
+            continue;
+        const double half = box.ratios[axis] / 2;
+        const auto [first, last] =
+            std::minmax({(-half - near[axis]) / way[axis], (half - near[axis]) / way[axis]});
+        enters = std::max(enters, first);
+        leaves = std::min(leaves, last);
+        if (std::abs(way[axis]) > steepest) {
+            steepest = std::abs(way[axis]);
+            mostDirect = {first, last};
+        }
+    }
+    if (enters < leaves)
+        mostDirect = {enters, leaves};
+    return {box.toPlot(near + way * mostDirect[0]), box.toPlot(near + way * mostDirect[1])};
+}
+
 void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
 {
     box = plotBox;
+    isParallel = request.isAtInfinity;
+    isCut = request.range.has_value();
     GTVector vertical;
     for (int axis = 0; axis < 3; ++axis) {
         centerPlace[axis] = (request.center[axis] - 0.5) * box.ratios[axis];
@@ -75,7 +126,8 @@ void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
         seesWholeBox = seesWholeBox && toEye.mapPoint(corner(i)).z > 1e-6;
     angle = std::clamp(request.angle ? *request.angle : automaticAngle(request), leastAngle, mostAngle);
 
-    GTMatrix projection, toMiddle;
+    GTMatrix toMiddle;
+    projection = {};
     if (request.isAtInfinity)
         projection.scaleRows(0.5, 0.5, 0.5);
     else
@@ -85,7 +137,7 @@ void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
     if (request.projectionMatrix)
         projection = *request.projectionMatrix;
     toPlane = projection * toEye;
-    findDepths(request, projection);
+    findDepths(request);
     findImageRange(request);
 }
 
@@ -103,7 +155,7 @@ double GTCamera::automaticAngle(GTViewRequest const& request) const
     return std::min(2 * toDegrees(half), request.mostAutomaticAngle);
 }
 
-void GTCamera::findDepths(GTViewRequest const& request, GTMatrix const& projection)
+void GTCamera::findDepths(GTViewRequest const& request)
 {
     constexpr double leastNearness = 0.001;
     double near = 1e300, far = 0;
@@ -115,7 +167,9 @@ void GTCamera::findDepths(GTViewRequest const& request, GTMatrix const& projecti
     if (request.range) {
         near = std::min((*request.range)[0], (*request.range)[1]);
         far = std::max((*request.range)[0], (*request.range)[1]);
-    } else {
+    }
+    distances = {std::max(near, 0.0), std::max(far, 0.0)};
+    if (!request.range) {
         // Lines on the faces of the box are moved towards the eye.
         near -= 2 * MarksBeforeSurfaces;
         far += 2 * MarksBeforeSurfaces;
@@ -133,9 +187,14 @@ void GTCamera::findDepths(GTViewRequest const& request, GTMatrix const& projecti
 void GTCamera::findImageRange(GTViewRequest const& request)
 {
     image = {0, 1, 0, 1};
-    const bool followsBox = !request.isSphericalRegion && !request.angle && !request.projectionMatrix &&
-                            !request.range && seesWholeBox;
-    if (followsBox) {
+    isFollowing = !request.isSphericalRegion && !request.angle && !request.projectionMatrix &&
+                  !request.range && !request.imageRange && seesWholeBox;
+    if (request.imageRange) {
+        image = *request.imageRange;
+        imagePlace = request.imageCenter;
+        return;
+    }
+    if (isFollowing) {
         image = {1e300, -1e300, 1e300, -1e300};
         for (int i = 0; i < 8; ++i) {
             const GTVector place = toPlane.mapPoint(corner(i));
@@ -166,4 +225,10 @@ SceneView GTCamera::makeView(Transform2D const& planeToPicture) const
     view.nearDepth = nearDepth;
     view.farDepth = farDepth;
     return view;
+}
+
+double UnitsOfSight(PlotBox const& box, GTVector const& from)
+{
+    const GTVector middle = box.toPlot({}), sight = Normalized(middle - box.toPlot(from));
+    return Length(box.toBoxUnits(middle + sight));
 }

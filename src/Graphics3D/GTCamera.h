@@ -21,6 +21,7 @@ struct GTViewRequest
     double mostAutomaticAngle = 35;
     bool isSphericalRegion = false;             // room for every rotation
     std::optional<std::array<double, 2>> range; // distances in box units; nothing shows the whole box
+    std::optional<FloatRect> imageRange;        // while the view is turned the picture stays as large
 
     // In place of all that. They take plot coordinates to the eye, and those of the eye to the picture.
     std::optional<GTMatrix> viewMatrix, projectionMatrix;
@@ -34,32 +35,54 @@ public:
 
     PlotBox const& plotBox() const { return box; }
     GTMatrix const& viewMatrix() const { return toEye; }
+    // From there to the plane of the picture.
+    GTMatrix const& projectionMatrix() const { return projection; }
     // To the plane of the picture, which a cone of the view's angle covers from 0 to 1.
     GTMatrix const& fullMatrix() const { return toPlane; }
     // The part of that plane that is shown.
     FloatRect const& imageRange() const { return image; }
     FloatPoint const& imageCenter() const { return imagePlace; } // as it was asked for
+    // Whether that part is as large as the box needs.
+    bool followsBox() const { return isFollowing; }
     double viewAngle() const { return angle; }
     GTVector const& eye() const { return eyePlace; }
     GTVector const& viewCenter() const { return centerPlace; }
     GTVector const& viewVertical() const { return up; } // of length 1 and as it is seen, in box units
+    bool isEyeAtInfinity() const { return isParallel; }
+    // Between these distances from the eye things are seen.
+    std::array<double, 2> const& viewRange() const { return distances; }
 
     // With the lights and lengths of the graphic left to the caller.
     SceneView makeView(Transform2D const& planeToPicture) const;
 
     // Corner i of the box, by the bits of i, in box units.
     GTVector corner(int i) const;
+    // Whether the outer side of that face is seen.
+    bool isFaceInFront(int axis, bool isAtMost) const;
+    // Whether one of the faces beside the edge is: it runs from the corner along the axis.
+    bool isEdgeInFront(int corner, int axis) const;
+    // Before the eye, and not cut off by the range of the view.
+    bool isInView(GTVector const& place) const;
+    // Where the line of sight through a point of the picture's plane enters the box and leaves it, in plot
+    // coordinates; one that misses the box is followed between the two faces that it meets most directly.
+    std::array<GTVector, 2> lineOfSight(FloatPoint const& inPlane) const;
 
 private:
     double automaticAngle(GTViewRequest const& request) const;
-    void findDepths(GTViewRequest const& request, GTMatrix const& projection);
+    void findDepths(GTViewRequest const& request);
     void findImageRange(GTViewRequest const& request);
 
     PlotBox box;
-    GTMatrix toEye, toPlane;
+    GTMatrix toEye, projection, toPlane;
     GTVector eyePlace, centerPlace, up{0, 0, 1};
     double angle = 35, nearDepth = 0, farDepth = 1;
+    std::array<double, 2> distances = {};
     bool seesWholeBox = true; // no corner is behind the eye
+    bool isParallel = false, isFollowing = true, isCut = false;
     FloatRect image{0, 1, 0, 1};
     FloatPoint imagePlace{0.5, 0.5};
 };
+
+// How many box units make one of the plot, along the line of sight from that point to the middle of the box:
+// distances are given in the plot, where the axes may have different scales.
+double UnitsOfSight(PlotBox const& box, GTVector const& from);

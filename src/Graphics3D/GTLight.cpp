@@ -3,8 +3,10 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
+#include "Graphics3D/GTCamera.h"
 #include "Options/CommandNumbers.h"
 #include "Options/TypedColor.h"
 #include "Options/Values/OptionConversion.h"
@@ -251,17 +253,22 @@ void LightReader::readEntry(ExprObject const* entry)
 
 }
 
-SceneLighting ReadLighting(ExprObject const* value, PlotBox const& box, bool reports)
+// What Automatic and "Neutral" stand for.
+static ExprRef lightsNamed(ExprObject const* value)
 {
     if (value->isString() && value->text() == std::string_view("Neutral"))
-        return ReadLighting(ParseStringToExpr(neutralLights).get(), box, false);
-    if (value == BuiltinSymbol(Symbol::Automatic))
-        return ReadLighting(ParseStringToExpr(automaticLights).get(), box, false);
+        return ParseStringToExpr(neutralLights);
+    return value == BuiltinSymbol(Symbol::Automatic) ? ParseStringToExpr(automaticLights) : ExprRef(value);
+}
+
+SceneLighting ReadLighting(ExprObject const* given, PlotBox const& box, bool reports)
+{
+    const ExprRef value = lightsNamed(given);
     if (value == BuiltinSymbol(Symbol::None))
         return {};
     if (!value->isList()) {
         if (reports)
-            ReportAboutExpression(TextResource::GEBadLightingSpecification, value);
+            ReportAboutExpression(TextResource::GEBadLightingSpecification, given);
         return {};
     }
     LightReader reader(box);
@@ -274,4 +281,97 @@ SceneLighting ReadLighting(ExprObject const* value, PlotBox const& box, bool rep
         }
     }
     return reader.lighting;
+}
+
+namespace {
+
+class LightTurner
+{
+public:
+    LightTurner(GTCamera const& camera, GTVector const& axis, double radians) : camera(camera)
+    {
+        forViewer.setRotation(radians, axis);
+        // From the viewer's axes to those of the box, where the eye looks along z.
+        GTMatrix const& toEye = camera.viewMatrix();
+        const auto row = [&toEye](int i) {
+            return Normalized(GTVector{toEye[i][0], toEye[i][1], toEye[i][2]});
+        };
+        inBox.setRotation(radians, row(0) * axis.x + row(1) * axis.y - row(2) * axis.z);
+    }
+
+    // The places stand in the third part of an entry with a name, in the second of one without.
+    ExprRef turnEntry(ExprObject const* entry) const
+    {
+        const bool isNamed = entry->isList() && entry->length() > 0 && entry->part(1)->isString();
+        const int part = isNamed ? 3 : 2;
+        if (!entry->isList() || entry->length() < part)
+            return entry;
+        ExprObject const* const where = entry->part(part);
+        if (isPlace(where) || !where->isList())
+            return ExprReplacePart(entry, part, turnPlace(where));
+        // {place, aim}, or {place, attenuation}, or {{place, aim, cone}, attenuation}
+        if (isNamed)
+            return ExprReplacePart(entry, part, turnBoth(where));
+        ExprObject const* const first = where->part(1);
+        return ExprReplacePart(
+            entry, part, ExprReplacePart(where, 1, isPlace(first) ? turnPlace(first) : turnBoth(first)));
+    }
+
+private:
+    static bool isPlace(ExprObject const* value)
+    {
+        return value->isVector(3) ||
+               ((value->isCallOf(Symbol::Scaled, 1) || value->isCallOf(Symbol::ImageScaled, 1)) &&
+                value->part(1)->isVector(3));
+    }
+    ExprRef turnBoth(ExprObject const* places) const
+    {
+        ExprRef turned(places);
+        for (int i = 1; places->isList() && i <= std::min(places->length(), 2); ++i)
+            turned = ExprReplacePart(turned, i, turnPlace(places->part(i)));
+        return turned;
+    }
+    ExprRef turnPlace(ExprObject const* place) const
+    {
+        if (!isPlace(place))
+            return place;
+        ExprObject const* const numbers = place->isVector(3) ? place : place->part(1);
+        const GTVector given = {numbers->partReal(1), numbers->partReal(2), numbers->partReal(3)};
+        const auto toList = [](GTVector const& vector) {
+            return MakeListExpr({vector.x, vector.y, vector.z});
+        };
+        if (place->isCallOf(Symbol::ImageScaled, 1))
+            return MakeFunctionExpr(Symbol::ImageScaled, toList(forViewer.mapVector(given)));
+        PlotBox const& box = camera.plotBox();
+        const bool isScaled = !place->isVector(3);
+        const auto around = [&](GTVector const& inUnits) {
+            return camera.viewCenter() + inBox.mapVector(inUnits - camera.viewCenter());
+        };
+        if (!isScaled)
+            return toList(box.toPlot(around(box.toBoxUnits(given))));
+        GTVector place3;
+        for (int axis = 0; axis < 3; ++axis)
+            place3[axis] = (given[axis] - 0.5) * box.ratios[axis];
+        place3 = around(place3);
+        for (int axis = 0; axis < 3; ++axis)
+            place3[axis] = place3[axis] / box.ratios[axis] + 0.5;
+        return MakeFunctionExpr(Symbol::Scaled, toList(place3));
+    }
+
+    GTCamera const& camera;
+    GTMatrix forViewer, inBox;
+};
+
+}
+
+ExprRef TurnLights(ExprObject const* value, GTCamera const& camera, GTVector const& axis, double radians)
+{
+    const ExprRef lights = lightsNamed(value);
+    if (!lights->isList())
+        return lights;
+    const LightTurner turner(camera, axis, radians);
+    std::vector<ExprRef> turned;
+    for (int i = 1; i <= lights->length(); ++i)
+        turned.push_back(turner.turnEntry(lights->part(i)));
+    return MakeListExpr(std::span<ExprRef const>(turned));
 }

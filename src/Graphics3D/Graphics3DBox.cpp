@@ -1,31 +1,47 @@
 #include "Graphics3D/Graphics3DBox.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Space/PaintScene.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
+#include "Graphics/PrintedPictures.h"
 #include "Graphics/ShapeTools.h"
+#include "Graphics3D/Decorations/Axes3DBox.h"
 #include "Graphics3D/Decorations/FaceGridsBox.h"
 #include "Graphics3D/GTLight.h"
 #include "Graphics3D/Primitives/Primitive3DBox.h"
+#include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/OptionRules.h"
 #include "Options/Values/OptionConversion.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
 GTVector toVector(double const* values)
 {
     return {values[0], values[1], values[2]};
+}
+
+GTVector fromScaled(GTVector const& scaled, PlotBox const& box)
+{
+    GTVector place;
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = (scaled[axis] - 0.5) * box.ratios[axis];
+    return place;
 }
 
 // Scaled ones count from 0 to 1 across the box, plain ones are coordinates of the plot.
@@ -41,10 +57,7 @@ std::optional<GTVector> readPlace(ExprObject const* value, PlotBox const& box)
         return std::nullopt;
     if (!read.has(CoordinatePart::Scaled))
         return box.toBoxUnits(toVector(read.plain));
-    GTVector place;
-    for (int axis = 0; axis < 3; ++axis)
-        place[axis] = (read.scaled[axis] - 0.5) * box.ratios[axis];
-    return place;
+    return fromScaled(toVector(read.scaled), box);
 }
 
 GTVector toScaled(GTVector const& place, PlotBox const& box)
@@ -95,11 +108,16 @@ void readViewMatrix(ExprObject const* value, GTViewRequest& request)
         return;
     if (!value->isList() || value->length() < 2)
         return ReportAboutExpression(TextResource::GEBadViewMatrix, value);
-    GTMatrix matrix;
-    if (GTMatrixFromExpr(value->part(1), matrix))
-        request.viewMatrix = matrix;
-    if (GTMatrixFromExpr(value->part(2), matrix))
-        request.projectionMatrix = matrix;
+    const auto read = [value](int number, std::optional<GTMatrix>& matrix) {
+        if (GTMatrixFromExpr(value->part(number), matrix.emplace()))
+            return;
+        matrix.reset();
+        char text[256];
+        ReportErrorToKernel(TextResource::GEBadViewMatrixElement,
+                            ExprToStringWithContexts(value->part(number), text, sizeof text), number);
+    };
+    read(1, request.viewMatrix);
+    read(2, request.projectionMatrix);
 }
 
 }
@@ -123,37 +141,31 @@ ExprObject const* Graphics3DBox::methodValue(char const* name) const
 std::span<BoxTypeNumber const> Graphics3DBox::optionBoxTypes() const
 {
     using enum BoxTypeNumber;
-    static constexpr BoxTypeNumber types[] = {Axes3DBox, FaceGridsBox};
+    static constexpr BoxTypeNumber types[] = {Axes3DBox, FaceGridsBox, PlotLabelBox, PrologBox, EpilogBox};
     return types;
 }
 
-// Grids stand behind the content. Axes draw what is hidden behind it, too, and lie in front.
+// Axes and grids draw here only what the content hides.
 std::vector<int> Graphics3DBox::drawingOrder() const
 {
-    const auto layerOf = [this](int i) {
-        switch (child(i)->typeNumber()) {
-        case BoxTypeNumber::PrologBox:
-            return 0;
-        case BoxTypeNumber::FaceGridsBox:
-            return 1;
-        case BoxTypeNumber::EpilogBox:
-            return 4;
-        default:
-            return i == 0 ? 2 : 3;
-        }
-    };
-    std::vector<int> order;
-    for (int i = 0; i < childCount(); ++i)
-        order.push_back(i);
-    std::ranges::stable_sort(order, {}, layerOf);
+    using enum BoxTypeNumber;
+    static constexpr BoxTypeNumber layers[] = {PlotLabelBox, PrologBox, Axes3DBox,
+                                               FaceGridsBox, List3DBox, EpilogBox};
+    std::vector<int> order(children().size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [this](int i) {
+        return std::ranges::find(layers, i == 0 ? List3DBox : child(i)->typeNumber()) - layers;
+    });
     return order;
 }
 
 void Graphics3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
-    if (child(0)->has(BoxMark::NeedsFormat) || style != cstyle)
-        scene.reset();
+    sCellStyle const* const before = cstyle;
+    const bool isContentNew = child(0)->has(BoxMark::NeedsFormat);
     GraphEditRootBox::format(slot, style, offset, info);
+    if (isContentNew || cstyle != before)
+        scene.reset();
 }
 
 PlotRange Graphics3DBox::findRange() const
@@ -204,9 +216,11 @@ GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
         request.isAtInfinity = true;
         break;
     }
-    if (const GTVector vertical = toVector(option(Graphic3DOption::ViewVertical).doubleValues());
-        vertical.x != OptionCode::Automatic)
+    FullFormPlusCache const& upward = option(Graphic3DOption::ViewVertical);
+    if (const GTVector vertical = toVector(upward.doubleValues()); vertical.x != OptionCode::Automatic)
         request.vertical = vertical;
+    if (Length(request.vertical) < 1e-300)
+        ReportAboutExpression(TextResource::GEBadViewVertical, upward.display());
 
     request.isSphericalRegion = option(Graphic3DOption::SphericalRegion).boolValue();
     constexpr double widest = 179.999;
@@ -215,30 +229,68 @@ GTViewRequest Graphics3DBox::viewRequest(PlotBox const& box) const
         request.mostAutomaticAngle = widest;
     else if (angle != OptionCode::Automatic)
         request.angle = angle * 180 / std::numbers::pi;
+    if (request.angle && (*request.angle <= 0 || *request.angle >= 180))
+        ReportAboutExpression(TextResource::GEBadViewAngle, option(Graphic3DOption::ViewAngle).display());
     readViewCenter(option(Graphic3DOption::ViewCenter).display(), request);
     readViewVector(option(Graphic3DOption::ViewVector).display(), box, request);
     readViewMatrix(option(Graphic3DOption::ViewMatrix).display(), request);
 
     const FloatPoint range = option(Graphic3DOption::ViewRange).doublePairValue();
     if (range.x != OptionCode::All && range.x != OptionCode::Automatic) {
-        // Distances in the plot, where its axes may have different scales.
-        const GTVector center = box.toPlot({}), sight = Normalized(center - box.toPlot(request.viewPoint));
-        const double scale = Distance(box.toBoxUnits(center + sight), {});
-        request.range = {range.x * scale, range.y * scale};
+        const double unit = UnitsOfSight(box, request.viewPoint);
+        request.range = {range.x * unit, range.y * unit};
     }
+    if (Distance(fromScaled(request.center, box), request.viewPoint) < 1e-10)
+        ReportAboutExpression(TextResource::GEViewPointAtCenter,
+                              option(Graphic3DOption::ViewPoint).display());
     return request;
+}
+
+void Graphics3DBox::holdPicture(bool isOn)
+{
+    held = isOn ? std::optional(HeldView{view.viewAngle(), view.imageRange()}) : std::nullopt;
+    holdRange(isOn);
+}
+
+ExprRef Graphics3DBox::watchControllers(Place const& place)
+{
+    EvaluationContext context(place.at(*this));
+    context.subID = SteeredByControllers;
+    return EvaluateFullFormForOption(
+        context,
+        MakeFunctionExpr("FrontEnd`CurrentValue`ControllerData", Symbol::None, MakeSymbolExpr("All")).get(),
+        {.kernelAllowed = false});
+}
+
+// Only a kernel knows what controllers mean.
+bool Graphics3DBox::isSteered(Place const& place) const
+{
+    ExprObject const* const linking = option(Graphic3DOption::ControllerLinking).display();
+    const bool isLinked = linking == BuiltinSymbol(Symbol::Automatic) ||
+                          linking == BuiltinSymbol(Symbol::True) || linking == BuiltinSymbol(Symbol::All) ||
+                          linking == BuiltinSymbol(Symbol::Full);
+    const EvaluationContext context(place.at(*this));
+    return isLinked && GetEvaluationServices().kernelNumberAt(context) > 0;
 }
 
 void Graphics3DBox::rangeFound(FormatInfo& info)
 {
+    if (isSteered(info.place))
+        watchControllers(info.place);
     const PlotBox box = findBox();
     PlotBox const& before = view.plotBox();
     if (box.least != before.least || box.most != before.most || box.ratios != before.ratios)
         scene.reset();
-    view.setUp(box, viewRequest(box));
-    ExprObject const* const lighting = option(Graphic3DOption::Lighting).display();
-    lights = ReadLighting(lighting, box, lighting != reportedLights.get());
-    reportedLights = ExprRef(lighting);
+    GTViewRequest request = viewRequest(box);
+    if (held) {
+        request.angle = held->angle;
+        request.imageRange = held->imageRange;
+        held.reset();
+    }
+    const GTMatrix seenBefore = view.fullMatrix();
+    view.setUp(box, request);
+    hasMoved = view.fullMatrix() != seenBefore;
+    lights = ReadLighting(option(Graphic3DOption::Lighting).display(), box, true);
     boxStyle = styleWith(cstyle, GraphicOption(Graphic3DOption::DefaultBoxStyle),
                          GraphicOption(Graphic3DOption::BoxStyle), info);
 }
@@ -258,53 +310,57 @@ void Graphics3DBox::markStylesInUse() const
 
 namespace {
 
-// The primitive that was added to the scene as the one of that number.
-class PrimitiveFinder
+// In the order in which they were added to the scene; texts are not in that.
+template <class Function>
+void forEachElement(Box const& box, Function const& function)
 {
-public:
-    explicit PrimitiveFinder(int number) : left(number) {}
-
-    void operator()(GraphEditBox const& box)
-    {
-        if (found || box.is(BoxTypeNumber::Text3DBox))
-            return;
-        if (!dynamic_cast<Primitive3DBox const*>(&box))
-            ForEachInGraphic(box, [this](GraphEditBox const& inner) { (*this)(inner); });
-        else if (left-- == 0)
-            found = &box;
-    }
-    Box const* result() const { return found; }
-
-private:
-    int left;
-    Box const* found = nullptr;
-};
+    VisitGraphics(box, [&function](GraphEditBox const& each) {
+        if (each.isElement())
+            function(each);
+        else
+            for (BoxSlot const& inner : each.children())
+                forEachElement(*inner, function);
+    });
+}
 
 }
 
+// Texts lie in front.
 Box const* Graphics3DBox::boxAtPoint(NPoint point) const
 {
-    if (!scene)
+    if (!cstyle)
         return this;
     DrawingWorld world;
     pushTransform(world, {});
-    const SceneHit hit =
-        HitScene(*scene, viewInto(world, {}), {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});
-    if (hit.source.box < 0)
-        return this;
-    PrimitiveFinder finder(hit.source.box);
-    VisitGraphics(std::as_const(*child(0)), [&finder](GraphEditBox const& box) { finder(box); });
-    return finder.result() ? finder.result() : this;
+    const FloatPoint inPicture = {FixCoordToPoints(point.x), FixCoordToPoints(point.y)};
+    int left = HitScene(currentScene(), viewInto(world, {}), inPicture).source.box;
+    Box const *surface = nullptr, *text = nullptr;
+    forEachElement(*child(0), [&](GraphEditBox const& element) {
+        if (element.is(BoxTypeNumber::Text3DBox))
+            text = element.containsPoint(point) ? &element : text;
+        else if (left-- == 0)
+            surface = &element;
+    });
+    return text ? text : surface ? surface : this;
+}
+
+bool Graphics3DBox::isSeenAsBefore() const
+{
+    return isMoving || !hasMoved;
 }
 
 // Drawing.
 
-Scene const& Graphics3DBox::currentScene()
+Scene const& Graphics3DBox::currentScene() const
 {
-    if (scene)
+    ExprObject const* const clipPlanes = option(Graphic3DOption::ClipPlanes).display();
+    ExprObject const* const method = option(GraphicOption::Method).display();
+    if (scene && sceneClipPlanes.get() == clipPlanes && sceneMethod.get() == method)
         return *scene;
+    sceneClipPlanes = ExprRef(clipPlanes);
+    sceneMethod = ExprRef(method);
     GTClipPlaneList planes;
-    planes.set(option(Graphic3DOption::ClipPlanes).display());
+    planes.set(clipPlanes);
     SceneBuilder builder(view.plotBox(), planes.getPlanes());
     const auto pointsFor = [this](char const* name, int first, int second) {
         ExprObject const* const given = methodValue(name);
@@ -319,7 +375,6 @@ Scene const& Graphics3DBox::currentScene()
     builder.setCylinderPoints(cylinderAround, cylinderAlong);
     VisitGraphics(std::as_const(*child(0)), [&builder](GraphEditBox const& box) { box.addTo(builder); });
     scene = builder.finish();
-    picture = {};
     return *scene;
 }
 
@@ -340,25 +395,15 @@ SceneView Graphics3DBox::viewInto(DrawingWorld const& world, NRect const& area) 
     return into;
 }
 
-// An edge is in front when one of its faces turns towards the eye.
 void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
 {
     if (!option(Graphic3DOption::Boxed).boolValue())
         return;
-    const SceneEye eye = view.makeView({}).eye();
-    const auto facesEye = [&](int axis, int corner) {
-        GTVector normal;
-        normal[axis] = corner >> axis & 1 ? 1 : -1;
-        return eye.isBefore(normal, view.corner(corner));
-    };
     ShapePainter painter(data.graphics, *data.world, boxStyle);
     for (int corner = 0; corner < 8; ++corner)
         for (int axis = 0; axis < 3; ++axis) {
             const int other = corner | 1 << axis;
-            if (other == corner)
-                continue;
-            const bool isFront = facesEye((axis + 1) % 3, corner) || facesEye((axis + 2) % 3, corner);
-            if (isFront != areInFront)
+            if (other == corner || view.isEdgeInFront(corner, axis) != areInFront)
                 continue;
             FloatPoint ends[2];
             for (const int end : {0, 1}) {
@@ -371,15 +416,47 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
         }
 }
 
+// Where the mouse was pressed and where it is, seen from the middle.
+void Graphics3DBox::drawBallMarks(DrawData& data) const
+{
+    const NRect area = data.world->RectToScreen(imageRect());
+    const FixCoord half = std::min(area.width(), area.height()) / 2;
+    const NPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    const NRect ball = {middle.x - half, middle.y - half, middle.x + half, middle.y + half};
+    NGraphics& graphics = data.graphics;
+    graphics.gsave();
+    graphics.setColor(GetCellStyleColor(boxStyle, CellStyleCommand::GraphicsColor));
+    graphics.setLineWidth(FixCoordsPerPoint);
+    if (ballMarks.hasCircle)
+        graphics.frameOval(ball);
+    if (ballMarks.hasArc) {
+        constexpr double translucent = 0.4;
+        graphics.setOpacity(translucent);
+        auto const& [hasCircle, hasArc, from, to] = ballMarks;
+        const auto angle = [](FloatPoint const& point) {
+            return std::atan2(point.y, point.x) * 180 / std::numbers::pi;
+        };
+        const auto onScreen = [&](FloatPoint const& point) {
+            return NPoint{middle.x + RoundedLength(point.x * half), middle.y - RoundedLength(point.y * half)};
+        };
+        if (std::hypot(to.x, to.y) < 1)
+            graphics.fillPolygon(std::array{middle, onScreen(from), onScreen(to)}, nullptr);
+        else
+            graphics.paintOval(ball, angle(from), angle(to));
+    }
+    graphics.grestore();
+}
+
 void Graphics3DBox::drawContent(int position, DrawData& data)
 {
-    drawEdges(data, false);
     drawScene(data);
     drawEdges(data, true);
-    if (GraphEditOptionBox* const grids = optionBox(BoxTypeNumber::FaceGridsBox))
-        static_cast<FaceGridsBox*>(grids)->drawInFront(data);
+    if (ballMarks.hasCircle || ballMarks.hasArc)
+        drawBallMarks(data);
     // Texts.
     GraphEditRootBox::drawContent(position, data);
+    static_cast<Axes3DBox*>(optionBox(BoxTypeNumber::Axes3DBox))->drawInFront(data);
+    static_cast<FaceGridsBox*>(optionBox(BoxTypeNumber::FaceGridsBox))->drawInFront(data);
 }
 
 void Graphics3DBox::drawScene(DrawData& data)
@@ -387,29 +464,36 @@ void Graphics3DBox::drawScene(DrawData& data)
     NGraphics& graphics = data.graphics;
     const NRect area = data.world->RectToScreen(imageRect());
     Scene const& current = currentScene();
-    // Documents keep lines and surfaces, unless those are too many.
-    constexpr std::size_t mostPolygons = 20'000, mostTranslucent = 100;
-    const bool isPicture =
-        graphics.colorMode(true, true) == ColorMode::Rasterize ||
-        current.triangles.size() > (current.isTranslucent ? mostTranslucent : mostPolygons);
+    // Documents keep lines and surfaces, unless those are too many. Nothing hides the seams between
+    // translucent ones.
+    constexpr std::size_t mostTranslucent = 100;
+    constexpr int automatic = 0; // among the keywords
+    const bool hasSurfaces = !current.triangles.empty() || !current.balls.empty() || !current.tubes.empty();
+    const GraphicFeatures features = {current.isTranslucent, hasSurfaces, current.triangles.size()};
+    const bool showsSeams =
+        current.isTranslucent && current.triangles.size() > mostTranslucent &&
+        GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsOpacityRenderingMethod) == automatic;
+    const bool isPicture = graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, cstyle, features);
     if (!isPicture) {
         DrawSorted(current, viewInto(*data.world, {}), graphics);
         return;
     }
     const SceneView into = viewInto(*data.world, area);
     const NRect whole = {0, 0, area.width(), area.height()};
-    const double density = graphics.getPixelDensity() * graphics.getState()->transform().lengthScale();
-    const bool isCurrent = picture.bitmap && picture.area == whole && picture.density == density &&
-                           picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
-                           picture.view.lighting == into.lighting &&
-                           picture.view.magnification == into.magnification;
+    const double density = graphics.hasPixels()
+                               ? graphics.getPixelDensity() * graphics.getState()->transform().lengthScale()
+                               : DensityOfPrintedPictures(cstyle);
+    const bool isCurrent =
+        picture.bitmap && picture.scene == scene && picture.area == whole && picture.density == density &&
+        picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
+        picture.view.lighting == into.lighting && picture.view.magnification == into.magnification;
     if (!isCurrent) {
         constexpr int software = 1; // among its keywords
         const bool isSoftware =
             GetCellStyleInt(cstyle, CellStyleCommand::RenderingOptionsGraphics3DRenderingEngine) == software;
         const SceneDriver driver = isSoftware ? SceneDriver::Software : SceneDriver::Automatic;
-        picture = {into, whole, density, isMoving,
-                   PaintScene(current, into, {whole, density, driver, isMoving})};
+        picture = {scene,   into,     whole,
+                   density, isMoving, PaintScene(current, into, {whole, density, driver, isMoving})};
     }
     if (picture.bitmap)
         graphics.drawBitmap(picture.bitmap.get(), area);

@@ -4,6 +4,7 @@
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics3D/GTCamera.h"
 #include "Images/NBitmap.h"
+#include "Options/EvaluationContext.h"
 
 // Its options behind those that all graphics have, by their places in the range.
 enum class Graphic3DOption
@@ -32,6 +33,14 @@ enum class Graphic3DOption
     ViewVertical
 };
 
+// What shows how the mouse turns a graphic. The points count from -1 to 1 in the square in the middle of the
+// picture, y up.
+struct BallMarks
+{
+    bool hasCircle = false, hasArc = false;
+    FloatPoint from, to;
+};
+
 class Graphics3DBox final : public ConcreteBox<Graphics3DBox, GraphEditRootBox>
 {
 public:
@@ -53,10 +62,17 @@ public:
     // While the mouse moves the view, what takes long is drawn roughly.
     void setMoving(bool isOn) { isMoving = isOn; }
     bool isBeingMoved() const { return isMoving; }
+    // In the next layout the box is seen as large as it is, though it may stick out.
+    void holdPicture(bool isOn);
+    void setBallMarks(BallMarks const& marks) { ballMarks = marks; }
+
+    // Asks what game controllers say, and for an update of that value when they say something else.
+    static constexpr EvaluationSubID SteeredByControllers = 0;
+    ExprRef watchControllers(Place const& place);
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void markStylesInUse() const override;
-    // What shows there in the last picture.
+    // The element that shows there.
     Box const* boxAtPoint(NPoint point) const override;
 
 private:
@@ -65,25 +81,30 @@ private:
     PlotRange findRange() const override;
     void rangeFound(FormatInfo& info) override;
     PlotRange shownRange() const override;
+    bool isSeenAsBefore() const override;
+    void drawBehind(DrawData& data) override { drawEdges(data, false); }
     void drawContent(int position, DrawData& data) override;
 
+    bool isSteered(Place const& place) const;
     PlotBox findBox() const;
     GTViewRequest viewRequest(PlotBox const& box) const;
     void drawEdges(DrawData& data, bool areInFront) const;
+    void drawBallMarks(DrawData& data) const;
     void drawScene(DrawData& data);
     SceneView viewInto(DrawingWorld const& world, NRect const& area) const;
-    Scene const& currentScene();
+    Scene const& currentScene() const;
 
     GTCamera view;
     SceneLighting lights;
-    ExprRef reportedLights; // what is wrong with them was told
     sCellStyle* boxStyle = nullptr;
 
     // Kept until the content changes, or the box around it.
-    std::shared_ptr<Scene const> scene;
+    mutable std::shared_ptr<Scene const> scene;
+    mutable ExprRef sceneClipPlanes, sceneMethod; // with which it was made
     // The last picture, as long as it serves.
     struct Picture
     {
+        std::shared_ptr<Scene const> scene;
         SceneView view;
         NRect area;
         double density = 0;
@@ -91,5 +112,12 @@ private:
         FERef<NBitmap> bitmap;
     };
     Picture picture;
-    bool isMoving = false;
+    bool isMoving = false, hasMoved = false;
+    struct HeldView
+    {
+        double angle;
+        FloatRect imageRange;
+    };
+    std::optional<HeldView> held;
+    BallMarks ballMarks;
 };

@@ -5,10 +5,18 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Time1900.h"
 #include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/GraphicsTools.h"
 #include "Graphics3D/Graphics3DBox.h"
+#include "Graphics3D/GTLight.h"
+#include "Graphics3D/ViewOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/OptionRules.h"
+#include "Platform/MacEvent.h"
 
 #include <algorithm>
 #include <numbers>
@@ -22,15 +30,43 @@ enum class RotationScheme
     TrackBall
 };
 
+std::string_view textOf(ExprObject const* value)
+{
+    return value && value->isString() ? value->text() : "";
+}
+
 RotationScheme schemeOf(Graphics3DBox const& graphic)
 {
-    ExprObject const* value = graphic.methodValue("RotationControl");
-    if (value && value->isList() && value->length() > 0)
-        value = value->part(1);
-    const std::string_view name = value && value->isString() ? value->text() : "";
+    ExprObject const* const value = graphic.methodValue("RotationControl");
+    const std::string_view name = textOf(value && value->isList() ? value->part(1) : value);
     return name == "Globe"                              ? RotationScheme::Globe
            : name == "TrackBall" || name == "Automatic" ? RotationScheme::TrackBall
                                                         : RotationScheme::ArcBall;
+}
+
+// What shows of the arcball: {"ArcBall", "ShowRotationArc" -> True, …}
+bool showsMark(Graphics3DBox const& graphic, char const* name)
+{
+    ExprObject const* const control = graphic.methodValue("RotationControl");
+    const int place = control && control->isList() ? PlaceOfRule(control, name) : 0;
+    return place > 0 && control->part(place, 2) == BuiltinSymbol(Symbol::True);
+}
+
+// How large the box is seen while it turns.
+enum class RotationMode
+{
+    ClippedRegion,   // as before; when the button is released it fits again
+    SphericalRegion, // so that every view has room; released, it is seen as before
+    Fixed            // so from then on
+};
+
+RotationMode modeOf(Graphics3DBox const& graphic)
+{
+    ExprObject const* const value = graphic.methodValue("RotationMode");
+    const std::string_view name = textOf(value);
+    return !value || name == "ClippedRegion" ? RotationMode::ClippedRegion
+           : name == "SphericalRegion"       ? RotationMode::SphericalRegion
+                                             : RotationMode::Fixed;
 }
 
 ExprRef toList(GTVector const& vector)
@@ -45,6 +81,8 @@ public:
     ViewPress(Graphics3DBox const& graphic, ViewMotion motion);
 
     bool isAdjustment() const override { return true; }
+    ExprRef question(Box& root, GraphicsDrag const& drag) override;
+    void takeAnswer(ExprRef given) override { answer = std::move(given); }
     bool dragTo(Box& root, GraphicsDrag const& drag) override;
     void end(Box& root) override;
 
@@ -60,6 +98,9 @@ private:
     FloatPoint inSquare(NPoint point) const;
     void rotate(FloatPoint const& from, FloatPoint const& to);
     void turnGlobe(double aside, double upward);
+    void keepSize(Graphics3DBox& graphic, bool isLast);
+    void pan(double aside, double upward);
+    void move(Graphics3DBox& graphic, GraphicsDrag const& drag);
     void add(NMenuCommand option, ExprRef value) { rules.push_back({option, false, std::move(value)}); }
     void setView(GTVector const& eye, GTVector const& vertical);
 
@@ -72,12 +113,27 @@ private:
     // box looks as large as before.
     FloatPoint size;
     double angle;
-    bool hasAutomaticAngle, keepsSize, hasViewVector;
+    bool hasAutomaticAngle, isClipped, hasViewVector;
+    RotationMode mode;
+    ExprRef const lighting, angleBefore, regionBefore;
     std::vector<NoteCommandData> rules;
+
+    // For a kernel that moves the view in place of the program: where the mouse was, the newest first, and
+    // the options at the beginning.
+    struct Moment
+    {
+        double time;
+        FloatPoint place;
+    };
+    std::vector<Moment> history;
+    ExprRef clicked, optionsBefore, answer;
 };
 
 ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
-    : place(graphic), motion(motion), scheme(schemeOf(graphic)), start(graphic.camera())
+    : place(graphic), motion(motion), scheme(schemeOf(graphic)), start(graphic.camera()),
+      mode(modeOf(graphic)), lighting(graphic.option(Graphic3DOption::Lighting).display()),
+      angleBefore(graphic.option(Graphic3DOption::ViewAngle).written()),
+      regionBefore(graphic.option(Graphic3DOption::SphericalRegion).written())
 {
     DrawingWorld world;
     BoxComputeRootOffset(graphic.child(0), world);
@@ -89,7 +145,7 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
 
     const double angleOption = graphic.option(Graphic3DOption::ViewAngle).doubleValue();
     hasAutomaticAngle = angleOption == OptionCode::Automatic || angleOption == OptionCode::All;
-    keepsSize = graphic.option(Graphic3DOption::RotationAction).intValue() != 0;
+    isClipped = graphic.option(Graphic3DOption::RotationAction).intValue() == 0;
     const double half = start.viewAngle() * std::numbers::pi / 360;
     const double before = graphic.placement().xScale, after = std::min(size.x, size.y);
     const double scale = hasAutomaticAngle && before > 0 ? after / before : 1;
@@ -168,50 +224,132 @@ void ViewPress::turnGlobe(double aside, double upward)
     setView(center + direction * distance, {0, 0, up});
 }
 
-bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
+// So that the box is seen as large as before.
+void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
 {
-    auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
-    if (!graphic)
-        return false;
+    using enum NMenuCommand;
+    const auto setAngle = [this] {
+        add(Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
+    };
+    if (isClipped && hasAutomaticAngle)
+        return setAngle();
+    if (mode == RotationMode::ClippedRegion)
+        return graphic.holdPicture(!isLast);
+    if (isClipped)
+        return;
+    if (mode == RotationMode::SphericalRegion && isLast) {
+        add(Graphics3DBoxOptionsSphericalRegion, regionBefore);
+        add(Graphics3DBoxOptionsViewAngle, angleBefore);
+        return;
+    }
+    if (hasAutomaticAngle)
+        setAngle();
+    add(Graphics3DBoxOptionsSphericalRegion, Symbol::True);
+}
+
+void ViewPress::pan(double aside, double upward)
+{
+    // Half the square is half the picture's smaller side.
+    FloatRect const& image = start.imageRange();
+    const double half = std::min(image.right - image.left, image.top - image.bottom) / 2;
+    const FloatPoint imageCenter = start.imageCenter();
+    PlotBox const& box = start.plotBox();
+    GTVector scaled;
+    for (int axis = 0; axis < 3; ++axis)
+        scaled[axis] = start.viewCenter()[axis] / box.ratios[axis] + 0.5;
+    add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
+        MakeListExpr(toList(scaled),
+                     MakeListExpr({1 - imageCenter.x + half * aside, 1 - imageCenter.y + half * upward})));
+}
+
+void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)
+{
     const FloatPoint from = inSquare(drag.start), to = inSquare(drag.now);
     const double aside = to.x - from.x, upward = to.y - from.y;
-    rules.clear();
-    const auto setAngle = [this](double degrees) {
-        add(NMenuCommand::Graphics3DBoxOptionsViewAngle,
-            MakeRealExpr(std::clamp(degrees, 0.001, 179.999) * std::numbers::pi / 180));
-    };
     switch (motion) {
     case ViewMotion::Rotate:
         if (scheme == RotationScheme::Globe)
             turnGlobe(aside, upward);
         else
             rotate(from, to);
-        if (hasAutomaticAngle)
-            setAngle(angle);
-        if (hasAutomaticAngle && keepsSize)
-            add(NMenuCommand::Graphics3DBoxOptionsSphericalRegion, Symbol::True);
+        keepSize(graphic, drag.isLast);
+        if (scheme == RotationScheme::ArcBall && !drag.isLast)
+            graphic.setBallMarks({showsMark(graphic, "ShowViewVectorSpinRadius"),
+                                  showsMark(graphic, "ShowRotationArc"), from, to});
         break;
     case ViewMotion::Zoom:
-        setAngle(angle - 25 * upward);
+        add(NMenuCommand::Graphics3DBoxOptionsViewAngle,
+            MakeRealExpr(std::clamp(angle - 25 * upward, 0.001, 179.999) * std::numbers::pi / 180));
         break;
-    case ViewMotion::Pan: {
-        // Half the square is half the picture's smaller side.
-        FloatRect const& image = start.imageRange();
-        const double half = std::min(image.right - image.left, image.top - image.bottom) / 2;
-        const FloatPoint imageCenter = start.imageCenter();
-        const GTVector center = start.viewCenter();
-        PlotBox const& box = start.plotBox();
-        GTVector scaled;
-        for (int axis = 0; axis < 3; ++axis)
-            scaled[axis] = box.ratios[axis] > 0 ? center[axis] / box.ratios[axis] + 0.5 : 0.5;
-        add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
-            MakeListExpr(std::array{toList(scaled), MakeListExpr({1 - imageCenter.x + half * aside,
-                                                                  1 - imageCenter.y + half * upward})}));
+    case ViewMotion::Pan:
+        pan(aside, upward);
+        break;
+    case ViewMotion::TurnLights:
+        // They follow the mouse where they shine from the viewer.
+        add(NMenuCommand::Graphics3DBoxOptionsLighting,
+            TurnLights(lighting.get(), start, {-upward, aside, 0}, std::hypot(aside, upward) / 2));
         break;
     }
+}
+
+// {function, {time, place} of the click, the last moments, options at the beginning, options now, what the
+// keys ask for, "Start", "Drag" or "End"}
+ExprRef ViewPress::question(Box& root, GraphicsDrag const& drag)
+{
+    auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
+    ExprObject const* const functions =
+        graphic ? GetCellStyleExpr(graphic->cstyle, CellStyleCommand::Graphics3DNavigationFunctions)
+                : BuiltinSymbol(Symbol::Automatic);
+    if (functions == BuiltinSymbol(Symbol::Automatic) || motion == ViewMotion::TurnLights)
+        return nullptr;
+    constexpr std::size_t mostMoments = 10;
+    const auto momentAt = [&](NPoint point) {
+        return Moment{GetCurrentTime1900(), PlaceInGraphic(*graphic, point).plain};
+    };
+    const auto toExpr = [](Moment const& moment) {
+        return MakeListExpr(MakeRealExpr(moment.time), MakeListExpr({moment.place.x, moment.place.y}));
+    };
+    const bool isFirst = !optionsBefore;
+    ExprRef options = OptionsInNumbers(*graphic);
+    if (isFirst) {
+        optionsBefore = options;
+        history = {momentAt(drag.start)};
+        clicked = toExpr(history.front());
     }
-    add(NMenuCommand::GraphicsBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
-    graphic->setMoving(true);
+    history.insert(history.begin(), momentAt(drag.now));
+    history.resize(std::min(history.size(), mostMoments));
+    std::vector<ExprRef> moments;
+    std::ranges::transform(history, std::back_inserter(moments), toExpr);
+    const char* const wish = motion == ViewMotion::Zoom  ? "Zoom"
+                             : motion == ViewMotion::Pan ? "Pan"
+                             : turnsInPlane(drag.start)  ? "Unknown"
+                                                         : "Rotate";
+    const ExprRef arguments[] = {functions,
+                                 clicked,
+                                 MakeListExpr(std::span<ExprRef const>(moments)),
+                                 optionsBefore,
+                                 std::move(options),
+                                 MakeStringExpr(wish),
+                                 MakeStringExpr(drag.isLast ? "End"
+                                                : isFirst   ? "Start"
+                                                            : "Drag")};
+    return MakeFunctionExpr(MakeSymbolExpr("FrontEnd`Execute3DNavigationFunction"),
+                            std::span<ExprRef const>(arguments));
+}
+
+bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
+{
+    auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
+    if (!graphic)
+        return false;
+    // A kernel that answers moves it, and nobody else does.
+    const ExprRef given = std::exchange(answer, nullptr);
+    rules = OptionsFromRules(*graphic, given.get());
+    if (!given)
+        move(*graphic, drag);
+    if (motion != ViewMotion::TurnLights)
+        add(NMenuCommand::Graphics3DBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
+    graphic->setMoving(!drag.isLast);
     ChangeGraphicOptions(*graphic, rules);
     return true;
 }
@@ -222,6 +360,7 @@ void ViewPress::end(Box& root)
     if (!graphic)
         return;
     graphic->setMoving(false);
+    graphic->setBallMarks({});
     // Its axes may stand elsewhere now.
     graphic->invalidateFormat();
 }
@@ -233,8 +372,24 @@ std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotio
     return std::make_unique<ViewPress>(graphic, motion);
 }
 
+std::optional<ViewMotion> MotionOfView(unsigned modifiers)
+{
+    const GraphicsTool tool = CurrentGraphicsTool(Tools3D);
+    if (tool == GraphicsTool::EditLightSources)
+        return ViewMotion::TurnLights;
+    const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
+    if (!isZooming || !isPanning)
+        return isZooming ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
+    return tool == GraphicsTool::RotateView ? std::optional(ViewMotion::Rotate)
+           : tool == GraphicsTool::ZoomView ? std::optional(ViewMotion::Zoom)
+           : tool == GraphicsTool::PanView  ? std::optional(ViewMotion::Pan)
+                                            : std::nullopt;
+}
+
 MouseCursor CursorOverView(Graphics3DBox const& graphic, NPoint point, ViewMotion motion)
 {
+    if (motion == ViewMotion::TurnLights)
+        return MouseCursor::Rotate;
     if (motion != ViewMotion::Rotate)
         return motion == ViewMotion::Zoom ? MouseCursor::Zoom : MouseCursor::Pan;
     return ViewPress(graphic, motion).turnsInPlane(point) ? MouseCursor::Spin : MouseCursor::Rotate;

@@ -5,6 +5,7 @@
 #include "Platform/Cursors.h"
 
 #include <memory>
+#include <optional>
 
 class Graphics3DBox;
 
@@ -12,8 +13,11 @@ enum class ViewMotion
 {
     Rotate,
     Zoom,
-    Pan
+    Pan,
+    TurnLights
 };
+// By the keys that are down and the tool for graphics in space.
+std::optional<ViewMotion> MotionOfView(unsigned modifiers);
 
 std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotion motion);
 // For a press at that point, in the coordinates of the boxes' root.

@@ -87,7 +87,8 @@ private:
         case 2:
             return "CuboidBox[" + point() + ", " + triple() + "]";
         case 3:
-            return "Text3DBox[\"text\", " + point() + ", " + number() + "]";
+            return "Text3DBox[\"text\", " + point() + ", " + triple() + ", {" + number() + ", " + number() +
+                   "}]";
         case 8:
             return "GraphicsComplex3DBox[" + points() + ", " + oneOf(primitives) + "[" + indices() + "]]";
         case 9:
@@ -125,6 +126,13 @@ private:
                                                  "AxesEdge -> {{-1, 1}, None, Automatic}",
                                                  "AxesLabel -> {x, y, z}",
                                                  "Ticks -> {{0, {1, one}}, None, Automatic}",
+                                                 "Ticks -> {{{0, one, {x, 1}}}, x}",
+                                                 "AxesStyle -> {RGBColor[1, 0, 0], x}",
+                                                 "PlotLabel -> SqrtBox[\"x\"]",
+                                                 "Prolog -> {RectangleBox[{0, 0}], x}",
+                                                 "Epilog -> InsetBox[\"x\", Scaled[{2, 1}]]",
+                                                 "RotationAction -> Clip",
+                                                 "Lighting -> {{x, {{{0, 0, 1}, x}, 1}}, \"Spot\", {}}",
                                                  "ClipPlanes -> {{1, 0, 0, 0}}",
                                                  "ViewMatrix -> {{{1, 0}}, x}",
                                                  "Lighting -> {{\"Point\", x, {1, 2}}}"};
@@ -174,7 +182,7 @@ TEST(RandomScenes, AreDrawnTurnedAndComeBackAsTheyWereWritten)
             continue;
         for (int i = 0; i < 5; ++i)
             graphic->boxAtPoint({graphic->width * i / 4, -graphic->ascent * i / 4});
-        const std::unique_ptr<GraphicsPress> press = PressView(*graphic, ViewMotion(seed % 3));
+        const std::unique_ptr<GraphicsPress> press = PressView(*graphic, ViewMotion(seed % 4));
         press->dragTo(*box, {{100, 100}, {900, -700}});
         show();
         press->end(*box);

@@ -4,22 +4,18 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/FormulaSheet.h"
+#include "Expressions/WriteExpr.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Support/Boxes.h"
 #include "Support/BoxText.h"
+#include "Support/Graphics3D.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-Graphics3DBox& graphicIn(Box& box)
-{
-    Box* found = &box;
-    while (!found->is(BoxTypeNumber::Graphics3DBox))
-        found = found->child(0);
-    return static_cast<Graphics3DBox&>(*found);
-}
+using test::graphicIn;
 
 // Where a place of the plot shows, in points.
 FloatPoint shown(Graphics3DBox const& graphic, GTVector const& place)
@@ -116,4 +112,71 @@ TEST(ViewPress, KeepsTheAxesWhereTheyAre)
         EXPECT_NE(after, before) << each.method;
         EXPECT_NE(after.find("Line3DBox"), after.npos) << each.method;
     }
+}
+
+// While the box turns it is seen as large as before. What remains of that, RotationMode and RotationAction
+// say.
+TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
+{
+    test::loadBoxes();
+    struct
+    {
+        char const* options;
+        bool isRegionLeft, isAngleLeft;
+    } const cases[] = {
+        {"", false, false},
+        {", Method -> {\"RotationMode\" -> \"SphericalRegion\"}", false, false},
+        {", Method -> {\"RotationMode\" -> \"None\"}", true, true},
+        {", RotationAction -> \"Clip\"", false, true},
+    };
+    for (auto const& each : cases) {
+        SCOPED_TRACE(each.options);
+        FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}, {1, 3, 0.2}]" +
+                                 std::string(each.options) + ", ImageSize -> 200]");
+        BoxSlot root = sheet.formulas().at(0).box->clone();
+        // A plot unit in the middle, seen from the side.
+        const auto unit = [&root] {
+            FormatBox(root, DefaultSheetStyle("Output"));
+            Graphics3DBox const& graphic = graphicIn(*root);
+            auto const& upward = graphic.camera().viewMatrix()[1];
+            const GTVector up = GTVector{upward[0], upward[1], upward[2]} * 0.05;
+            PlotBox const& box = graphic.camera().plotBox();
+            const FloatPoint from = shown(graphic, box.toPlot({})), to = shown(graphic, box.toPlot(up));
+            return std::hypot(to.x - from.x, to.y - from.y);
+        };
+        const double before = unit();
+        const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Rotate);
+        const NPoint start = {100 * FixCoordsPerPoint, 0};
+        // Around the line of sight, so that nothing changes but the box's outline.
+        const NPoint across = {100 * FixCoordsPerPoint, 100 * FixCoordsPerPoint};
+        ASSERT_TRUE(press->dragTo(*root, {start, across}));
+        EXPECT_NEAR(unit() / before, 1, 0.2);
+        ASSERT_TRUE(press->dragTo(*root, {start, across, false, true}));
+        press->end(*root);
+        unit();
+        Graphics3DBox const& graphic = graphicIn(*root);
+        EXPECT_EQ(graphic.option(Graphic3DOption::SphericalRegion).boolValue(), each.isRegionLeft);
+        EXPECT_EQ(graphic.option(Graphic3DOption::ViewAngle).doubleValue() != OptionCode::Automatic,
+                  each.isAngleLeft);
+    }
+}
+
+// Everything but their places stays as it is.
+TEST(ViewPress, TurnsLightsWithTheMouse)
+{
+    test::loadBoxes();
+    FormulaSheet const sheet(
+        "Graphics3DBox[SphereBox[{0, 0, 0}], Lighting -> {{\"Ambient\", GrayLevel[0.2]}, "
+        "{\"Directional\", GrayLevel[1], ImageScaled[{0, 0, 1}]}, "
+        "{\"Point\", GrayLevel[1], {0, -5, 0}, {1, 0, 0.5}}}, ViewPoint -> {0, -3, 0}, ImageSize -> 200]");
+    BoxSlot root = sheet.formulas().at(0).box->clone();
+    const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::TurnLights);
+    ASSERT_TRUE(press->dragTo(*root, {{}, {100 * FixCoordsPerPoint, 0}}));
+    ExprObject const* const lights = graphicIn(*root).option(Graphic3DOption::Lighting).display();
+    const std::string text = ExprToString(lights);
+    EXPECT_EQ(text.find("{{\"Ambient\", GrayLevel[0.2]}"), 0u) << text;
+    EXPECT_NE(text.find("{1, 0, 0.5}"), text.npos) << text;
+    // Both shine from the right now, as the viewer sees it.
+    EXPECT_GT(lights->part(2, 3)->part(1)->partReal(1), 0.3) << text;
+    EXPECT_GT(lights->part(3, 3)->partReal(1), 1) << text;
 }

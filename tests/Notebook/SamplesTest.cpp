@@ -60,7 +60,8 @@ const Sample samples[] = {
       "PlotLabelBox"}},
     {"Graphics3D.nb",
      {"Graphics3DBox", "Point3DBox", "Line3DBox", "Polygon3DBox", "SphereBox", "CuboidBox", "CylinderBox",
-      "GraphicsComplex3DBox", "Text3DBox", "Axes3DBox"}},
+      "GraphicsComplex3DBox", "GraphicsGroup3DBox", "GeometricTransformation3DBox", "Text3DBox", "Axes3DBox",
+      "FaceGridsBox", "PlotLabelBox", "PrologBox", "EpilogBox"}},
 };
 
 INSTANTIATE_TEST_SUITE_P(Notebook, SampleNotebook, testing::ValuesIn(samples), [](auto const& info) {

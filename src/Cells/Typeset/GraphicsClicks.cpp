@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
@@ -61,7 +62,8 @@ public:
         : cell(cell), place(adjusted), start(start), begin(std::move(begin)), use(use)
     {}
 
-    void dragTo(NPoint point) override
+    void dragTo(NPoint point) override { dragTo(point, false); }
+    void dragTo(NPoint point, bool isLast)
     {
         if (cell && begin) {
             cell->notebook().changes().endRun();
@@ -72,7 +74,14 @@ public:
         if (!cell || !press)
             return;
         const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point),
-                                   bool(GetCurrentModifiers() & ShiftKey)};
+                                   bool(GetCurrentModifiers() & ShiftKey), isLast};
+        if (const ExprRef question = questionFor(drag)) {
+            const EvaluationContext context(*cell);
+            press->takeAnswer(
+                GetEvaluationServices().evaluateAndWait(context, question.get(), CodeAuthor::Document));
+            if (!cell)
+                return;
+        }
         bool isOver = false;
         const auto change = [&](CellContent& content) {
             BoxDataBox* const root = content.boxTree();
@@ -89,7 +98,7 @@ public:
     }
     void release(NPoint point) override
     {
-        dragTo(point);
+        dragTo(point, true);
         if (!cell)
             return;
         cell->notebook().changes().endRun();
@@ -115,6 +124,13 @@ public:
     }
 
 private:
+    ExprRef questionFor(GraphicsDrag const& drag)
+    {
+        const CellScope scope(*cell);
+        BoxDataBox* const root = scope.shown().boxTree();
+        return root ? press->question(*root, drag) : nullptr;
+    }
+
     LiveRef<cellRecord> const cell;
     BoxPlace const place;
     NPoint const start;
@@ -179,12 +195,6 @@ SizeChange sizeChangeFor(unsigned modifiers)
     return modifiers & OptionKey    ? SizeChange::Margins
            : modifiers & CommandKey ? SizeChange::Range
                                     : SizeChange::Picture;
-}
-
-ViewMotion motionFor(unsigned modifiers)
-{
-    const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
-    return isZooming && !isPanning ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
 }
 
 Selection const* selectionIn(Box const& root)
@@ -263,8 +273,10 @@ PointedPart pointedPart(Box& root, NPoint point)
     if (!graphic || GetCellStyleBool(graphic->cstyle, CellStyleCommand::Deployed))
         return {};
     auto* const plane = dynamic_cast<GraphicsBox*>(graphic);
-    if (!plane)
-        return {View, graphic};
+    if (!plane) {
+        const bool isEdited = selected && isInText(*selected, *root.boxAtPoint(point));
+        return isEdited ? PointedPart() : PointedPart{View, graphic};
+    }
     const GraphicsTool tool = CurrentGraphicsTool(Tools2D);
     if (CursorOfDrawingTool(tool) && plane->takesTools())
         return {Drawing, plane};
@@ -318,7 +330,9 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     case PointedPart::Range:
         return CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView ? MouseCursor::Zoom : MouseCursor::Pan;
     case PointedPart::View:
-        return CursorOverView(static_cast<Graphics3DBox&>(*pointed.box), point, motionFor(modifiers));
+        if (const std::optional<ViewMotion> motion = MotionOfView(modifiers))
+            return CursorOverView(static_cast<Graphics3DBox&>(*pointed.box), point, *motion);
+        return MouseCursor::Arrow;
     case PointedPart::Nothing:
         break;
     }
@@ -399,11 +413,14 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
                                         zooms ? RangeMotion::Zoom : RangeMotion::Pan)
                            : nullptr;
         });
-    case PointedPart::View:
-        return drag([place = BoxPlace(*pointed.box), motion = motionFor(modifiers)](Box& boxes) {
+    case PointedPart::View: {
+        const std::optional<ViewMotion> motion = MotionOfView(modifiers);
+        return motion ? drag([place = BoxPlace(*pointed.box), motion](Box& boxes) {
             Box* const graphic = place.findIn(boxes);
-            return graphic ? PressView(static_cast<Graphics3DBox&>(*graphic), motion) : nullptr;
-        });
+            return graphic ? PressView(static_cast<Graphics3DBox&>(*graphic), *motion) : nullptr;
+        })
+                      : nullptr;
+    }
     case PointedPart::Nothing:
         break;
     }

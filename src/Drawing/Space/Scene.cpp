@@ -1,6 +1,49 @@
 #include "Drawing/Space/Scene.h"
 
+#include <algorithm>
 #include <map>
+
+namespace {
+
+using Outline = std::vector<Scene::Position>;
+
+bool isSharp(Scene::Position const& before, Scene::Position const& corner, Scene::Position const& after)
+{
+    constexpr double leastCosine = 0.85;
+    const auto way = [](Scene::Position const& from, Scene::Position const& to) {
+        return Normalized(
+            GTVector{double(to[0]) - from[0], double(to[1]) - from[1], double(to[2]) - from[2]});
+    };
+    return Dot(way(before, corner), way(corner, after)) < leastCosine;
+}
+
+void cutAtBends(Outline outline, std::vector<Outline>& pieces)
+{
+    const bool isClosed = outline.size() > 3 && outline.front() == outline.back();
+    if (isClosed) {
+        // It begins at a bend, if it has one.
+        outline.pop_back();
+        const std::size_t count = outline.size();
+        std::size_t start = 0;
+        while (start < count &&
+               !isSharp(outline[(start + count - 1) % count], outline[start], outline[(start + 1) % count]))
+            ++start;
+        std::rotate(outline.begin(), outline.begin() + std::ptrdiff_t(start % count), outline.end());
+        outline.push_back(outline.front());
+    }
+    for (std::size_t i = 0; i + 1 < outline.size();) {
+        std::size_t end = i + 1;
+        while (end + 1 < outline.size() && !isSharp(outline[end - 1], outline[end], outline[end + 1]))
+            ++end;
+        Outline& piece = pieces.emplace_back(outline.begin() + std::ptrdiff_t(i),
+                                             outline.begin() + std::ptrdiff_t(end) + 1);
+        if (piece.back() < piece.front())
+            std::ranges::reverse(piece);
+        i = end;
+    }
+}
+
+}
 
 std::vector<std::vector<Scene::Position>> ListOutlines(Scene const& scene, Scene::Polygon const& polygon)
 {
@@ -36,5 +79,8 @@ std::vector<std::vector<Scene::Position>> ListOutlines(Scene const& scene, Scene
     }
     while (!edges.empty())
         follow(edges.begin());
-    return outlines;
+    std::vector<Outline> pieces;
+    for (Outline& outline : outlines)
+        cutAtBends(std::move(outline), pieces);
+    return pieces;
 }

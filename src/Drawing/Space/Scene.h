@@ -105,5 +105,6 @@ struct Scene
     }
 };
 
-// The edges of a polygon as lines, each as long as it goes on; a closed one ends where it begins.
+// The edges of a polygon as lines, each as far as it goes on without a sharp bend; a closed one ends where it
+// begins. Polygons that share an edge give it the same direction, so that its dashes agree.
 std::vector<std::vector<Scene::Position>> ListOutlines(Scene const& scene, Scene::Polygon const& polygon);

@@ -19,23 +19,6 @@ namespace {
 // In points, from the end of the axis.
 constexpr double labelDistances[] = {8, 6};
 
-// The part for one axis. A value that is no list is for both, if it is None; else they have automatic ticks.
-ExprObject const* ticksFor(ExprObject const* setting, int axis)
-{
-    if (setting->isList())
-        return setting->length() > axis ? setting->part(axis + 1) : BuiltinSymbol(Symbol::Automatic);
-    return setting == BuiltinSymbol(Symbol::None) ? setting : BuiltinSymbol(Symbol::Automatic);
-}
-
-// A single label is that of the upright axis.
-ExprObject const* labelFor(ExprObject const* setting, int axis)
-{
-    ExprObject const* const none = BuiltinSymbol(Symbol::None);
-    if (setting->isList())
-        return setting->length() > axis ? setting->part(axis + 1) : none;
-    return axis == 1 ? setting : none;
-}
-
 // Where the other axis crosses there is no room for a label.
 std::vector<Tick> automaticTicks(PlotInterval const& range, double const* crossing)
 {
@@ -101,7 +84,7 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
         if (shown[axis]) {
             parts[std::size_t(AxisPart::Line)] = MakeFunctionExpr("ArrowBox", line.ends());
             ExprObject const* const setting =
-                ticks ? ticksFor(ticks.get(), axis) : BuiltinSymbol(Symbol::None);
+                ticks ? TicksOfAxis(ticks.get(), axis) : BuiltinSymbol(Symbol::None);
             areAutomatic[axis] = IsAutomaticSetting(setting);
             if (setting != BuiltinSymbol(Symbol::None)) {
                 const std::vector<Tick> marks =
@@ -111,7 +94,8 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
                 parts[std::size_t(AxisPart::Marks)] = line.marks(marks);
                 parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks);
             }
-            if (ExprObject const* const label = labelFor(labels, axis); label != BuiltinSymbol(Symbol::None))
+            if (ExprObject const* const label = LabelOfAxis(labels, axis, 2);
+                label != BuiltinSymbol(Symbol::None))
                 parts[std::size_t(AxisPart::Label)] = makeLabel(
                     label, axis,
                     axis == 0 ? FloatPoint{range[0].max, crossing.y} : FloatPoint{crossing.x, range[1].max});

@@ -4,6 +4,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics2D/InsetBox.h"
 #include "Options/GlobalStyles.h"
@@ -12,9 +13,9 @@
 
 #include <algorithm>
 
-BoxSlot PieceFrom(ExprRef const& expression)
+BoxSlot PieceFrom(ExprRef const& expression, BoxContext context)
 {
-    BoxSlot piece = expression ? BoxFromBoxExpr(expression.get(), BoxContext::Graphics2D) : nullptr;
+    BoxSlot piece = expression ? BoxFromBoxExpr(expression.get(), context) : nullptr;
     return piece ? std::move(piece) : CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
 }
 
@@ -69,10 +70,11 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
     const auto asLine = [&](BoxSlot piece) {
         return Styled(std::move(piece), styles.defaults, styles.own, styles.index);
     };
+    const BoxContext context = graphic.type().childContext;
     std::vector<BoxSlot> pieces;
     for (int i = 0; i < AxisPartCount; ++i) {
         const AxisPart part = AxisPart(i);
-        BoxSlot piece = PieceFrom(parts[std::size_t(i)]);
+        BoxSlot piece = PieceFrom(parts[std::size_t(i)], context);
         if (parts[std::size_t(i)] && (part == AxisPart::Marks || part == AxisPart::TickLabels))
             piece = asTicks(std::move(piece));
         // What options say of the line goes before what they say of texts.
@@ -80,7 +82,7 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
             piece = StyledAsLabel(asLine(std::move(piece)), graphic);
         pieces.push_back(std::move(piece));
     }
-    return withoutArrowheads(asLine(CreateBox(BoxTypeNumber::ListBox, pieces)));
+    return withoutArrowheads(asLine(CreateBox(GraphicsListType(context), pieces)));
 }
 
 Box* PartOfLine(Box& content, int line, AxisPart part)

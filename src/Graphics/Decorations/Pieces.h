@@ -12,7 +12,7 @@ class InsetBox;
 class TickedLine;
 
 // The placeholder for null.
-BoxSlot PieceFrom(ExprRef const& expression);
+BoxSlot PieceFrom(ExprRef const& expression, BoxContext context = BoxContext::Graphics2D);
 // In the styles of that axis or side, the own over the default.
 BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index);
 // As all texts of a graphic that no other option concerns.

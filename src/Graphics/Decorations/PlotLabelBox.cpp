@@ -15,7 +15,7 @@ void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info
     if (label == BuiltinSymbol(Symbol::None))
         return setContent(nullptr, info);
     constexpr double larger = 1.2;
-    auto const& [x, y, z] = graphic.plotRange();
+    auto const& [x, y, z] = graphic.shownRange();
     const ExprRef size =
         MakeRuleExpr(MakeSymbolExpr("FontSize"),
                      MakeFunctionExpr("Times", MakeRealExpr(larger), MakeSymbolExpr("Inherited")));

@@ -1,11 +1,16 @@
 #include "Graphics/Decorations/PrologBox.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/FormatInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/EvaluationContext.h"
+#include "Options/Values/OptionStyles.h"
 
 #include <string>
 
@@ -18,6 +23,18 @@ void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo
         ReportErrorToKernel(TextResource::invalidOptionValue, place.c_str());
     }
     setContent(std::move(content), info);
+}
+
+// What surfaces in space look like does not concern them.
+sCellStyle* AddedPrimitivesBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
+{
+    if (!graphic().is(BoxFlag::Graphics3DRoot))
+        return style;
+    EvaluationContext context(info->place.at(graphic()));
+    FullFormPlusCache const* const usual =
+        DefaultMetaclass(BoxTypeNumber::GraphicsBox)->indexedOption(int(GraphicOption::DefaultBaseStyle));
+    return CombineCellStyles(&context, graphic().inheritedStyle, StyleFromOptionCache(usual), nullptr,
+                             StyleCombination::BothValues, true);
 }
 
 NoteCommandData AddedPrimitivesBox::optionFromContent() const

@@ -9,6 +9,7 @@ public:
     using GraphEditOptionBox::GraphEditOptionBox;
 
     void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool isEditable() const override { return true; }
     NoteCommandData optionFromContent() const override;
 

@@ -46,7 +46,7 @@ bool arePlain(ExprObject const* settings)
     return settings->isList();
 }
 
-ExprRef resolved(GraphicsBox const& graphic, GraphicOption which, char const* resolver,
+ExprRef resolved(GraphEditRootBox const& graphic, GraphicOption which, char const* resolver,
                  std::initializer_list<int> axes, int dimension, FormatInfo const& info)
 {
     FullFormPlusCache const& option = graphic.option(which);
@@ -61,7 +61,7 @@ ExprRef resolved(GraphicsBox const& graphic, GraphicOption which, char const* re
         arguments.push_back(MakeListExpr({range.min, range.max}));
     }
     const ExprRef call = MakeFunctionExpr(MakeSymbolExpr(resolver), std::span<ExprRef const>(arguments));
-    auto& owner = const_cast<GraphicsBox&>(graphic);
+    auto& owner = const_cast<GraphEditRootBox&>(graphic);
     EvaluationContext context(info.place.at(owner));
     const ExprRef answer = EvaluateFullFormForOption(context, call.get());
     const bool isAnswer =
@@ -77,10 +77,11 @@ ExprRef resolved(GraphicsBox const& graphic, GraphicOption which, char const* re
 
 }
 
-ExprRef ResolvedTicks(GraphicsBox const& graphic, GraphicOption which, FormatInfo const& info)
+ExprRef ResolvedTicks(GraphEditRootBox const& graphic, GraphicOption which, FormatInfo const& info)
 {
     if (which == GraphicOption::Ticks)
-        return resolved(graphic, which, "FEPrivate`ResolveTicks", {0, 1, 2, 0}, 2, info);
+        return resolved(graphic, which, "FEPrivate`ResolveTicks", {0, 1, 2, 0},
+                        graphic.is(BoxFlag::Graphics3DRoot) ? 3 : 2, info);
     return resolved(graphic, which, "FEPrivate`ResolveTicks", {0, 1, 0, 1}, 4, info);
 }
 

@@ -4,6 +4,7 @@
 
 #include "Expressions/ExprObject.h"
 
+class GraphEditRootBox;
 class GraphicsBox;
 enum class GraphicOption;
 struct FormatInfo;
@@ -13,5 +14,5 @@ bool IsAutomaticSetting(ExprObject const* setting);
 
 // What can be read as it stands, once more what a kernel has made of the option, or its answer now. Automatic
 // while there is none.
-ExprRef ResolvedTicks(GraphicsBox const& graphic, GraphicOption which, FormatInfo const& info);
+ExprRef ResolvedTicks(GraphEditRootBox const& graphic, GraphicOption which, FormatInfo const& info);
 ExprRef ResolvedGridLines(GraphicsBox const& graphic, FormatInfo const& info);

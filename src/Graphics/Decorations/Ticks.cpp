@@ -1,6 +1,7 @@
 #include "Graphics/Decorations/Ticks.h"
 
 #include "Controls/TickSpacing.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/DirectiveReader.h"
@@ -121,15 +122,15 @@ std::optional<Tick> readEntry(ExprObject const* entry)
 
 }
 
-std::vector<Tick> AutomaticTicks(PlotInterval const& range)
+std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor)
 {
     std::vector<Tick> ticks;
-    const TickSpacing spacing = ComputeTickSpacing(range.min, range.max, MostMajorTicks);
+    const TickSpacing spacing = ComputeTickSpacing(range.min, range.max, mostMajor);
     if (!(spacing.step > 0))
         return ticks;
     const int steps = std::max(spacing.minorTicks, 1);
     const int last =
-        std::min(MostMajorTicks * steps, int(std::floor((range.max - spacing.first) / spacing.step + 0.05)));
+        std::min(mostMajor * steps, int(std::floor((range.max - spacing.first) / spacing.step + 0.05)));
     std::vector<double> labelled;
     for (int i = 0; i <= last; ++i) {
         Tick tick;
@@ -172,4 +173,19 @@ std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
             ticks.push_back(std::move(*tick));
     }
     return ticks;
+}
+
+ExprObject const* TicksOfAxis(ExprObject const* setting, int axis)
+{
+    if (setting->isList())
+        return setting->length() > axis ? setting->part(axis + 1) : BuiltinSymbol(Symbol::Automatic);
+    return setting == BuiltinSymbol(Symbol::None) ? setting : BuiltinSymbol(Symbol::Automatic);
+}
+
+ExprObject const* LabelOfAxis(ExprObject const* setting, int axis, int axisCount)
+{
+    ExprObject const* const none = BuiltinSymbol(Symbol::None);
+    if (setting->isList())
+        return setting->length() > axis ? setting->part(axis + 1) : none;
+    return axis == axisCount - 1 ? setting : none;
 }

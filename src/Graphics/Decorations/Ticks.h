@@ -21,8 +21,14 @@ struct Tick
 // The most that automatic ticks and grid lines come to, without the smaller ones between.
 constexpr int MostMajorTicks = 8;
 
-std::vector<Tick> AutomaticTicks(PlotInterval const& range);
+std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor = MostMajorTicks);
 
 // Those of a list that lie in the range: values, alone or as {value, label, length, directives}. One that is
 // wrong is left out; an element that cannot be a tick at all makes the list invalid.
 std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range);
+
+// What an option for all axes says of one. A value that is no list is for all, if it is None; else they have
+// automatic ticks.
+ExprObject const* TicksOfAxis(ExprObject const* setting, int axis);
+// A single label is that of the last axis, which is upright.
+ExprObject const* LabelOfAxis(ExprObject const* setting, int axis, int axisCount);

@@ -127,6 +127,10 @@ private:
 
 GraphEditBox const* ElementAt(GraphEditRootBox const& graphic, NPoint point)
 {
+    if (graphic.is(BoxFlag::Graphics3DRoot)) {
+        Box const* const found = graphic.boxAtPoint(point);
+        return found == &graphic ? nullptr : AsGraphEditBox(found);
+    }
     DrawingWorld world;
     graphic.pushTransform(world, {});
     const ElementFinder finder(world, {FixCoordToPoints(point.x), FixCoordToPoints(point.y)});

@@ -1,4 +1,4 @@
-// Finds the element of a graphic in the plane that shows at a point.
+// Finds the element of a graphic that shows at a point.
 #pragma once
 
 #include "Foundation/Geometry.h"

@@ -22,7 +22,9 @@ std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
 {
     std::vector<Box const*> units = {&element};
     for (Box const* box = element.parent; box != &graphic; box = box->parent)
-        if (IsGraphicsContainerType(box->typeNumber()) && !box->is(BoxTypeNumber::GeometricTransformationBox))
+        if (IsGraphicsContainerType(box->typeNumber()) &&
+            !box->is(BoxTypeNumber::GeometricTransformationBox) &&
+            !box->is(BoxTypeNumber::GeometricTransformation3DBox))
             units.push_back(box);
     std::ranges::reverse(units);
     return units;
@@ -70,8 +72,11 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
     for (Box const* const unit : unitsAround(*element, graphic)) {
         start = position + unit->ncharOffsetInAncestor(&graphic);
         const int end = start + unit->nChars;
-        const bool isEntered = info.clickCount > 1 && selected == SelectionSegments(start, end);
-        const bool takesPoints = unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
+        // Points in space can't be taken hold of.
+        const bool hasParts = unit != element || element->childCount() > 0 || !element->places().empty();
+        const bool isEntered = hasParts && info.clickCount > 1 && selected == SelectionSegments(start, end);
+        const bool takesPoints =
+            hasParts && unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
         info.entersElement |= isEntered;
         if (isEntered || takesPoints || selected.isStrictlyWithin(start, end))
             continue;

@@ -5,6 +5,7 @@
 // values that have replaced the boxes meanwhile do no harm.
 #pragma once
 
+#include "Expressions/ExprObject.h"
 #include "Foundation/Geometry.h"
 
 class Box;
@@ -13,6 +14,7 @@ struct GraphicsDrag
 {
     NPoint start, now;          // in the coordinates of the boxes' root
     bool isConstrained = false; // Shift is down
+    bool isLast = false;        // the button was released
 };
 
 class GraphicsPress
@@ -23,6 +25,10 @@ public:
     // Whether it only changes how the graphic is seen: its size, its range, its view, its locators. Then an
     // output stays an output (AdjustCell); anything else is an edit.
     virtual bool isAdjustment() const = 0;
+    // What a kernel is asked before a movement, outside of the walk in which that is made; null for nothing.
+    // It gets the answer, which is null when there is none.
+    virtual ExprRef question(Box&, GraphicsDrag const&) { return nullptr; }
+    virtual void takeAnswer(ExprRef) {}
     // False when what it moves is not there any more: the press is over.
     virtual bool dragTo(Box& root, GraphicsDrag const& drag) = 0;
     // The button was released. The cell is drawn once more.

@@ -49,12 +49,11 @@ public:
         if (box.isGraphicsRoot() && segments.contains(position, end))
             return; // as a whole
         GraphEditBox* const element = AsGraphEditBox(&box);
-        const bool isPlaced = element && !element->places().empty();
-        if (isPlaced && segments.contains(position, end)) {
+        if (element && element->isElement() && segments.contains(position, end)) {
             found.push_back({element, position, {}});
             return;
         }
-        if (isPlaced && box.childCount() == 0) {
+        if (element && box.childCount() == 0 && !element->places().empty()) {
             found.push_back({element, position, chosenPoints(*element, position, segments)});
             return;
         }

@@ -1,123 +1,140 @@
 #include "Graphics3D/Decorations/Axes3DBox.h"
 
-#include "Boxes/BoxExpressions.h"
-#include "Controls/TickSpacing.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/Traversal.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Graphics3D/Decorations/AxesEdges.h"
+#include "Graphics/Decorations/Pieces.h"
+#include "Graphics/Decorations/ResolvedOptions.h"
+#include "Graphics/Decorations/Ticks.h"
 #include "Graphics3D/Graphics3DBox.h"
+#include "Graphics3D/Primitives/Text3DBox.h"
 
 #include <algorithm>
-#include <cstdio>
+#include <functional>
 
 namespace {
 
-constexpr int mostMajorTicks = 6;
-// Parts of the picture's width, and of the box.
+constexpr int mostMajorTicks = 5;
+// Parts of the picture's width.
 constexpr double labelDistance = 0.0125, axisLabelDistance = 0.0625;
-constexpr double majorLength = 0.02, minorLength = 0.012;
-
-struct Tick
-{
-    double value = 0;
-    ExprRef label; // null for a minor one
-};
-
-ExprRef numberText(double value)
-{
-    char text[32];
-    std::snprintf(text, sizeof text, "%.6g", value);
-    return MakeStringExpr(text);
-}
-
-std::vector<Tick> automaticTicks(PlotInterval const& range)
-{
-    std::vector<Tick> ticks;
-    const TickSpacing spacing = ComputeTickSpacing(range.min, range.max, mostMajorTicks);
-    if (!(spacing.step > 0))
-        return ticks;
-    constexpr int most = 200;
-    for (int i = 0; i < most; ++i) {
-        // Whole multiples of the step, so that 0 is 0.
-        const double value = std::round(spacing.first / spacing.step + i) * spacing.step;
-        if (value > range.max + spacing.step * 1e-6)
-            break;
-        const bool isMajor = (i - spacing.firstMajor) % std::max(spacing.minorTicks, 1) == 0;
-        ticks.push_back({value, isMajor ? numberText(value) : ExprRef()});
-    }
-    return ticks;
-}
-
-// Values, or values with what stands there.
-std::vector<Tick> readTicks(ExprObject const* list)
-{
-    std::vector<Tick> ticks;
-    for (int i = 1; i <= list->length(); ++i) {
-        ExprObject const* const tick = list->part(i);
-        if (tick->isNumber())
-            ticks.push_back({tick->realValue(), numberText(tick->realValue())});
-        else if (tick->isList() && tick->length() >= 2 && tick->part(1)->isNumber())
-            ticks.push_back({tick->partReal(1), tick->part(2)->isNumber() ? numberText(tick->partReal(2))
-                                                                          : ExprRef(tick->part(2))});
-    }
-    return ticks;
-}
-
-// What the option says of one axis: the whole value, or its part of a list of three.
-ExprObject const* settingFor(ExprObject const* option, int axis)
-{
-    return option->isListOf(3) ? option->part(axis + 1) : option;
-}
 
 ExprRef toList(GTVector const& place)
 {
     return MakeListExpr({place.x, place.y, place.z});
 }
 
+ExprRef listOrNothing(std::vector<ExprRef> const& pieces)
+{
+    return pieces.empty() ? nullptr : MakeListExpr(std::span(pieces));
+}
+
 // The pieces of one axis, as boxes in space.
 class AxisMaker
 {
 public:
-    AxisMaker(GTCamera const& camera, AxisEdge const& edge) : camera(camera), edge(edge) {}
+    AxisMaker(Graphics3DBox const& graphic, AxisEdge const& edge)
+        : graphic(graphic), camera(graphic.camera()), edge(edge)
+    {}
 
-    void addLine() { addLine(edge.at(camera, 0), edge.at(camera, 1)); }
-    void addTick(Tick const& tick);
-    void addLabel(ExprRef label) { addText(0.5, axisLabelDistance, std::move(label)); }
-
-    std::vector<ExprRef> pieces;
+    ExprRef line() const { return makeLine(edge.at(camera, 0), edge.at(camera, 1)); }
+    ExprRef marks(std::vector<Tick> const& ticks) const;
+    ExprRef tickLabels(std::vector<Tick> const& ticks) const;
+    // Beyond the labels of the ticks.
+    ExprRef label(ExprRef text, std::vector<Tick> const& ticks) const
+    {
+        return makeText(0.5, std::max(axisLabelDistance, labelDistance + roomForLabels(ticks)),
+                        std::move(text));
+    }
 
 private:
-    void addLine(GTVector const& from, GTVector const& to)
+    double partOf(Tick const& tick) const
+    {
+        PlotInterval const& range = graphic.plotRange()[std::size_t(edge.axis)];
+        return (tick.place - range.min) / range.length();
+    }
+    ExprRef makeLine(GTVector const& from, GTVector const& to) const
     {
         PlotBox const& box = camera.plotBox();
-        pieces.push_back(
-            MakeFunctionExpr("Line3DBox", MakeListExpr(toList(box.toPlot(from)), toList(box.toPlot(to)))));
+        return MakeFunctionExpr("Line3DBox", MakeListExpr(toList(box.toPlot(from)), toList(box.toPlot(to))));
     }
-    void addText(double part, double distance, ExprRef text);
+    ExprRef makeText(double part, double distance, ExprRef text) const;
+    double markLength(bool isMajor) const;
+    double roomForLabels(std::vector<Tick> const& ticks) const;
 
+    Graphics3DBox const& graphic;
     GTCamera const& camera;
     AxisEdge const& edge;
 };
 
-void AxisMaker::addTick(Tick const& tick)
+// Ticks grow with the picture, within reason. In box units.
+double AxisMaker::markLength(bool isMajor) const
 {
-    PlotBox const& box = camera.plotBox();
-    const double size = box.most[edge.axis] - box.least[edge.axis];
-    const double part = (tick.value - box.least[edge.axis]) / size;
-    constexpr double tolerance = 1e-6;
-    if (!(part >= -tolerance && part <= 1 + tolerance))
-        return;
-    const GTVector start = edge.at(camera, part);
-    GTVector end = start;
-    const double length = tick.label ? majorLength : minorLength;
-    end[edge.tickAxis] += edge.isAtMost[std::size_t(edge.tickAxis)] ? -length : length;
-    addLine(start, end);
-    if (tick.label)
-        addText(part, labelDistance, tick.label);
+    FloatPoint const& picture = graphic.expectedPlot();
+    const double points = 2 * std::clamp(0.01 * std::sqrt(picture.x * picture.y), 2.0, 4.0);
+    // The axis that is seen least from its end tells how large a unit shows.
+    double unit = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        GTVector ends[2] = {camera.viewCenter(), camera.viewCenter()};
+        ends[0][axis] -= 0.05;
+        ends[1][axis] += 0.05;
+        const GTVector way = camera.fullMatrix().mapPoint(ends[1]) - camera.fullMatrix().mapPoint(ends[0]);
+        unit = std::max(unit, std::hypot(way.x, way.y) * 10);
+    }
+    FloatRect const& image = camera.imageRange();
+    const double shown = unit * picture.x / (image.right - image.left);
+    constexpr double most = 0.1;
+    return shown > 0 ? std::min((isMajor ? points : 0.6 * points) / shown, most) : 0;
+}
+
+ExprRef AxisMaker::marks(std::vector<Tick> const& ticks) const
+{
+    const double major = markLength(true), minor = markLength(false);
+    const int across = edge.tickAxis;
+    const double inward = edge.isAtMost[std::size_t(across)] ? -1 : 1;
+    // Lengths that are given are parts of half the box.
+    const double whole = 2 * camera.plotBox().ratios[across];
+    std::vector<ExprRef> lines;
+    for (Tick const& tick : ticks) {
+        if (tick.hasOwnLength && tick.inward == 0 && tick.outward == 0)
+            continue;
+        GTVector start = edge.at(camera, partOf(tick)), end = start;
+        if (tick.hasOwnLength)
+            start[across] -= inward * tick.outward * whole;
+        end[across] += inward * (tick.hasOwnLength ? tick.inward * whole : tick.isMajor ? major : minor);
+        ExprRef line = makeLine(start, end);
+        lines.push_back(tick.directives ? MakeListExpr(tick.directives, std::move(line)) : std::move(line));
+    }
+    return listOrNothing(lines);
+}
+
+ExprRef AxisMaker::tickLabels(std::vector<Tick> const& ticks) const
+{
+    std::vector<ExprRef> texts;
+    for (Tick const& tick : ticks)
+        if (tick.label)
+            if (ExprRef text = makeText(partOf(tick), labelDistance, tick.label))
+                texts.push_back(std::move(text));
+    return listOrNothing(texts);
+}
+
+// About as much as they take, as a part of the picture's width.
+double AxisMaker::roomForLabels(std::vector<Tick> const& ticks) const
+{
+    constexpr double letterWidth = 5.5, lineHeight = 12, gap = 3; // points
+    std::size_t letters = 0;
+    for (Tick const& tick : ticks)
+        if (tick.label && tick.label->isString())
+            letters = std::max(letters, std::string_view(tick.label->text()).size());
+    if (letters == 0)
+        return 0;
+    const double room = std::abs(edge.tickWay.x) * letterWidth * double(letters) +
+                        std::abs(edge.tickWay.y) * lineHeight + gap;
+    return room / std::max(graphic.expectedPlot().x, 1.0);
 }
 
 // Away from the box in the picture; the side of the text that is turned to the edge stands there.
-void AxisMaker::addText(double part, double distance, ExprRef text)
+ExprRef AxisMaker::makeText(double part, double distance, ExprRef text) const
 {
     GTVector place = camera.fullMatrix().mapPoint(edge.at(camera, part));
     FloatRect const& image = camera.imageRange();
@@ -126,12 +143,12 @@ void AxisMaker::addText(double part, double distance, ExprRef text)
     place.y -= distance * width * edge.tickWay.y;
     GTMatrix fromPicture = camera.fullMatrix();
     if (!fromPicture.invert())
-        return;
+        return nullptr;
     const double larger = std::max(std::abs(edge.tickWay.x), std::abs(edge.tickWay.y));
     const double x = larger > 0 ? edge.tickWay.x / larger : 0, y = larger > 0 ? edge.tickWay.y / larger : 0;
-    pieces.push_back(MakeFunctionExpr("Text3DBox", std::move(text),
-                                      toList(camera.plotBox().toPlot(fromPicture.mapPoint(place))),
-                                      MakeListExpr({x, y})));
+    return MakeFunctionExpr("Text3DBox", std::move(text),
+                            toList(camera.plotBox().toPlot(fromPicture.mapPoint(place))),
+                            MakeListExpr({x, y}));
 }
 
 }
@@ -141,50 +158,83 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     auto const& graphic = static_cast<Graphics3DBox const&>(root);
     std::uint8_t const* const shown = graphic.option(GraphicOption::Axes).boolValues();
     ExprObject const* const places = graphic.option(Graphic3DOption::AxesEdge).display();
-    ExprObject const* const ticks = graphic.option(GraphicOption::Ticks).display();
     ExprObject const* const labels = graphic.option(GraphicOption::AxesLabel).display();
     ExprObject const* const method = graphic.methodValue("AxesDuringInteraction");
     const std::string_view whileMoving = method && method->isString() ? method->text() : "Lock";
     const bool isHidden = graphic.isBeingMoved() && whileMoving == "Hide";
-    std::vector<ExprRef> all;
-    for (int axis = 0; axis < 3 && !isHidden; ++axis) {
-        ExprObject const* const place = settingFor(places, axis);
-        if (!shown[axis] || place == BuiltinSymbol(Symbol::None))
-            continue;
+    const bool isAnyAsked = std::any_of(shown, shown + 3, [](std::uint8_t axis) { return axis != 0; });
+    if (isHidden || !isAnyAsked)
+        return setContent(nullptr, info);
+
+    const ExprRef ticks = ResolvedTicks(graphic, GraphicOption::Ticks, info);
+    std::vector<BoxSlot> axes;
+    for (int axis = 0; axis < 3; ++axis) {
+        std::optional<AxisEdge>& edge = boxEdges[std::size_t(axis)];
+        ExprObject const* const place = places->isListOf(3) ? places->part(axis + 1) : places;
         GTCamera const& camera = graphic.camera();
-        std::optional<AxisEdge>& edge = edges[std::size_t(axis)];
-        if (place->isVector(2))
+        if (!shown[axis] || place == BuiltinSymbol(Symbol::None))
+            edge.reset();
+        else if (place->isVector(2))
             edge = FindAxisEdge(camera, axis, place->partReal(1), place->partReal(2));
         else if (edge && graphic.isBeingMoved() && whileMoving != "ContinuousUpdate")
             TurnTicks(camera, *edge);
         else
             edge = ChooseAxisEdge(camera, axis);
-        AxisMaker maker(camera, *edge);
-        maker.addLine();
-        ExprObject const* const given = settingFor(ticks, axis);
-        const std::vector<Tick> marks = given == BuiltinSymbol(Symbol::Automatic)
-                                            ? automaticTicks(graphic.plotRange()[std::size_t(axis)])
-                                        : given->isList() ? readTicks(given)
-                                                          : std::vector<Tick>();
-        for (Tick const& tick : marks)
-            maker.addTick(tick);
-        // A single label is that of the last axis.
-        ExprObject const* const label = labels->isListOf(3) ? labels->part(axis + 1)
-                                        : axis == 2         ? labels
-                                                            : nullptr;
-        if (label && label != BuiltinSymbol(Symbol::None))
-            maker.addLabel(label);
-        all.push_back(MakeListExpr(std::span<ExprRef const>(maker.pieces)));
+
+        std::array<ExprRef, AxisPartCount> parts;
+        if (edge) {
+            const AxisMaker maker(graphic, *edge);
+            parts[std::size_t(AxisPart::Line)] = maker.line();
+            PlotInterval const& range = graphic.plotRange()[std::size_t(axis)];
+            ExprObject const* const setting = TicksOfAxis(ticks.get(), axis);
+            const std::vector<Tick> marks = setting == BuiltinSymbol(Symbol::None) ? std::vector<Tick>()
+                                            : IsAutomaticSetting(setting)
+                                                ? AutomaticTicks(range, mostMajorTicks)
+                                                : ReadTicks(setting, range);
+            parts[std::size_t(AxisPart::Marks)] = maker.marks(marks);
+            parts[std::size_t(AxisPart::TickLabels)] = maker.tickLabels(marks);
+            if (ExprObject const* const label = LabelOfAxis(labels, axis, 3);
+                label != BuiltinSymbol(Symbol::None))
+                parts[std::size_t(AxisPart::Label)] = maker.label(label, marks);
+        }
+        axes.push_back(MakeLine(parts,
+                                {graphic.option(GraphicOption::DefaultAxesStyle),
+                                 graphic.option(GraphicOption::AxesStyle),
+                                 graphic.option(GraphicOption::DefaultTicksStyle),
+                                 graphic.option(GraphicOption::TicksStyle), axis},
+                                graphic));
     }
-    setContent(all.empty() ? nullptr
-                           : BoxFromBoxExpr(MakeListExpr(std::span<ExprRef const>(all)).get(),
-                                            BoxContext::Graphics3D),
-               info);
+    setContent(CreateBox(BoxTypeNumber::List3DBox, axes), info);
 }
 
-sCellStyle* Axes3DBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
+// A title goes above all texts.
+void Axes3DBox::measureTicks(PlotEdges& edges)
 {
-    auto const& graphic = static_cast<GraphEditRootBox const&>(*parent);
-    style = graphic.styleWith(style, GraphicOption::DefaultAxesStyle, GraphicOption::AxesStyle, *info);
-    return graphic.styleWith(style, GraphicOption::DefaultTicksStyle, GraphicOption::TicksStyle, *info);
+    auto const& graphic = static_cast<Graphics3DBox const&>(*parent);
+    FloatRect const& image = graphic.camera().imageRange();
+    const double scale = graphic.expectedPlot().x / (image.right - image.left);
+    const std::function<void(GraphEditBox&)> visit = [&](GraphEditBox& piece) {
+        if (piece.is(BoxTypeNumber::Text3DBox))
+            edges[Top] = std::max(edges[Top], static_cast<Text3DBox&>(piece).reachAbove(image.top, scale));
+        else
+            ForEachInGraphic(piece, visit);
+    };
+    VisitGraphics(*child(), visit);
+}
+
+bool Axes3DBox::drawFunc(int, int, int, DrawData& data)
+{
+    drawAxes(data, false);
+    return false;
+}
+
+void Axes3DBox::drawAxes(DrawData& data, bool areInFront)
+{
+    if (isEmpty())
+        return;
+    GTCamera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
+    for (int axis = 0; axis < child()->childCount(); ++axis)
+        if (std::optional<AxisEdge> const& edge = boxEdges[std::size_t(axis)];
+            edge && edge->isInFront(camera) == areInFront)
+            data.visit(*child()->child(axis), 0, 0, 0);
 }

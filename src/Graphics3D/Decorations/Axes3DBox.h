@@ -13,9 +13,16 @@ public:
 
     void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
 
-private:
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
+    void measureTicks(PlotEdges& edges) override;
 
-    // From the last layout. While the view is moved they stay there, unless the option Method says otherwise.
-    std::array<std::optional<AxisEdge>, 3> edges;
+    // Those on edges that the content hides, which come before it.
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
+    void drawInFront(DrawData& data) { drawAxes(data, true); }
+
+private:
+    void drawAxes(DrawData& data, bool areInFront);
+
+    // From the last layout, of those that show. While the view is moved they stay there, unless the option
+    // Method says otherwise.
+    std::array<std::optional<AxisEdge>, 3> boxEdges;
 };

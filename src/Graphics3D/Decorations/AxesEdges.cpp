@@ -88,6 +88,14 @@ GTVector AxisEdge::at(GTCamera const& camera, double part) const
     return place;
 }
 
+bool AxisEdge::isInFront(GTCamera const& camera) const
+{
+    int corner = 0;
+    for (int i = 0; i < 3; ++i)
+        corner |= int(i != axis && isAtMost[std::size_t(i)]) << i;
+    return camera.isEdgeInFront(corner, axis);
+}
+
 AxisEdge ChooseAxisEdge(GTCamera const& camera, int axis)
 {
     AxisEdge best;

@@ -15,6 +15,8 @@ struct AxisEdge
 
     // In box units, from 0 to 1 along the edge.
     GTVector at(GTCamera const& camera, double part) const;
+    // What stands in the box does not hide it.
+    bool isInFront(GTCamera const& camera) const;
 };
 
 // The silhouette of the box is best, and of that what is longest in the picture.

@@ -1,11 +1,12 @@
 #include "Graphics3D/Decorations/FaceGridsBox.h"
 
-#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
 #include "Boxes/Traversal.h"
 #include "Controls/TickSpacing.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
+#include "Graphics/Decorations/Pieces.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics3D/Graphics3DBox.h"
 
@@ -28,6 +29,8 @@ struct FaceGrid
     int axis = 0;
     bool isAtMost = false;
     ExprRef lines[2] = {Symbol::Automatic, Symbol::Automatic};
+
+    bool isAutomatic() const { return lines[0] == Symbol::Automatic && lines[1] == Symbol::Automatic; }
 };
 
 // {0, 0, -1} is the face where z is least.
@@ -56,6 +59,18 @@ FaceGrid readFace(ExprObject const* vector)
     return face;
 }
 
+// Each face has one: the last, or an automatic one.
+void put(std::vector<FaceGrid>& grids, FaceGrid face)
+{
+    const auto known = std::ranges::find_if(grids, [&](FaceGrid const& each) {
+        return each.axis == face.axis && each.isAtMost == face.isAtMost;
+    });
+    if (known == grids.end())
+        grids.push_back(std::move(face));
+    else if (!known->isAutomatic())
+        *known = std::move(face);
+}
+
 std::vector<FaceGrid> readGrids(ExprObject const* option)
 {
     std::vector<FaceGrid> grids;
@@ -71,20 +86,20 @@ std::vector<FaceGrid> readGrids(ExprObject const* option)
         throw GridFault{TextResource::GEFaceGridsBadValue, option};
     for (int i = 1; i <= option->length(); ++i) {
         ExprObject const* const entry = option->part(i);
-        if (!entry->isList() || entry->length() == 0)
+        if (!entry->isList())
             throw GridFault{TextResource::GEFaceGridsBadFaceSpecNotList, entry};
-        if (entry->part(1)->isNumber()) {
-            grids.push_back(readFace(entry));
+        if (entry->length() > 0 && entry->part(1)->isNumber()) {
+            put(grids, readFace(entry));
             continue;
         }
-        if (!entry->part(1)->isList())
+        if (entry->length() == 0 || !entry->part(1)->isList())
             throw GridFault{TextResource::GEFaceGridsElementNotNumberOrList, entry};
         FaceGrid face = readFace(entry->part(1));
         if (!entry->isListOf(2) || !entry->part(2)->isListOf(2))
             throw GridFault{TextResource::GEFaceGridsBadLineSpec, entry};
         for (int direction : {0, 1})
             face.lines[direction] = entry->part(2, direction + 1);
-        grids.push_back(std::move(face));
+        put(grids, std::move(face));
     }
     return grids;
 }
@@ -97,16 +112,18 @@ std::vector<double> automaticValues(PlotInterval const& range)
     std::vector<double> values;
     if (!(step > 0))
         return values;
-    const double first = spacing.first + spacing.firstMajor * spacing.step;
-    for (int i = 0; i < 2 * mostLines && first + i * step <= range.max + room; ++i)
-        values.push_back(first + i * step);
+    constexpr double tolerance = 1e-6;
+    const double last = range.max / step + tolerance;
+    for (double i = std::ceil(range.min / step - tolerance); i <= last; ++i)
+        values.push_back(i * step);
     return values;
 }
 
 // Lines at values of one axis of the face, along the other.
-void addLines(std::vector<ExprRef>& lines, PlotRange const& range, FaceGrid const& face, int across,
-              int along, ExprObject const* values)
+ExprRef makeLines(PlotRange const& range, FaceGrid const& face, int across, int along,
+                  ExprObject const* values)
 {
+    std::vector<ExprRef> lines;
     const auto add = [&](double value, ExprRef style) {
         std::array<std::array<double, 3>, 2> ends = {};
         for (const std::size_t end : {0, 1}) {
@@ -125,13 +142,10 @@ void addLines(std::vector<ExprRef>& lines, PlotRange const& range, FaceGrid cons
     if (values == BuiltinSymbol(Symbol::Automatic)) {
         for (const double value : automaticValues(shown))
             add(value, nullptr);
-        return;
+    } else if (!values->isList() && values != BuiltinSymbol(Symbol::None)) {
+        ReportAboutExpression(TextResource::GEFaceGridsBadLineSpec, values);
     }
-    if (values == BuiltinSymbol(Symbol::None))
-        return;
-    if (!values->isList())
-        return ReportAboutExpression(TextResource::GEFaceGridsBadLineSpec, values);
-    for (int i = 1; i <= values->length(); ++i) {
+    for (int i = 1; values->isList() && i <= values->length(); ++i) {
         ExprObject const* const given = values->part(i);
         const bool isStyled = given->isListOf(2) && given->part(1)->isNumber();
         if (!isStyled && !given->isNumber())
@@ -140,6 +154,7 @@ void addLines(std::vector<ExprRef>& lines, PlotRange const& range, FaceGrid cons
         if (value >= shown.min && value <= shown.max)
             add(value, isStyled ? ExprRef(given->part(2)) : nullptr);
     }
+    return MakeListExpr(std::span<ExprRef const>(lines));
 }
 
 }
@@ -147,33 +162,27 @@ void addLines(std::vector<ExprRef>& lines, PlotRange const& range, FaceGrid cons
 void FaceGridsBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(root);
-    std::vector<ExprRef> parts;
+    std::vector<BoxSlot> parts;
     faces.clear();
+    const auto add = [&](FaceGrid const& face, int across, int along, ExprRef const& values) {
+        const ExprRef lines = makeLines(graphic.plotRange(), face, across, along, values.get());
+        parts.push_back(Styled(PieceFrom(lines, BoxContext::Graphics3D),
+                               graphic.option(Graphic3DOption::DefaultFaceGridsStyle),
+                               graphic.option(Graphic3DOption::FaceGridsStyle), across));
+        faces.push_back({face.axis, face.isAtMost});
+    };
     try {
         for (FaceGrid const& face : readGrids(graphic.option(Graphic3DOption::FaceGrids).display())) {
             const int first = face.axis == 0 ? 1 : 0, second = face.axis == 2 ? 1 : 2;
-            std::vector<ExprRef> lines;
-            addLines(lines, graphic.plotRange(), face, first, second, face.lines[0].get());
-            addLines(lines, graphic.plotRange(), face, second, first, face.lines[1].get());
-            parts.push_back(MakeListExpr(std::span<ExprRef const>(lines)));
-            faces.push_back({face.axis, face.isAtMost});
+            add(face, first, second, face.lines[0]);
+            add(face, second, first, face.lines[1]);
         }
     } catch (GridFault const& fault) {
         ReportAboutExpression(fault.message, fault.where);
         parts.clear();
         faces.clear();
     }
-    setContent(parts.empty() ? nullptr
-                             : BoxFromBoxExpr(MakeListExpr(std::span<ExprRef const>(parts)).get(),
-                                              BoxContext::Graphics3D),
-               info);
-}
-
-sCellStyle* FaceGridsBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
-{
-    auto const& graphic = static_cast<GraphEditRootBox const&>(*parent);
-    return graphic.styleWith(style, GraphicOption(Graphic3DOption::DefaultFaceGridsStyle),
-                             GraphicOption(Graphic3DOption::FaceGridsStyle), *info);
+    setContent(parts.empty() ? nullptr : CreateBox(BoxTypeNumber::List3DBox, parts), info);
 }
 
 bool FaceGridsBox::drawFunc(int, int, int, DrawData& data)
@@ -184,18 +193,8 @@ bool FaceGridsBox::drawFunc(int, int, int, DrawData& data)
 
 void FaceGridsBox::drawFaces(DrawData& data, bool areInFront)
 {
-    auto const& graphic = static_cast<Graphics3DBox const&>(*parent);
-    const SceneEye eye = graphic.camera().makeView({}).eye();
-    Box& content = *child();
-    for (std::size_t i = 0; i < faces.size(); ++i) {
-        GTVector normal;
-        normal[faces[i].axis] = faces[i].isAtMost ? 1 : -1;
-        const GTVector corner = graphic.camera().corner(faces[i].isAtMost ? 7 : 0);
-        if (eye.isBefore(normal, corner) != areInFront)
-            continue;
-        // A single face has no list around it.
-        Box* const part = faces.size() == 1 ? &content : content.child(int(i));
-        if (part)
-            data.visit(*part, 0, 0, 0);
-    }
+    GTCamera const& camera = static_cast<Graphics3DBox const&>(*parent).camera();
+    for (std::size_t i = 0; i < faces.size(); ++i)
+        if (camera.isFaceInFront(faces[i].axis, faces[i].isAtMost) == areInFront)
+            data.visit(*child()->child(int(i)), 0, 0, 0);
 }

@@ -15,10 +15,9 @@ public:
     void drawInFront(DrawData& data) { drawFaces(data, true); }
 
 private:
-    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     void drawFaces(DrawData& data, bool areInFront);
 
-    // Of each part of the content: its face, as the axis and the end of it.
+    // On which each part of the content lies, as the axis and the end of it.
     struct Face
     {
         int axis;

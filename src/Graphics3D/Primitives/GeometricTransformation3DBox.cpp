@@ -7,38 +7,12 @@
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphicsMessages.h"
-#include "Options/EvaluationContext.h"
 
-BoxSlot GeometricTransformation3DBox::read(BoxArguments& arguments)
-{
-    arguments.require(2);
-    BoxSlot content = ReadGraphicsContent(arguments);
-    ExprRef transformation = arguments.readExpr();
-    BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
-    static_cast<GeometricTransformation3DBox&>(*box).written = std::move(transformation);
-    return box;
-}
+namespace {
 
-void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
-{
-    FormatFrame frame(slot, style, offset, info);
-    if (!frame.needsFormat())
-        return;
-    EvaluationContext context(info->place.at(*this));
-    const ExprRef value = EvaluateFullFormForOption(context, written.get(), {.numeric = true});
-    if (!value || !ReadTransformation3D(value.get(), matrix))
-        ReportAboutExpression(TextResource::GETransform3DBadTransform, written.get());
-    frame.formatChildren();
-}
-
-void GeometricTransformation3DBox::addTo(SceneBuilder& builder) const
-{
-    builder.beginTransformation(matrix);
-    GraphEditBox::addTo(builder);
-    builder.endTransformation();
-}
-
-bool ReadTransformation3D(ExprObject const* value, GTMatrix& matrix)
+// {x, y, z} moves; a matrix is linear; {matrix, {x, y, z}} does both. With anything else the content stays
+// where it was.
+void readTransformation(ExprObject const* value, GTMatrix& matrix)
 {
     GTMatrix read;
     const auto readLinear = [&read](ExprObject const* rows) {
@@ -59,13 +33,42 @@ bool ReadTransformation3D(ExprObject const* value, GTMatrix& matrix)
         readShift(first);
     } else if (first && first->isMatrix(3, 3) && value->length() <= 2) {
         readLinear(first);
-        if (value->length() == 2 && !value->part(2)->isVector(3))
-            return false;
-        if (value->length() == 2)
+        if (value->length() == 2 && value->part(2)->isVector(3))
             readShift(value->part(2));
+        else if (value->length() == 2)
+            ReportAboutExpression(TextResource::GETransform3DBadTranslation, value->part(2));
     } else {
-        return false;
+        return ReportAboutExpression(TextResource::GETransform3DBadTransform, value);
     }
     matrix = read;
-    return true;
+}
+
+}
+
+BoxSlot GeometricTransformation3DBox::read(BoxArguments& arguments)
+{
+    arguments.require(2);
+    BoxSlot content = ReadGraphicsContent(arguments);
+    ExprRef transformation = arguments.readExpr();
+    BoxSlot box = CreateBox(arguments.type().number, {&content, 1}, arguments.readOptions());
+    static_cast<GeometricTransformation3DBox&>(*box).written.setWritten(std::move(transformation));
+    return box;
+}
+
+void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    FormatFrame frame(slot, style, offset, info);
+    if (!frame.needsFormat())
+        return;
+    written.update(*this, *info);
+    if (written.value())
+        readTransformation(written.value(), matrix);
+    frame.formatChildren();
+}
+
+void GeometricTransformation3DBox::addTo(SceneBuilder& builder) const
+{
+    builder.beginTransformation(matrix);
+    GraphEditBox::addTo(builder);
+    builder.endTransformation();
 }

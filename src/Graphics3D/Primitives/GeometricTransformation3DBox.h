@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Drawing/Space/GTMatrix.h"
-#include "Expressions/ExprObject.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphEditBox.h"
 
 class BoxArguments;
@@ -19,13 +19,9 @@ public:
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     void addTo(SceneBuilder& builder) const override;
-    std::vector<ExprRef> writtenArguments() const override { return {written}; }
+    std::vector<ExprRef> writtenArguments() const override { return {ExprRef(written.written())}; }
 
 private:
-    ExprRef written;
+    EvaluatedArgument written;
     GTMatrix matrix;
 };
-
-// {x, y, z} moves; a matrix is linear; {matrix, {x, y, z}} does both. False, and nothing changes, for
-// anything else.
-bool ReadTransformation3D(ExprObject const* value, GTMatrix& matrix);

@@ -36,6 +36,8 @@ void GraphicsComplex3DBox::addTo(SceneBuilder& builder) const
         ReadVertexNormals(metaclass()->indexedOption(VertexNormals)->display());
     const std::vector<TypedColor> colors =
         ReadVertexColors(metaclass()->indexedOption(VertexColors)->display());
-    sceneName = builder.addSharedPoints({all, normals, colors});
+    scenePoints = {all, normals, colors};
+    sceneName = builder.addSharedPoints(scenePoints);
     GraphEditBox::addTo(builder);
+    scenePoints = {};
 }

@@ -12,8 +12,9 @@ public:
     // Numbers from 0.
     int pointCount() const { return sharedPoints().listCount() > 0 ? sharedPoints().pointCount(0) : 0; }
     GTVector place(int number, PlotBox const& box) const;
-    // Their name for the scene that is being made.
+    // For the scene that is being made: their name, and what the options say of them.
     int nameInScene() const { return sceneName; }
+    ScenePoints const& pointsInScene() const { return scenePoints; }
 
     void addTo(SceneBuilder& builder) const override;
 
@@ -22,4 +23,5 @@ private:
 
     std::vector<GraphCoordinate> places;
     mutable int sceneName = -1;
+    mutable ScenePoints scenePoints;
 };

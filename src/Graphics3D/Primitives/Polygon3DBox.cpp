@@ -1,5 +1,6 @@
 #include "Graphics3D/Primitives/Polygon3DBox.h"
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
 #include "Graphics3D/SceneLooks.h"
 
@@ -16,6 +17,16 @@ ExprObject const* valuesFor(ExprObject const* option, int list, int listCount)
 {
     const bool isNested = listCount > 1 && option->isList() && option->length() > list;
     return isNested ? option->part(list + 1) : option;
+}
+
+template <class Value>
+std::vector<Value> chosen(std::span<Value const> values, std::span<int const> numbers, int pointCount)
+{
+    std::vector<Value> found;
+    for (const int number : numbers)
+        if (!values.empty() && number >= 0 && number < pointCount)
+            found.push_back(std::size_t(number) < values.size() ? values[std::size_t(number)] : Value());
+    return found;
 }
 
 }
@@ -50,19 +61,36 @@ std::vector<TypedColor> ReadVertexColors(ExprObject const* list)
     return colors;
 }
 
+std::vector<Primitive3DBox::Points> Polygon3DBox::outlines(PlotBox const& box) const
+{
+    std::vector<Points> closed = Primitive3DBox::outlines(box);
+    for (Points& outline : closed)
+        if (outline.size() > 2)
+            outline.push_back(outline.front());
+    return closed;
+}
+
 void Polygon3DBox::addElements(SceneBuilder& builder) const
 {
     builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
     ExprObject const* const colorOption = metaclass()->indexedOption(VertexColors)->display();
     ExprObject const* const normalOption = metaclass()->indexedOption(VertexNormals)->display();
+    const bool isPlain = colorOption == BuiltinSymbol(Symbol::None);
     GraphicsComplex3DBox const* const complex = complexAround();
     const int count = listCount();
     for (int list = 0; list < count; ++list) {
-        const std::vector<TypedColor> colors = ReadVertexColors(valuesFor(colorOption, list, count));
-        const std::vector<GTVector> normals = ReadVertexNormals(valuesFor(normalOption, list, count));
-        if (complex && colors.empty() && normals.empty() && !numbers(list).empty())
+        std::vector<TypedColor> colors = ReadVertexColors(valuesFor(colorOption, list, count));
+        std::vector<GTVector> normals = ReadVertexNormals(valuesFor(normalOption, list, count));
+        const bool isNumbered = complex && !numbers(list).empty();
+        if (isNumbered && !isPlain && colors.empty() && normals.empty()) {
             builder.addPolygon(complex->nameInScene(), numbers(list));
-        else
-            builder.addPolygon({points(list, builder.getBox()), normals, colors});
+            continue;
+        }
+        // What it does not say itself, its complex does.
+        if (isNumbered && colors.empty() && !isPlain)
+            colors = chosen(complex->pointsInScene().colors, numbers(list), complex->pointCount());
+        if (isNumbered && normals.empty())
+            normals = chosen(complex->pointsInScene().normals, numbers(list), complex->pointCount());
+        builder.addPolygon({points(list, builder.getBox()), normals, colors});
     }
 }

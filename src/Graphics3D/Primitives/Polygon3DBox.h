@@ -10,6 +10,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
+    std::vector<Points> outlines(PlotBox const& box) const override;
 };
 
 // Lists of normals and colours, one for each point; what is none leaves that to the surface.

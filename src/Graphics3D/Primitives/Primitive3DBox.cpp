@@ -184,23 +184,64 @@ void Primitive3DBox::addTo(SceneBuilder& builder) const
     addElements(builder);
 }
 
-// As the graphic shows it: its points, and lines between them.
+// The box around it; none when nothing of it has a place.
+std::vector<Primitive3DBox::Points> Primitive3DBox::edgesAround() const
+{
+    const Points all = outermostPoints();
+    if (all.empty())
+        return {};
+    GTVector least = all.front(), most = least;
+    for (GTVector const& point : all)
+        for (int axis = 0; axis < 3; ++axis) {
+            least[axis] = std::min(least[axis], point[axis]);
+            most[axis] = std::max(most[axis], point[axis]);
+        }
+    const auto corner = [&](int bits) {
+        return GTVector{bits & 1 ? most.x : least.x, bits & 2 ? most.y : least.y,
+                        bits & 4 ? most.z : least.z};
+    };
+    std::vector<Points> edges;
+    for (int i = 0; i < 8; ++i)
+        for (const int next : {i | 1, i | 2, i | 4})
+            if (next != i)
+                edges.push_back({corner(i), corner(next)});
+    return edges;
+}
+
+std::vector<Primitive3DBox::Points> Primitive3DBox::outlines(PlotBox const& box) const
+{
+    constexpr std::size_t mostPoints = 2000;
+    std::vector<Points> lines;
+    std::size_t count = 0;
+    for (int list = 0; list < listCount(); ++list) {
+        lines.push_back(points(list, box));
+        count += lines.back().size();
+        if (count > mostPoints)
+            return edgesAround();
+    }
+    return lines;
+}
+
+// As it is seen from where the graphic is seen.
 void Primitive3DBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
     Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
     if (!graphic)
         return;
     const GTMatrix placed = transformationAround(*this);
-    PlotBox const& box = graphic->camera().plotBox();
-    std::vector<FloatPoint> outline;
-    for (GTVector const& point : outermostPoints()) {
-        const GTVector place =
-            graphic->camera().fullMatrix().mapPoint(box.toBoxUnits(placed.mapPoint(point)));
-        FloatPoint inPicture;
-        world.frame().kind(CoordinateKind::Plain).mapXY(place.x, place.y, inPicture.x, inPicture.y);
-        if (std::isfinite(inPicture.x) && std::isfinite(inPicture.y))
-            outline.push_back(inPicture);
+    GTCamera const& camera = graphic->camera();
+    PlotBox const& box = camera.plotBox();
+    for (Points const& outline : outlines(box)) {
+        std::vector<FloatPoint> seen;
+        for (GTVector const& point : outline) {
+            const GTVector inBox = box.toBoxUnits(placed.mapPoint(point));
+            const GTVector inPlane = camera.fullMatrix().mapPoint(inBox);
+            FloatPoint inPicture;
+            world.frame().kind(CoordinateKind::Plain).mapXY(inPlane.x, inPlane.y, inPicture.x, inPicture.y);
+            if (camera.isInView(inBox) && std::isfinite(inPicture.x) && std::isfinite(inPicture.y))
+                seen.push_back(inPicture);
+        }
+        if (!seen.empty())
+            visitor.line(seen, false, ShapePart::Line);
     }
-    if (!outline.empty())
-        visitor.line(outline, false, ShapePart::Line);
 }

@@ -35,6 +35,9 @@ protected:
     virtual void addElements(SceneBuilder& builder) const = 0;
     // What the plot range has to cover; by default the points that have a place in the plot.
     virtual Points outermostPoints() const;
+    // Lines that show where it is, when it is selected.
+    virtual std::vector<Points> outlines(PlotBox const& box) const;
+    std::vector<Points> edgesAround() const;
 
     int listCount() const;
     // Those of one list, in the plot.

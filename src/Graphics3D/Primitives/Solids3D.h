@@ -11,6 +11,7 @@ public:
 private:
     void addElements(SceneBuilder& builder) const override;
     Points outermostPoints() const override;
+    std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
 class Cylinder3DBox final : public ConcreteBox<Cylinder3DBox, Primitive3DBox>
@@ -21,6 +22,7 @@ public:
 private:
     void addElements(SceneBuilder& builder) const override;
     Points outermostPoints() const override;
+    std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
 // Between two opposite corners; one corner makes a cube of side 1.
@@ -32,5 +34,6 @@ public:
 private:
     void addElements(SceneBuilder& builder) const override;
     Points outermostPoints() const override;
+    std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
     Points corners(PlotBox const& box) const;
 };

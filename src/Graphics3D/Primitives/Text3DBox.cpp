@@ -4,14 +4,30 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
-#include "Boxes/Traversal.h"
-#include "Drawing/Fonts/FontMetrics.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/Primitives/Primitive3DBox.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <utility>
+
+namespace {
+
+constexpr int FormatTypeOption = 3;
+
+// Nothing for an argument that is not given, or is wrong.
+std::optional<FloatPoint> pairFrom(EvaluatedArgument const& argument)
+{
+    ExprObject const* const value = argument.value();
+    return value && value->isVector(2) ? std::optional(FloatPoint{value->partReal(1), value->partReal(2)})
+                                       : std::nullopt;
+}
+
+}
 
 BoxSlot Text3DBox::read(BoxArguments& arguments)
 {
@@ -28,17 +44,17 @@ BoxSlot Text3DBox::read(BoxArguments& arguments)
     auto& text = static_cast<Text3DBox&>(*box);
     if (further[0])
         text.point.setWritten(std::move(further[0]));
-    text.offset = std::move(further[1]);
-    text.direction = std::move(further[2]);
+    text.offset.setWritten(std::move(further[1]));
+    text.direction.setWritten(std::move(further[2]));
     return box;
 }
 
 std::vector<ExprRef> Text3DBox::writtenArguments() const
 {
     std::vector<ExprRef> arguments;
-    for (ExprRef const& argument : {ExprRef(point.written()), offset, direction})
+    for (ExprObject const* const argument : {point.written(), offset.written(), direction.written()})
         if (argument)
-            arguments.push_back(argument);
+            arguments.emplace_back(argument);
     return arguments;
 }
 
@@ -47,12 +63,27 @@ void Text3DBox::format(BoxSlot& slot, sCellStyle* style, int place, FormatInfo* 
     FormatFrame frame(slot, style, place, info);
     if (!frame.needsFormat())
         return;
+    takePageColor(*info);
     if (point.written())
         point.update(*this, *info);
+    const auto update = [&](EvaluatedArgument& argument, TextResource message) {
+        if (argument.update(*this, *info) && argument.value() && !argument.value()->isVector(2))
+            ReportAboutExpression(message, argument.value());
+    };
+    update(offset, TextResource::GEBadOffset);
+    update(direction, TextResource::GEBadDirection);
     // A text within it is none of the graphic.
     const BoxContext outer = std::exchange(info->targetContext, BoxContext::Typeset);
     frame.formatChildren();
     info->targetContext = outer;
+}
+
+sCellStyle* Text3DBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+{
+    ExprObject const* const form = metaclass()->indexedOption(FormatTypeOption)->display();
+    return form == BuiltinSymbol(Symbol::Automatic)
+               ? style
+               : SetCellStyleValue(style, CellStyleCommand::FormatType, form);
 }
 
 std::optional<FloatPoint> Text3DBox::placeInPlane() const
@@ -69,19 +100,31 @@ std::optional<FloatPoint> Text3DBox::placeInPlane() const
     const GTVector inBox =
         camera.plotBox().toBoxUnits(Primitive3DBox::transformationAround(*this).mapPoint(*place));
     const GTVector inPlane = camera.fullMatrix().mapPoint(inBox);
-    const bool isInFront = camera.fullMatrix().apply(3, inBox) > 0;
-    return isInFront && IsFinite(inPlane) ? std::optional(FloatPoint{inPlane.x, inPlane.y}) : std::nullopt;
+    return camera.isInView(inBox) && IsFinite(inPlane) ? std::optional(FloatPoint{inPlane.x, inPlane.y})
+                                                       : std::nullopt;
 }
 
-// The offset names the point of the content that stands at the place: -1 is left and below, 1 right and
-// above.
-NPoint Text3DBox::toBaseline() const
+// The offset is -1 left and below, 1 right and above.
+FloatPoint Text3DBox::anchor() const
 {
-    const bool isGiven = offset && offset->isVector(2);
-    const double x = isGiven ? offset->partReal(1) : 0, y = isGiven ? offset->partReal(2) : 0;
-    Box const& content = *child();
-    const double height = content.ascent + content.descent;
-    return {FixCoord(-content.width * (1 + x) / 2), FixCoord(content.ascent - height * (1 - y) / 2)};
+    const FloatPoint at = pairFrom(offset).value_or(FloatPoint());
+    return {(1 + at.x) / 2, (1 + at.y) / 2};
+}
+
+Transform2D Text3DBox::turn() const
+{
+    const FloatPoint way = pairFrom(direction).value_or(FloatPoint());
+    if (way.x == 0 && way.y == 0)
+        return {};
+    Transform2D turned(way.x, -way.y, way.y, way.x, 0, 0);
+    turned.normalizeAxes();
+    return turned;
+}
+
+double Text3DBox::reachAbove(double height, double scale) const
+{
+    const std::optional<FloatPoint> place = placeInPlane();
+    return place ? (place->y - height) * scale + reachFrom(anchor(), turn()).top : 0;
 }
 
 void Text3DBox::findPlotRange(PlotRangeProbe& probe) const
@@ -89,45 +132,23 @@ void Text3DBox::findPlotRange(PlotRangeProbe& probe) const
     probe.addPoints(point);
 }
 
+// A picture that does not follow the box cuts it off.
 void Text3DBox::findImageRange(ImageRangeProbe& probe) const
 {
     const std::optional<FloatPoint> place = placeInPlane();
-    if (!place)
+    if (!place || !Graphics3DBox::around(*this)->camera().followsBox())
         return;
-    const double unit = FixCoordsPerPoint * GetNoteFontMagnificationRatio(cstyle->font);
-    const NPoint start = toBaseline();
-    Box const& content = *child();
-    for (const FixCoord x : {start.x, start.x + content.width})
-        for (const FixCoord y : {start.y - content.ascent, start.y + content.descent})
-            probe.addPlace(*place, {x / unit, -y / unit}, {});
+    const FloatRect reach = reachFrom(anchor(), turn());
+    for (const double x : {reach.left, reach.right})
+        for (const double y : {reach.bottom, reach.top})
+            probe.addPlace(*place, {x, y}, {});
 }
 
 void Text3DBox::place(FormatInfo& info)
 {
     const std::optional<FloatPoint> place = placeInPlane();
-    isShown = place.has_value();
-    setExtent(EmptyRect);
-    if (!isShown)
-        return;
-    baseline = info.drawingWorld().userToLocal(place->x, place->y);
-    baseline.x += toBaseline().x;
-    baseline.y += toBaseline().y;
-    Box const& content = *child();
-    setExtent(
-        {baseline.x, baseline.y - content.ascent, baseline.x + content.width, baseline.y + content.descent});
-}
-
-bool Text3DBox::traverseChildren(int x, int y, int position, TraverseData& data)
-{
-    const int start = position + type().charactersBefore;
-    return isShown && data.concerns(start, start + child()->nChars) &&
-           data.visit(*child(), x + baseline.x, y + baseline.y, start);
-}
-
-bool Text3DBox::drawFunc(int x, int y, int position, DrawData& data)
-{
-    data.world->pushFrameTransform();
-    traverseChildren(x, y, position, data);
-    data.world->popFrameTransform();
-    return false;
+    if (!place)
+        return standNowhere();
+    const NPoint local = info.drawingWorld().userToLocal(place->x, place->y);
+    standAt({FixCoordToPoints(local.x), FixCoordToPoints(local.y)}, anchor(), turn());
 }

@@ -2,34 +2,38 @@
 #pragma once
 
 #include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Graphics/GraphEditBox.h"
+#include "Graphics/EvaluatedArgument.h"
+#include "Graphics/PlacedContentBox.h"
+
+#include <optional>
 
 class BoxArguments;
 
-class Text3DBox final : public ConcreteBox<Text3DBox, ChildedPrimitiveBox>
+class Text3DBox final : public ConcreteBox<Text3DBox, PlacedContentBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
 
+    // How far it reaches above a height of the picture's plane, where so many points make a unit of that.
+    double reachAbove(double height, double scale) const;
+
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     void findPlotRange(PlotRangeProbe& probe) const override;
     void findImageRange(ImageRangeProbe& probe) const override;
     void place(FormatInfo& info) override;
     void addTo(SceneBuilder&) const override {}
-    bool traverseChildren(int x, int y, int position, TraverseData& data) override;
-    bool drawFunc(int x, int y, int position, DrawData& data) override;
     std::vector<ExprRef> writtenArguments() const override;
 
 private:
-    // In the plane of the picture; nothing without a place there.
+    // In the plane of the picture; nothing where it is not seen.
     std::optional<FloatPoint> placeInPlane() const;
-    // From the place to the baseline's left end, y down.
-    NPoint toBaseline() const;
+    // The point of the content that stands there, as a part of its width and height from below.
+    FloatPoint anchor() const;
+    Transform2D turn() const;
 
     GraphCoordArray point{3};
-    ExprRef offset, direction; // null when they are not given
-    NPoint baseline;           // in the graphic
-    bool isShown = false;
+    EvaluatedArgument offset, direction;
 };

@@ -10,6 +10,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/NTimer.h"
 #include "Foundation/Time1900.h"
+#include "Graphics3D/Graphics3DBox.h"
+#include "Kernels/Dynamic/ControllerSteering.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -152,6 +154,10 @@ void update(FEObj const& object, EvaluationSubID subID)
     cellRecord* const cell = object.cell();
     if (!cell)
         return KeepNotebookEvaluated(*object.notebook());
+    const bool isSteered = object.box && object.box->is(BoxTypeNumber::Graphics3DBox) &&
+                           subID == Graphics3DBox::SteeredByControllers;
+    if (isSteered)
+        return SteerByControllers(object);
     if (object.box) {
         if (ControlBox* const control = AsControl(object.box))
             control->markStale(subID);

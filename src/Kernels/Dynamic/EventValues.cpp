@@ -10,6 +10,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics3D/Graphics3DBox.h"
 #include "Kernels/Packets/Answers.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
@@ -136,12 +137,21 @@ std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
     const NPoint inCell = cells.inCell(*place.cell, cells.pointOf(event));
     const GraphicsPoint pointed = PlaceInGraphic(static_cast<GraphEditRootBox&>(*box), inCell);
     const auto pair = [](FloatPoint const& point) { return MakeListExpr({point.x, point.y}); };
-    // In space no single point of the plot lies under the pointer.
     const ExprRef scaled = pair(pointed.scaled);
-    return {{"Graphics", box->is(BoxFlag::Graphics3DRoot) ? scaled : pair(pointed.plain)},
-            {"GraphicsAbsolute", inRect({}, inCell, placeInCell(*box)).absolute()},
-            {"GraphicsScaled", scaled},
-            {"GraphicsImageScaled", pair(pointed.imageScaled)}};
+    std::vector<NamedValue> values = {{"GraphicsAbsolute", inRect({}, inCell, placeInCell(*box)).absolute()},
+                                      {"GraphicsScaled", scaled},
+                                      {"GraphicsImageScaled", pair(pointed.imageScaled)}};
+    if (!box->is(BoxFlag::Graphics3DRoot)) {
+        values.insert(values.begin(), {"Graphics", pair(pointed.plain)});
+        return values;
+    }
+    // In space no single point of the plot lies under the pointer, but a line that goes through its box.
+    const auto toList = [](GTVector const& place) { return MakeListExpr({place.x, place.y, place.z}); };
+    const auto [enters, leaves] = static_cast<Graphics3DBox const*>(box)->camera().lineOfSight(pointed.plain);
+    values.insert(
+        values.begin(),
+        {{"Graphics", scaled}, {"Graphics3DBoxIntercepts", MakeListExpr(toList(enters), toList(leaves))}});
+    return values;
 }
 
 ExprRef allPositions(MacEvent const& event)

@@ -4,6 +4,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/FileDialogs.h"
+#include "Graphics3D/Graphics3DBox.h"
+#include "Graphics3D/ViewOptions.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/OptionObjects.h"
 #include "Kernels/Packets/NotebookPackets.h"
@@ -92,6 +94,15 @@ void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& re
                                                      : BoxMetaclassShared::ValueForm::Written);
     if (sCellStyle const* const options = box.ownOptions())
         GetCellStyleOptionFullForm(options, EverySetOption, found);
+    // What is in force of a view are its numbers.
+    if (box.is(BoxTypeNumber::Graphics3DBox) && (reading.isAbsolute || reading.isFull))
+        for (NoteCommandData& number : ViewInNumbers(static_cast<Graphics3DBox const&>(box))) {
+            const int known = found.find(number);
+            if (known >= 0)
+                found[known] = std::move(number);
+            else
+                found.add(std::move(number));
+        }
     const std::string_view wanted = int(option) > 0 ? CommandOwnName(option) : "";
     OptionReading asWritten = reading;
     asWritten.isAbsolute = false;

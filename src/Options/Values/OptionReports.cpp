@@ -43,6 +43,12 @@ std::string OptionNameForMessages(NMenuCommand option)
 
 void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
 {
+    constexpr std::pair<NMenuCommand, TextResource> ownMessages[] = {
+        {NMenuCommand::Graphics3DBoxOptionsViewPoint, TextResource::GEBadViewPoint},
+        {NMenuCommand::Graphics3DBoxOptionsViewRange, TextResource::GEBadViewRange}};
+    for (auto const& [each, message] : ownMessages)
+        if (each == option)
+            return ReportErrorToKernel(message, ExprToString(value));
     const ExprRef directive = GetDirectiveFormOfOption(option, value);
     if (!directive) {
         ReportErrorToKernel(TextResource::invalidOptionValue, OptionNameForMessages(option));

@@ -348,6 +348,7 @@ void main()
     vec4 x = gl_FragCoord.x - middle.x + samplesX, y = gl_FragCoord.y - middle.y + samplesY;
     bvec4 inside = lessThan(x * x + y * y, vec4(radius * radius));
     uint covered = uint(inside.x) | uint(inside.y) << 1 | uint(inside.z) << 2 | uint(inside.w) << 3;
+    covered &= uint(gl_SampleMaskIn[0]); // both triangles of the square come to its diagonal
     if (covered == 0)
         discard;
     gl_SampleMask[0] = int(covered);
@@ -416,6 +417,7 @@ void main()
     for (int i = 0; i < 4; ++i)
         if (dip(onSquare + stepX * samplesX[i] + stepY * samplesY[i], sight, nearest) > 0)
             covered |= 1u << i;
+    covered &= uint(gl_SampleMaskIn[0]); // both triangles of the square come to its diagonal
     float depth = sqrt(max(dip(onSquare, sight, nearest), 0));
     if (covered == 0)
         discard;
