@@ -297,6 +297,7 @@ void convertNotebook(PacketCall& call)
     using Existing = OldNotebookSettings::Existing;
     const OldNotebookSettings settings{.inputToStandardForm = call.option("InputToStandardForm", false),
                                        .outputToStandardForm = call.option("OutputToStandardForm", false),
+                                       .keepsLooks = call.option("GenerateBitmapCaches", false),
                                        .existing = call.option("Interactive", false) ? Existing::Ask
                                                                                      : Existing::Replace};
     if (settings.inputToStandardForm || settings.outputToStandardForm)

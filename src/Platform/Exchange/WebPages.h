@@ -1,17 +1,34 @@
 // Pages of the web, fetched into memory.
 #pragma once
 
+#include <atomic>
 #include <optional>
 #include <string>
+#include <vector>
+
+// Who the user is for one site, "https://host". No other site gets to see it.
+struct WebLogIn
+{
+    std::string site, name, password;
+};
 
 struct WebRequest
 {
     std::string url;
     std::string method = {}; // GET, or POST with a body
     std::string body = {};   // a form's fields
+    std::vector<WebLogIn> logIns = {};
 };
-// On any thread; waits for it. Nothing when it fails, stalls or grows too large.
-std::optional<std::string> FetchWebPage(WebRequest const& request);
+
+struct WebAnswer
+{
+    std::optional<std::string> page = {}; // nothing when it fails, stalls or grows too large
+    // A site that wants to know who asks, and was told nothing that it accepts.
+    std::string askingSite = {};
+    std::string room = {}; // what it says of itself
+};
+// On any thread; waits for it, until somebody gives up.
+WebAnswer FetchWebPage(WebRequest const& request, std::atomic<bool> const& isGivenUp = false);
 
 // What a link in a page means: "../a.nb" in "https://host/b/c.nb" is "https://host/a.nb".
 std::string ResolveURL(std::string const& page, std::string const& link);
