@@ -1,6 +1,8 @@
 #include "Dialogs/OpenURLDialog.h"
 
 #include "Files/Opening/Documents.h"
+#include "Files/WebFiles.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
@@ -33,8 +35,9 @@ private:
     {
         if (used == OpenURLItem::Open) {
             address = item(OpenURLItem::Address).text();
+            const NString kept(FromUTF8(URLForOthers(address.toUTF8())));
             ApplyGlobalOptionChanges(
-                SetCellStyleString(GetGlobalCellStyle(), LastAddress, address.getInternedCString()));
+                SetCellStyleString(GetGlobalCellStyle(), LastAddress, kept.getInternedCString()));
         }
         return used == OpenURLItem::Open || used == OpenURLItem::Cancel || used == CancelItem;
     }

@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/FileTypes.h"
 #include "Files/GeneratedPackage.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
@@ -14,6 +15,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -231,9 +233,23 @@ bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& 
     return alert.run() == NoteDialogButton::Yes;
 }
 
+// Where the name asks for another form than the notebook's own.
+static std::optional<ClipboardFormat> formOfName(Notebook const& notebook, std::string const& path)
+{
+    const FileFormat own = FormatOfFileKind(notebook.fileKind), named = FileTypeFromName(path);
+    if (path == notebook.filePath)
+        return std::nullopt;
+    if (own == FileFormat::Notebook && named == FileFormat::Package)
+        return ClipboardFormat::Package;
+    return own != FileFormat::Notebook && named == FileFormat::Notebook
+               ? std::optional(ClipboardFormat::CompleteNotebook)
+               : std::nullopt;
+}
+
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
 {
-    return save(notebook, path, true);
+    const std::optional<ClipboardFormat> other = notebook ? formOfName(*notebook, path) : std::nullopt;
+    return other ? SaveNotebookInForm(*notebook, path, *other) : save(notebook, path, true);
 }
 
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)

@@ -10,8 +10,9 @@ enum class TextResource : int;
 
 // For questions in which a yes destroys what nothing brings back: Return means no.
 bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& name);
-// Asks before it replaces what another program has written. The notebook belongs to the file from then on.
-// Otherwise, after a message or the user's no, file and notebook are as they were.
+// Asks before it replaces what another program has written. The notebook belongs to the file from then on,
+// but where the name asks for another form: a notebook stays one that is saved as a program. False after a
+// message or the user's no; file and notebook are as they were then.
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
 // Leaves the notebook with its own file, and as modified as it was.
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);

@@ -2,6 +2,7 @@
 
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
+#include "Files/Opening/LogInDialog.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -13,7 +14,9 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <future>
 #include <map>
+#include <stop_token>
 
 namespace {
 
@@ -28,13 +31,18 @@ std::string_view schemeOf(std::string_view url)
     return scheme == std::end(schemes) ? std::string_view() : *scheme;
 }
 
-// Without its scheme, the name and password of the user, and the place in the page.
+// Without its scheme, and the name and password of the user.
+std::string_view addressOf(std::string_view url)
+{
+    const std::string_view address = url.substr(schemeOf(url).size());
+    return address.substr(address.substr(0, address.find_first_of("/?#")).rfind('@') + 1);
+}
+
+// Nor the place in it.
 std::string_view pageOf(std::string_view url)
 {
-    std::string_view page = url.substr(schemeOf(url).size());
-    const std::size_t user = page.substr(0, page.find('/')).rfind('@');
-    page.remove_prefix(user == page.npos ? 0 : user + 1);
-    return page.substr(0, page.find('#'));
+    const std::string_view address = addressOf(url);
+    return address.substr(0, address.find('#'));
 }
 
 // Ends in a slash.
@@ -49,6 +57,26 @@ std::string webCacheDirectory()
 bool isNamedInCache(std::string_view path)
 {
     return path.starts_with(webCacheDirectory());
+}
+
+// No thread is left when the user gives up: a page can be let go at any moment.
+WebAnswer fetch(WebRequest const& request)
+{
+    std::stop_source giveUp;
+    std::future<WebAnswer> answer =
+        std::async(std::launch::async, [&] { return FetchWebPage(request, giveUp.get_token()); });
+    const bool isDone = WaitForFileThread(TextResource::readingFileProgress, [&] {
+        return answer.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
+    });
+    if (!isDone)
+        giveUp.request_stop();
+    return answer.get();
+}
+
+std::vector<WebLogIn>& knownLogIns()
+{
+    static Everlasting<std::vector<WebLogIn>> only;
+    return *only;
 }
 
 std::map<std::string, std::string>& sources()
@@ -99,10 +127,25 @@ std::string WebSourceOf(std::string const& path)
     return known == sources().end() ? std::string(UsualScheme) : known->second;
 }
 
-std::optional<std::string> FetchURLToData(WebRequest const& request)
+std::string URLForOthers(std::string_view url)
 {
-    return CallOnFileThread(TextResource::readingFileProgress, [request] { return FetchWebPage(request); })
-        .value_or(std::nullopt);
+    return IsURL(url) ? std::string(schemeOf(url)).append(addressOf(url)) : std::string(url);
+}
+
+std::optional<std::string> FetchURLToData(WebRequest request)
+{
+    std::vector<WebLogIn>& logIns = knownLogIns();
+    while (true) {
+        request.logIns = logIns;
+        WebAnswer answer = fetch(request);
+        if (answer.askingSite.empty())
+            return std::move(answer.page);
+        std::erase_if(logIns, [&](WebLogIn const& known) { return known.site == answer.askingSite; });
+        std::optional<WebLogIn> logIn = AskForLogIn(answer);
+        if (!logIn)
+            return std::nullopt;
+        logIns.push_back(std::move(*logIn));
+    }
 }
 
 std::string KeepWebPage(std::string const& url, std::string const& page)
@@ -126,7 +169,9 @@ std::string URLOfLink(Notebook const* notebook, std::string const& name)
 {
     if (IsURL(name))
         return name;
-    if (!notebook || !isNamedInCache(notebook->filePath) || IsAbsoluteFileName(name))
+    // There "/a.nb" is a page of the same site.
+    if (!notebook || !isNamedInCache(notebook->filePath) ||
+        (IsAbsoluteFileName(name) && !name.starts_with('/')))
         return {};
     char const* const source = GetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource);
     const std::string scheme(source && IsURL(source) ? schemeOf(source) : UsualScheme);

@@ -54,6 +54,10 @@ TEST(OldNotebooks, AreReadAsCells)
         {":[font = text]\nab\n;[s]\n2:0,0;1,1;2,0;\n2:0,1,0,Times,0,12,0,0,0;0,1,0,Times,1,12,65535,0,0;\n",
          R"(    Cell[TextData[{StyleBox["a", FontFamily->"Times", FontSize->12], StyleBox["b", FontFamily->"Times", FontSize->12, FontWeight->"Bold", FontColor->RGBColor[1.000000, 0.000000, 0.000000]]}], "Text"]
 )"},
+        {":[font = postscript; PostScript; pictureLeft = 60; pictureWidth = F200; pictureHeight = "
+         "100.5]\n0\n",
+         "    Cell[GraphicsData[\"PostScript\", \"0\"], \"Graphics\", ImageMargins->{{60, 0}, {0, 0}}, "
+         "ImageSize->{200, 100}]\n"},
         // Styles and places that are not there.
         {":[font = text]\nab\n;[s]\n2:0,0;9,7;2,0;\n1:0,1,0,Times,0,12,0,0,0;\n",
          "    Cell[\"ab\", \"Text\"]\n"},
@@ -92,6 +96,17 @@ TEST(OldNotebooks, OpenInAFileBesideThem)
     EXPECT_EQ(test::readFile(old), Sample);
     EXPECT_EQ(ConvertVersion2Notebook(folder.write("b.qa", "no notebook"), {}, {}), "");
     EXPECT_FALSE(std::filesystem::exists(folder / "b.nb"));
+}
+
+TEST(OldNotebooks, KeepTheLookOfTheirText)
+{
+    test::loadDocuments();
+    const std::string text =
+        R"(    Cell[TextData[{"a\n", StyleBox["\:03b1b", FontWeight->"Bold"], "\n :[c ", )"
+        R"(StyleBox["d", FontSize->20, FontVariations->{"Underline"->True}]}], "Text"])"
+        "\n";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    EXPECT_EQ(cellsOf(WriteVersion2(notebook->cells)), text);
 }
 
 TEST(OldNotebooks, AreWrittenSoThatTheyReadBack)

@@ -7,6 +7,7 @@
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
@@ -166,6 +167,33 @@ TEST_F(Packages, StayCodeHoweverTheirCellsShow)
         test::runNotebookSteps(*notebook, steps);
         EXPECT_EQ(saved(*notebook), text) << steps;
     }
+}
+
+TEST_F(Packages, HoldFormulas)
+{
+    const std::string words = R"(half is \!\(\*FractionBox[\(x\), \(2\)]\), and \!\(a\)*))",
+                      usage = R"(f::usage = "the \!\(x\^2\) of \"x\"";)";
+    const auto program = [&](std::string const& code) {
+        return "(* ::Package:: *)\n\n(* ::Text:: *)\n(*" + words + "\n\n\n" + usage + "\n" + code;
+    };
+    const LiveOwner<Notebook> notebook = open(program("  g  = \\!\\(x\\/2\\); (* \\!\\(y *)\n"));
+    for (const int cell : {0, 1}) {
+        NoteSelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
+        test::runNotebookSteps(*notebook, "\"x\" Backspace");
+    }
+    EXPECT_EQ(saved(*notebook), program("  g  = x/2; (* \\!\\(y *)\n"));
+}
+
+TEST_F(Packages, GetTheirFormByTheirName)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["a", "Text"], Cell[BoxData["b"], "Code"])");
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
+    EXPECT_EQ(test::readFile(folder / "b.q"), "(* ::Package:: *)\n\n(* ::Text:: *)\n(*a*)\n\n\nb\n");
+    EXPECT_TRUE(notebook->filePath.empty());
+    const LiveOwner<Notebook> program = open("b\n");
+    EXPECT_TRUE(SaveNotebookToPath(*program, folder / "c.nb"));
+    EXPECT_NE(test::readFile(folder / "c.nb").find("Notebook[{"), std::string::npos);
 }
 
 TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)

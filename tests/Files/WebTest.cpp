@@ -5,6 +5,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/ShellState.h"
+#include "Platform/Exchange/WebPages.h"
 #include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
@@ -23,6 +24,7 @@
 namespace {
 
 constexpr char Stalls[] = "(a page that never comes)";
+constexpr char ForKnownUsers[] = "(for me:secret) ", MovesTo[] = "(moved) ";
 
 // Answers one request after the other until it goes.
 class WebServer
@@ -49,9 +51,10 @@ public:
     }
 
     std::string host;
+    std::atomic<bool> tellsSecrets = false; // to whoever listens there
 
 private:
-    void serve() const
+    void serve()
     {
         for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client)) {
             char request[4096];
@@ -64,8 +67,15 @@ private:
                 accept(listener, nullptr, nullptr); // until the server goes
                 continue;
             }
-            const std::string answer = (page == pages.end() ? "HTTP/1.1 404 None" : "HTTP/1.1 200 OK") +
-                                       std::string("\r\nConnection: close\r\nContent-Length: ") +
+            const bool isKnown = line.find("Authorization: Basic bWU6c2VjcmV0") != line.npos;
+            tellsSecrets = tellsSecrets || line.find("Authorization") != line.npos;
+            const std::string status = page == pages.end() ? "404 None"
+                                       : body.starts_with(MovesTo)
+                                           ? "302 Moved\r\nLocation: " + body.substr(sizeof MovesTo - 1)
+                                       : body.starts_with(ForKnownUsers) && !isKnown
+                                           ? "401 Who\r\nWWW-Authenticate: Basic realm=\"Notes\""
+                                           : "200 OK";
+            const std::string answer = "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: " +
                                        std::to_string(body.size()) + "\r\n\r\n" + body;
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
@@ -100,6 +110,7 @@ TEST(WebFiles, OpenWithTheirLinks)
     EXPECT_TRUE(IsInWebCache(folder / "way/a.nb"));
     EXPECT_FALSE(IsInWebCache(folder / "a.nb"));
     EXPECT_EQ(URLOfLink(&page, "../b.nb"), server.host + "/b.nb");
+    EXPECT_EQ(URLOfLink(&page, "/b.nb"), server.host + "/b.nb");
     MacWindow* const second = OpenFileByName(page, "../b.nb");
     ASSERT_TRUE(second);
     EXPECT_EQ(URLOfLink(second->notebook(), "notes/a.nb"), server.host + "/notes/a.nb");
@@ -111,6 +122,30 @@ TEST(WebFiles, OpenWithTheirLinks)
     EXPECT_TRUE(ReadNextFile(*mine, page.filePath));
     EXPECT_FALSE(IsFromTrustedPlace(*mine));
     EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST(WebFiles, OpenForWhomTheSiteKnows)
+{
+    test::loadDocuments();
+    NoDialogMode = true;
+    WebServer other({{"/a.nb", "free"}, {"/b.nb", ForKnownUsers}});
+    const WebServer server({{"/a.nb", ForKnownUsers},
+                            {"/b.nb", MovesTo + other.host + "/a.nb"},
+                            {"/c.nb", MovesTo + other.host + "/b.nb"}});
+    WebAnswer answer = FetchWebPage({server.host + "/a.nb"});
+    EXPECT_FALSE(answer.page);
+    EXPECT_EQ(answer.askingSite, server.host);
+    EXPECT_EQ(answer.room, "Notes");
+    const std::vector<WebLogIn> known = {{server.host, "me", "secret"}}, wrong = {{server.host, "me", "x"}};
+    EXPECT_EQ(FetchWebPage({.url = server.host + "/a.nb", .logIns = known}).page, ForKnownUsers);
+    EXPECT_EQ(FetchWebPage({.url = server.host + "/a.nb", .logIns = wrong}).askingSite, server.host);
+    // A site that a page has moved to learns nothing.
+    EXPECT_EQ(FetchWebPage({.url = server.host + "/b.nb", .logIns = known}).page, "free");
+    EXPECT_EQ(FetchWebPage({.url = server.host + "/c.nb", .logIns = known}).askingSite, other.host);
+    EXPECT_FALSE(other.tellsSecrets);
+    EXPECT_FALSE(FetchURLToData({server.host + "/a.nb"})) << "nobody can answer";
+    EXPECT_EQ(URLForOthers("https://me:secret@host/a@b.nb#c"), "https://host/a@b.nb#c");
+    EXPECT_EQ(URLForOthers("me@b.nb"), "me@b.nb");
 }
 
 TEST(WebFiles, AreGivenUpWhenTheServerStalls)

@@ -311,7 +311,8 @@ bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
         WriteQuotedUnicodeToNoteStream(stream, writtenText());
         return false;
     }
-    if (info.isReadable() && !isCollapsed()) {
+    // Code keeps its strings as they are.
+    if (info.isReadable() && info.mode != BoxTextMode::InputText && !isCollapsed()) {
         for (BoxSlot const& child : children())
             if (child->characters() != std::u16string_view(&InvisibleQuoteCharacter, 1))
                 child->writeToNoteStream(stream, info);

@@ -1,5 +1,6 @@
 #include "Cells/Pictures/PictureContent.h"
 
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureCoordinates.h"
@@ -384,6 +385,7 @@ void PictureContent::showUnfinished()
 
 void PictureContent::finishPicture()
 {
+    LayoutCell(cell);
     if (!queued)
         return;
     queued->look({FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())}, 1, 1);

@@ -51,7 +51,7 @@ public:
 
     // What was last asked for shows.
     bool isDrawn() const;
-    // What there is of a picture that is still being drawn, or all that there will be.
+    // What there is of a picture that is still being drawn, or, when this returns, all that there will be.
     void showUnfinished();
     void finishPicture();
     // What a file keeps of how it looks and sounds, for programs that can't draw it. Rules that the cell has

@@ -8,7 +8,10 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Files/WriteCell.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <string_view>
@@ -20,6 +23,13 @@ using namespace std::string_view_literals;
 CompatibilityType shiftOf(FormatRec const& run)
 {
     return GetNoteFontCompatibilityType(run.style->font);
+}
+
+// Otherwise each blank counts.
+bool isReadAsTyped(cellRecord const& cell)
+{
+    const int form = GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType);
+    return cell.isOn(CellStyleCommand::AutoSpacing) && ClipboardFormat(form) != ClipboardFormat::PlainText;
 }
 
 // Cells of boxes give these, in a style of their own when they have one; everything else means in boxes what
@@ -100,7 +110,7 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
         return nullptr;
     const VXRec text = characters.copy(start, end);
     if (!text.hasStyledRuns())
-        return CreateBoxFromCString(text.text(), cell.style(), false, true);
+        return CreateBoxFromCString(text.text(), cell.style(), false, isReadAsTyped(cell));
     const ExprRef written =
         ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
     return BoxFromBoxExpr(boxesOfText(*written).get());

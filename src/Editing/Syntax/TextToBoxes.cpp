@@ -53,6 +53,7 @@ private:
         Unicode quote = 0;
         bool isInComment = false;
         int groups = 0; // open ones in it
+        std::size_t place = 0;
     };
 
     bool isInString() const { return string.start >= 0; }
@@ -156,7 +157,7 @@ void TextReader::readQuote(Unicode quote)
     togglesQuote = !togglesQuote;
     const bool closes = isInString() && string.groups == 0 && string.quote == quote;
     if (!isInString())
-        string = {line->leftCount(), quote, comments > 0, 0};
+        string = {line->leftCount(), quote, comments > 0, 0, at - 1};
     add(BasicBox::create(quote, LexInfoDoubleQuote), LexInfoDoubleQuote);
     if (closes)
         closeString();
@@ -167,6 +168,10 @@ void TextReader::closeString()
 {
     const std::span<BoxSlot> boxes = line->leftBoxes().subspan(std::size_t(string.start));
     BoxSlot box = TextBox::create(boxes, {});
+    // Formulas in it stay as they were written.
+    const std::u16string_view source = text.substr(string.place, at - string.place);
+    if (source.ends_with(u'"') && source.find(RawInterpret) != source.npos)
+        static_cast<TextBox&>(*box).setSource(std::u16string(source));
     previous = LexInfoOf(*box);
     line->foldLeft(string.start, line->leftCount(), std::move(box));
     string = {};

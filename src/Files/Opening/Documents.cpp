@@ -234,7 +234,7 @@ MacWindow* OpenNotebookFile(std::string const& name)
     const std::string found =
         IsURL(name) || !PathOfFileURL(name).empty() ? FindFileByName(nullptr, name) : name;
     if (found.empty()) {
-        ReportError(TextResource::fileNotFound, name);
+        ReportError(TextResource::fileNotFound, URLForOthers(name));
         return nullptr;
     }
     const std::string path = std::filesystem::absolute(found).string();
@@ -281,7 +281,7 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
         path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
     if (!path.empty())
         return OpenNotebookFile(path);
-    ReportError(TextResource::fileNotFound, name);
+    ReportError(TextResource::fileNotFound, URLForOthers(name));
     return nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/LargeText.h"
 #include "Files/NotebookText.h"
+#include "Files/Packages/TextFormulas.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace {
 
@@ -91,12 +93,16 @@ private:
         const std::size_t start = written.size();
         written += "Cell[";
         const std::size_t content = written.size();
-        written += hasBoxes ? "BoxData[\"" : "\"";
-        if (part.isCode)
-            appendText(lines);
-        else
-            appendComments(lines, !hasBoxes);
-        written += hasBoxes ? "\"]" : "\"";
+        if (lines.find(FormulaStart) != lines.npos) {
+            appendFormulas(part.isCode ? decoded(lines) : wordsOf(lines), hasBoxes);
+        } else {
+            written += hasBoxes ? "BoxData[\"" : "\"";
+            if (part.isCode)
+                appendText(lines);
+            else
+                appendComments(lines, !hasBoxes);
+            written += hasBoxes ? "\"]" : "\"";
+        }
         cell.content = rangeFrom(content);
         written += ", ";
         const std::size_t rest = written.size();
@@ -114,6 +120,49 @@ private:
     ScannedRange rangeFrom(std::size_t start) const
     {
         return {std::uint32_t(start), std::uint32_t(written.size() - start)};
+    }
+
+    // In code they are part of it, among words they are cells.
+    void appendFormulas(std::u16string_view text, bool isCode)
+    {
+        if (isCode)
+            return appendBoxes(CodeWithFormulas(text));
+        written += "TextData[{";
+        char const* separator = "";
+        for (TextPart const& part : DivideAtFormulas(text)) {
+            written += std::exchange(separator, ", ");
+            if (!part.isFormula) {
+                appendLiteral(WithResolvedCharacterEscapes(part.text));
+                continue;
+            }
+            written += "Cell[";
+            appendBoxes(part.text);
+            written += ']';
+        }
+        written += "}]";
+    }
+    void appendBoxes(std::u16string_view text)
+    {
+        written += "BoxData[";
+        appendLiteral(text);
+        written += ']';
+    }
+    void appendLiteral(std::u16string_view text)
+    {
+        written += '"';
+        for (const char16_t c : text)
+            AppendToLiteral(written, c);
+        written += '"';
+    }
+    std::u16string wordsOf(std::string_view comments) const
+    {
+        std::string words;
+        for (; !comments.empty(); words += comments.empty() ? "" : "\n") {
+            const std::string_view line = comments.substr(0, comments.find('\n'));
+            words += TextOfPackageComment(line);
+            comments.remove_prefix(std::min(line.size() + 1, comments.size()));
+        }
+        return decoded(words);
     }
 
     void appendComments(std::string_view lines, bool hasNames)

@@ -8,7 +8,7 @@
 #include "Notebook/Notebook.h"
 #include "Platform/Dialogs/MacAlert.h"
 
-#include <string_view>
+#include <utility>
 #include <vector>
 
 static bool isTraditional(cellRecord& cell)
@@ -17,6 +17,14 @@ static bool isTraditional(cellRecord& cell)
         return false;
     const CellScope scope(cell);
     return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm");
+}
+
+std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use)
+{
+    const LiveOwner<Notebook> room = LiveOwner<Notebook>::make();
+    cellRecord& copy = room->cells.insertBehind(DuplicateCell(cell, *room));
+    return GetEvaluationServices().awaitConversion(copy, form) ? std::optional(TextOfCell(copy, use))
+                                                               : std::nullopt;
 }
 
 StandardForms CodeInStandardForm(LiveRef<Notebook> notebook)
@@ -30,15 +38,14 @@ StandardForms CodeInStandardForm(LiveRef<Notebook> notebook)
         return forms;
     forms.isAgreed =
         zAlert(TextResource::traditionalFormInPackageText, TextResource::traditionalFormInPackageSubText);
-    const LiveOwner<Notebook> room = LiveOwner<Notebook>::make();
     for (LiveRef<cellRecord> const& cell : traditional) {
         if (!forms.isAgreed || !cell)
             break;
         const int number = cell->number;
-        cellRecord& copy = room->cells.insertBehind(DuplicateCell(*cell, *room));
-        if (!GetEvaluationServices().awaitConversion(copy, "StandardForm"))
+        std::optional<std::u16string> code = TextInForm(*cell, "StandardForm", TextUse::Package);
+        if (!code)
             break;
-        forms.codes.emplace(number, TextOfCell(copy, TextUse::Package));
+        forms.codes.emplace(number, std::move(*code));
     }
     return forms;
 }

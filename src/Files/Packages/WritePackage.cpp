@@ -1,20 +1,26 @@
 #include "Files/Packages/WritePackage.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/EmbeddedCell.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextObjects.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <array>
@@ -150,6 +156,35 @@ CellHandle meantBy(cellRecord& cell, Notebook& notebook)
     return copy;
 }
 
+// Marked as what it is, so that it is read as a formula again.
+std::u16string formulaText(Box const& formula)
+{
+    PutFileOptions options;
+    options.lineWidth = -1;
+    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
+    })));
+}
+
+// What stands in comments. Formulas among the words stay formulas.
+std::u16string wordsOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    VXRec const* const text = scope.shown().styledText();
+    if (!text)
+        return scope.shown().asText(TextUse::Package);
+    std::u16string words;
+    for (int i = 0; i < text->runs().count(); ++i) {
+        FormatRec const& run = text->runs()[i];
+        EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
+        BoxDataBox const* const formula = inside ? CellScope(inside->cell()).shown().boxTree() : nullptr;
+        words += formula      ? formulaText(*formula->content())
+                 : run.object ? TextOfObject({*text, run}, TextUse::Reading)
+                              : std::u16string(text->text(run.start, text->runs().endOf(i)));
+    }
+    return words;
+}
+
 template <class Text>
 Text takeLine(Text& text)
 {
@@ -275,7 +310,9 @@ std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_vie
     if (isCode && cell.content)
         LayoutCell(cell); // numbers show as the style has it that the boxes know
     const auto code = codes.find(cell.number);
-    const std::u16string content = code == codes.end() ? TextOfCell(cell, TextUse::Package) : code->second;
+    const std::u16string content = code != codes.end() ? code->second
+                                   : isCode            ? TextOfCell(cell, TextUse::Package)
+                                                       : wordsOf(cell);
     if (isCode) {
         const std::string written =
             withOldNames(SpelledInEncoding(content, newFacts.encoding), content, before, newFacts.encoding);

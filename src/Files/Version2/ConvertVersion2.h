@@ -7,6 +7,7 @@ struct OldNotebookSettings
 {
     // Kernels work these out; without one the text stays as it was.
     bool inputToStandardForm = false, outputToStandardForm = false;
+    bool keepsLooks = false; // of PostScript, for programs that can't draw it
     enum class Existing
     {
         Ask, // for another name

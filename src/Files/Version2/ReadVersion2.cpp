@@ -3,12 +3,16 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Files/NotebookText.h"
 #include "Files/TextEncodings.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/Notebook.h"
+#include "Options/NoteFont.h"
 
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -93,7 +97,19 @@ struct Header
     std::string style = "Input";
     int groupsBegun = 0, groupsEnded = 0;
     bool isPostScript = false;
+    int left = 0, top = 0, width = 0, height = 0; // of a picture, in points
 };
+
+// A letter may stand before it, and all behind it counts for nothing.
+int wholeNumber(std::string_view item)
+{
+    constexpr int most = 16374;
+    if (!item.empty() && (item.front() | 0x20) >= 'a' && (item.front() | 0x20) <= 'z')
+        item.remove_prefix(1);
+    int number = 0;
+    std::from_chars(item.data(), item.data() + item.size(), number);
+    return std::clamp(number, -most, most);
+}
 
 Header readHeader(std::string text)
 {
@@ -111,6 +127,13 @@ Header readHeader(std::string text)
         header.groupsBegun += name == "startGroup";
         header.groupsEnded += name == "endGroup";
         header.isPostScript |= name == "PostScript";
+        constexpr std::pair<std::string_view, int Header::*> numbers[] = {{"pictureLeft", &Header::left},
+                                                                          {"pictureTop", &Header::top},
+                                                                          {"pictureWidth", &Header::width},
+                                                                          {"pictureHeight", &Header::height}};
+        for (auto const& [known, member] : numbers)
+            if (name == known)
+                header.*member = wholeNumber(value);
     }
     return header;
 }
@@ -203,19 +226,18 @@ struct StyledRun
     int style = -1;
 };
 
-// What a style record says beyond the plain look.
-std::string readStyle(Fields& fields)
+// What a style record says beyond the look that its cell has anyway.
+std::string readStyle(Fields& fields, sNoteFont const* font)
 {
     constexpr struct
     {
         int bit;
-        char const* option;
-    } variations[] = {{2, "\"Underline\"->True"},
-                      {3, "\"Outline\"->True"},
-                      {4, "\"Shadow\"->True"},
-                      {5, "\"CompatibilityType\"->\"Superscript\""},
-                      {6, "\"CompatibilityType\"->\"Subscript\""},
-                      {7, "\"StrikeThrough\"->True"}};
+        char const* name;
+        bool (*isOn)(sNoteFont const*);
+    } variations[] = {{2, "Underline", GetFontUnderline},
+                      {3, "Outline", GetFontOutline},
+                      {4, "Shadow", GetFontShadow},
+                      {7, "StrikeThrough", GetFontStrikeThrough}};
     fields.integer(',');
     fields.number(',');
     fields.take(',');
@@ -225,24 +247,30 @@ std::string readStyle(Fields& fields)
     const int red = fields.integer(','), green = fields.integer(','), blue = fields.integer(';');
     std::string options;
     const auto isName = [](char c) { return (c >= ' ' && c <= '~' && c != '"' && c != '\\'); };
-    if (!family.empty() && family.front() > '9' && std::ranges::all_of(family, isName) && family != "Symbol")
+    if (!family.empty() && family.front() > '9' && std::ranges::all_of(family, isName) &&
+        family != "Symbol" && family != GetNoteFontFamily(font))
         options += ", FontFamily->\"" + std::string(family) + '"';
-    if (size > 0 && size < 1000)
+    if (size > 0 && size < 1000 && size != FixCoordToPoints(GetNoteFontSize(font)))
         options += ", FontSize->" + std::to_string(int(size));
-    if (face & 1)
-        options += ", FontWeight->\"Bold\"";
-    if (face & 2)
-        options += ", FontSlant->\"Italic\"";
-    if (red || green || blue) {
-        const auto share = [](int component) {
-            return std::to_string(std::clamp(component, 0, 65535) / 65535.0);
-        };
-        options += ", FontColor->RGBColor[" + share(red) + ", " + share(green) + ", " + share(blue) + "]";
+    if (const bool isBold = face & 1; isBold != (GetNoteFontWeight(font) >= MediumFontWeight))
+        options += isBold ? ", FontWeight->\"Bold\"" : ", FontWeight->\"Plain\"";
+    if (const bool isItalic = face & 2; isItalic != (GetNoteFontSlant(font) != PlainFontSlant))
+        options += isItalic ? ", FontSlant->\"Italic\"" : ", FontSlant->\"Plain\"";
+    const auto component = [](int value) { return std::uint16_t(std::clamp(value, 0, 65535)); };
+    const RGBColor color = {component(red), component(green), component(blue)};
+    if (color != GetNoteFontColor(font)) {
+        const auto share = [](std::uint16_t value) { return std::to_string(value / 65535.0); };
+        options += ", FontColor->RGBColor[" + share(color.red) + ", " + share(color.green) + ", " +
+                   share(color.blue) + "]";
     }
     std::string varied;
-    for (auto const& [bit, option] : variations)
-        if (face >> bit & 1)
-            varied += (varied.empty() ? "" : ", ") + std::string(option);
+    const auto vary = [&](std::string const& rule) { varied += (varied.empty() ? "" : ", ") + rule; };
+    for (auto const& [bit, name, isOn] : variations)
+        if (const bool isWanted = face >> bit & 1; isWanted != isOn(font))
+            vary('"' + std::string(name) + (isWanted ? "\"->True" : "\"->False"));
+    if (face >> 5 & 3)
+        vary(face >> 5 & 1 ? "\"CompatibilityType\"->\"Superscript\""
+                           : "\"CompatibilityType\"->\"Subscript\"");
     return options + (varied.empty() ? "" : ", FontVariations->{" + varied + "}");
 }
 
@@ -287,13 +315,26 @@ private:
             cells += "Cell[OutputFormData[" + quoted(charactersOf(sections.input)) + ", " +
                      quoted(charactersOf(*sections.output)) + "]";
         else
-            cells += "Cell[" + styledText(sections);
-        cells += ", " + quoted(FromUTF8(header.style)) + "]";
+            cells += "Cell[" + styledText(sections, header.style);
+        cells += ", " + quoted(FromUTF8(header.style)) + pictureOptions(header) + "]";
         for (int group = 0; group < header.groupsEnded && openGroups > 0; ++group, --openGroups)
             cells += "}, Open]]";
     }
 
-    std::string styledText(Sections const& sections) const
+    static std::string pictureOptions(Header const& header)
+    {
+        const auto pair = [](int first, int second) {
+            return "{" + std::to_string(first) + ", " + std::to_string(second) + "}";
+        };
+        std::string options;
+        if (header.left || header.top)
+            options += ", ImageMargins->{" + pair(header.left, 0) + ", " + pair(0, header.top) + "}";
+        if (header.width > 0 && header.height > 0)
+            options += ", ImageSize->" + pair(header.width, header.height);
+        return options;
+    }
+
+    std::string styledText(Sections const& sections, std::string const& styleOfCell) const
     {
         std::string plain = quoted(charactersOf(sections.input));
         if (!sections.styles)
@@ -311,8 +352,9 @@ private:
             runs.push_back({place, fields.integer(';')});
         }
         std::vector<std::string> styles;
+        const CellHandle model = CellHandle::make(*room, InternCString(styleOfCell.c_str()), CellType::Text);
         for (int left = fields.integer(':'); left > 0 && fields.isSound(); --left)
-            styles.push_back(readStyle(fields));
+            styles.push_back(readStyle(fields, model->style()->font));
         if (!fields.isSound() || runs.size() < 2)
             return plain;
         runs.front().start = 0;
@@ -346,6 +388,7 @@ private:
     bool hasPairs = false;
     std::string const text;
     char const* encoding = "";
+    LiveOwner<Notebook> const room = LiveOwner<Notebook>::make(); // with the styles that the cells will have
     std::string cells;
     int openGroups = 0;
     bool isFirst = true;

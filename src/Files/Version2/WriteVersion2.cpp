@@ -1,21 +1,61 @@
 #include "Files/Version2/WriteVersion2.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
+#include "Cells/Styled/TextObjects.h"
+#include "Files/Packages/StandardForms.h"
 #include "Files/TextEncodings.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellList.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <optional>
+#include <ranges>
+#include <utility>
+#include <vector>
 
 namespace {
 
 constexpr char Beginning[] =
     "(*^\n::[\n\tfrontEndVersion = \"Macintosh Quorvelline Notebook Front End Version 2.2\";]\n";
 
+bool isOfStyle(cellRecord const& cell, std::string_view name)
+{
+    return cell.styleName && cell.styleName == name;
+}
+
+std::string placeOfPicture(cellRecord const& cell)
+{
+    const NRect margins = ScaledSides(cell.style(), CellStyleCommand::ImageMargins);
+    const NPoint size = GetCellStylePoint(cell.style(), CellStyleCommand::ImageSize);
+    std::string fields;
+    for (auto const& [name, length] : {std::pair("pictureLeft", margins.left),
+                                       {"pictureTop", margins.top},
+                                       {"pictureWidth", size.x},
+                                       {"pictureHeight", size.y}}) {
+        constexpr int most = 16374;
+        const int points = std::clamp(length / FixCoordsPerPoint, 0, most); // automatic ones lie below
+        fields += "; " + std::string(name) + " = " + std::to_string(points);
+    }
+    return fields;
+}
+
 std::string headerOf(cellRecord const& cell)
 {
     std::string header = ":[font = " + CurrentStyleNameToVersion2(cell.styleName ? cell.styleName : "Text");
     if (cell.type == CellType::PostScript)
         header += "; PostScript";
+    if (isOfStyle(cell, "Graphics"))
+        header += placeOfPicture(cell);
     if (CellIsGroupHead(cell))
         header += "; startGroup";
     // Of every group whose last cell it is.
@@ -25,14 +65,95 @@ std::string headerOf(cellRecord const& cell)
     return header + "]\n";
 }
 
-// A line that looks like the header of a cell begins with a blank.
+// The looks of a text, and from which character on it has them.
+struct Looks
+{
+    std::vector<std::string> known;
+    std::vector<std::pair<std::size_t, std::size_t>> changes;
+
+    void change(std::size_t place, std::string look)
+    {
+        const auto same = std::ranges::find(known, look);
+        changes.emplace_back(place, same - known.begin());
+        if (same == known.end())
+            known.push_back(std::move(look));
+    }
+    std::string section(std::size_t end) const
+    {
+        std::string text = "\n;[s]\n" + std::to_string(changes.size()) + ":";
+        for (auto const& [place, look] : changes)
+            text += std::to_string(place) + "," + std::to_string(look) + ";";
+        text += std::to_string(end) + ",-1;\n" + std::to_string(known.size()) + ":";
+        for (std::string const& look : known)
+            text += look;
+        return text + "\n";
+    }
+};
+
+std::string lookOf(sNoteFont const* font)
+{
+    const CompatibilityType shift = GetNoteFontCompatibilityType(font);
+    const bool marks[] = {GetNoteFontWeight(font) >= MediumFontWeight,
+                          GetNoteFontSlant(font) != PlainFontSlant,
+                          GetFontUnderline(font),
+                          GetFontOutline(font),
+                          GetFontShadow(font),
+                          shift == CompatibilityType::Superscript,
+                          shift == CompatibilityType::Subscript,
+                          GetFontStrikeThrough(font)};
+    int face = 0;
+    for (std::size_t bit = 0; bit < std::size(marks); ++bit)
+        face |= int(marks[bit]) << bit;
+    const std::string_view family = GetNoteFontFamily(font);
+    const bool isName = family.find_first_of(",;\n") == family.npos;
+    const RGBColor color = GetNoteFontColor(font);
+    char numbers[100];
+    std::snprintf(numbers, sizeof numbers, ",%d,%g,%d,%d,%d;", face, FixCoordToPoints(GetNoteFontSize(font)),
+                  color.red, color.green, color.blue);
+    return "0,0,0," + std::string(isName ? family : "0") + numbers;
+}
+
+// Old programs know formulas as the text that a kernel reads.
+std::u16string inputOf(cellRecord& cell)
+{
+    const auto wants = [&](char const* style, CellStyleCommand option) {
+        return isOfStyle(cell, style) && GetCellStyleBool(GetGlobalCellStyle(), option);
+    };
+    char const* const form =
+        wants("Input", CellStyleCommand::NotebookConvertSettingsInputToInputForm)      ? "InputForm"
+        : wants("Output", CellStyleCommand::NotebookConvertSettingsOutputToOutputForm) ? "OutputForm"
+                                                                                       : nullptr;
+    std::optional<std::u16string> converted;
+    if (form && cell.type == CellType::Typeset && !CellScope(cell).shown().isPlainText())
+        converted = TextInForm(cell, form, TextUse::Input);
+    return converted ? std::move(*converted) : TextOfCell(cell, TextUse::Input);
+}
+
 std::string contentOf(cellRecord& cell)
 {
-    std::string text = "\n" + SpelledInEncoding(TextOfCell(cell, TextUse::Input), "ASCII");
+    std::string text = "\n";
+    Looks looks;
+    LayoutCell(cell); // the styles of its text are known then
+    VXRec const* const styled = CellScope(cell).shown().styledText();
+    if (styled && styled->hasStyledRuns())
+        for (int i = 0; i < styled->runs().count(); ++i) {
+            FormatRec const& run = styled->runs()[i];
+            looks.change(text.size() - 1, lookOf((run.style ? run.style : cell.style())->font));
+            text += SpelledInEncoding(run.object ? TextOfObject({*styled, run}, TextUse::Input)
+                                                 : styled->text(run.start, styled->runs().endOf(i)),
+                                      "ASCII");
+        }
+    else
+        text += SpelledInEncoding(inputOf(cell), "ASCII");
+    // A line that looks like the header of a cell begins with a blank.
     for (const std::string_view mark : {"\n:[", "\n::[", "\n;["})
-        for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;)
+        for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;) {
             text.insert(at + 1, " ");
-    return text.substr(1);
+            for (std::size_t& place : looks.changes | std::views::keys)
+                place += place > at;
+        }
+    text.erase(0, 1);
+    return looks.changes.empty() ? text + "\n" : text + looks.section(text.size());
 }
 
 }
@@ -41,6 +162,6 @@ std::string WriteVersion2(CellList const& cells)
 {
     std::string text = Beginning;
     for (cellRecord& cell : cells)
-        text += headerOf(cell) + contentOf(cell) + "\n";
+        text += headerOf(cell) + contentOf(cell);
     return text + "^*)\n";
 }

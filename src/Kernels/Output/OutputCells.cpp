@@ -202,10 +202,8 @@ bool AppendOutputText(cellRecord& cell, std::u16string_view text)
 
 static void finishPicture(cellRecord& cell)
 {
-    if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(cell).native())) {
-        LayoutCell(cell);
+    if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(cell).native()))
         picture->finishPicture();
-    }
 }
 
 cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, KernelTask* task)

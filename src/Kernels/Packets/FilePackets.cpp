@@ -157,12 +157,16 @@ void answerFromWeb(PacketCall& call, WebRequest const& request, AnswerOfPage ans
     const PacketOrigin origin = call;
     const std::stop_token ended = call.task ? call.task->end.get_token() : std::stop_token();
     std::thread([=] {
-        const std::optional<std::string> page = FetchWebPage(request, ended);
+        const WebAnswer answer = FetchWebPage(request, ended);
         if (ended.stop_requested())
             return;
         CallOnMainThread([=] {
-            if (!ended.stop_requested())
-                AnswerLater(origin, page ? answerOf(request.url, *page) : ExprRef(Symbol::Failed));
+            if (ended.stop_requested())
+                return;
+            // Who the user is, only he can tell.
+            const std::optional<std::string> page =
+                answer.askingSite.empty() ? answer.page : FetchURLToData(request);
+            AnswerLater(origin, page ? answerOf(request.url, *page) : ExprRef(Symbol::Failed));
         });
     }).detach();
 }
@@ -332,6 +336,7 @@ void convertNotebook(PacketCall& call)
     using Existing = OldNotebookSettings::Existing;
     const OldNotebookSettings settings{.inputToStandardForm = call.option("InputToStandardForm", false),
                                        .outputToStandardForm = call.option("OutputToStandardForm", false),
+                                       .keepsLooks = call.option("GenerateBitmapCaches", false),
                                        .existing = call.option("Interactive", false) ? Existing::Ask
                                                                                      : Existing::Replace};
     if (settings.inputToStandardForm || settings.outputToStandardForm)

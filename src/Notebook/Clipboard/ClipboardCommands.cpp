@@ -26,6 +26,8 @@
 #include "Options/BoxForms.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 
@@ -156,6 +158,16 @@ bool pasteAsUser(LiveRef<Notebook> const& notebook, Clipboard const& clipboard, 
     return PasteFromClipboard(*notebook, clipboard, use);
 }
 
+// What formulas take from other programs is a setting of the user's.
+ClipboardFormat formatForSelection(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    return selection.content && CellScope(*selection.theCell).shown().type() == CellType::Typeset
+               ? ClipboardFormat(
+                     GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType))
+               : ClipboardFormat::Best;
+}
+
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
 {
     const PieceUse use{placementOf(record), fillsTemplate(record.command)};
@@ -165,7 +177,7 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
                                        ? ClipboardFormatOf(record, ClipboardFormat::Text)
                                        : ClipboardFormat::Best;
     const LiveRef<Notebook> target = notebook;
-    FetchSystemClipboard(notebook, format);
+    FetchSystemClipboard(notebook, format == ClipboardFormat::Best ? formatForSelection(notebook) : format);
     if (!target)
         return false;
     if (format == ClipboardFormat::Best)

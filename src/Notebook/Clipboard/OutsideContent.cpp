@@ -61,13 +61,16 @@ class TextReader
 public:
     TextReader(Clipboard& clipboard, PasteTarget const& target)
         : clipboard(clipboard), target(target.notebook), window(target.notebook.window()),
-          isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text),
           goesIntoString(isInString(target.notebook.selection)),
+          isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text ||
+                  (target.format == ClipboardFormat::InputText && goesIntoString)),
+          takesStyles(target.format == ClipboardFormat::Best || target.format == ClipboardFormat::RTF ||
+                      target.format == ClipboardFormat::FormattedText),
           showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
     {}
 
     // The same with its styles, for where the text is none of the others.
-    void setStyledText(ExprRef styled) { styledText = std::move(styled); }
+    void setStyledText(std::string const& rich) { styledText = takesStyles ? ReadRTF(rich) : nullptr; }
     bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
     {
@@ -139,7 +142,7 @@ private:
     {
         if (goesIntoString)
             text = WithResolvedCharacterEscapes(text);
-        if (styledText && !isPlain && !goesIntoString && !showsText &&
+        if (styledText && !goesIntoString && !showsText &&
             clipboard.setExpression(std::string(ExprToInputText(styledText.get())->text())))
             return;
         if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
@@ -152,7 +155,7 @@ private:
     LiveRef<Notebook> const target;
     ExprRef styledText;
     MacWindow* const window;
-    bool const isPlain, goesIntoString, showsText;
+    bool const goesIntoString, isPlain, takesStyles, showsText;
 };
 
 constexpr struct
@@ -211,7 +214,7 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
     if (!text && offered.has(Flavor::Files))
         text = quotedPaths(*offered.data(Flavor::Files));
     if (const std::optional<std::string> rich = offered.data(Flavor::RichText))
-        reader.setStyledText(ReadRTF(*rich));
+        reader.setStyledText(*rich);
     if ((text && !text->empty()) || reader.hasStyledText())
         reader.read(std::move(text).value_or(""));
     else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))

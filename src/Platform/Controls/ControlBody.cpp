@@ -59,10 +59,12 @@ private:
 class FieldBody final : public ControlBody
 {
 public:
-    explicit FieldBody(bool isSearch) : field_(new QLineEdit)
+    explicit FieldBody(ControlKind kind) : field_(new QLineEdit)
     {
         QObject::connect(field_, &QLineEdit::textEdited, &context_, [this] { tell(); });
-        if (!isSearch)
+        if (kind == ControlKind::PasswordField)
+            field_->setEchoMode(QLineEdit::Password);
+        if (kind != ControlKind::SearchField)
             return;
         field_->setClearButtonEnabled(true);
         QObject::connect(field_, &QLineEdit::returnPressed, &context_, [this] { tell(true); });
@@ -331,8 +333,9 @@ std::unique_ptr<ControlBody> makeBody(ControlKind kind)
     case ControlKind::RadioButton:
         return std::make_unique<ButtonBody>(new QRadioButton);
     case ControlKind::Field:
+    case ControlKind::PasswordField:
     case ControlKind::SearchField:
-        return std::make_unique<FieldBody>(kind == ControlKind::SearchField);
+        return std::make_unique<FieldBody>(kind);
     case ControlKind::TextArea:
     case ControlKind::Message:
         return std::make_unique<TextAreaBody>(kind == ControlKind::Message);

@@ -17,8 +17,8 @@ MacControl::MacControl(MacWindow* window, NRect const& frame, ControlKind kind)
 {
     addBody();
     // Beside a document only what people type into takes the keyboard from it.
-    const bool isTypedInto =
-        kind == ControlKind::Field || kind == ControlKind::SearchField || kind == ControlKind::TextArea;
+    const bool isTypedInto = kind == ControlKind::Field || kind == ControlKind::PasswordField ||
+                             kind == ControlKind::SearchField || kind == ControlKind::TextArea;
     if (!isTypedInto)
         widget()->setFocusPolicy(Qt::NoFocus);
 }

@@ -16,7 +16,8 @@ enum class ControlKind : std::uint8_t
     CheckBox,
     RadioButton,
     Field,
-    SearchField, // with a button that clears it
+    PasswordField, // nobody can read what is typed
+    SearchField,   // with a button that clears it
     TextArea,
     Message, // a text to read, of any length
     Text,

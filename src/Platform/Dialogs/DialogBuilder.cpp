@@ -30,6 +30,8 @@ constexpr ControlKind kindOf(DialogItemKind kind)
         return ControlKind::RadioButton;
     case DialogItemKind::Field:
         return ControlKind::Field;
+    case DialogItemKind::PasswordField:
+        return ControlKind::PasswordField;
     case DialogItemKind::SearchField:
         return ControlKind::SearchField;
     case DialogItemKind::TextArea:
@@ -55,6 +57,7 @@ bool hasLabel(DialogItemRow const& row)
 {
     switch (row.kind) {
     case DialogItemKind::Field:
+    case DialogItemKind::PasswordField:
     case DialogItemKind::SearchField:
     case DialogItemKind::TextArea:
     case DialogItemKind::Value:

@@ -14,6 +14,7 @@ enum class DialogItemKind : std::uint8_t
     RadioButton,
     FirstRadioButton, // begins a group of its own
     Field,
+    PasswordField,
     SearchField,
     TextArea,
     Message, // a text of any length that can be selected

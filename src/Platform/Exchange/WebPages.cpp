@@ -1,9 +1,12 @@
 #include "Platform/Exchange/WebPages.h"
 
+#include <algorithm>
+#include <QAuthenticator>
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QTimer>
 #include <QUrl>
 
 namespace {
@@ -23,26 +26,55 @@ std::unique_ptr<QNetworkReply> send(QNetworkAccessManager& manager, WebRequest c
         manager.sendCustomRequest(sent, method, QByteArray::fromStdString(request.body)));
 }
 
+// Tells each site once, and only what is meant for it.
+void logIn(QUrl const& page, QAuthenticator& authenticator, std::vector<WebLogIn>& logIns, WebAnswer& answer)
+{
+    constexpr auto onlySite =
+        QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
+    const std::string site = page.toString(onlySite).toStdString();
+    const auto known = std::ranges::find(logIns, site, &WebLogIn::site);
+    if (known == logIns.end()) {
+        answer.askingSite = site;
+        answer.room = authenticator.realm().toStdString();
+        return;
+    }
+    authenticator.setUser(QString::fromStdString(known->name));
+    authenticator.setPassword(QString::fromStdString(known->password));
+    logIns.erase(known);
 }
 
-std::optional<std::string> FetchWebPage(WebRequest const& request, std::stop_token stopped)
+}
+
+WebAnswer FetchWebPage(WebRequest const& request, std::stop_token stopped)
 {
+    WebAnswer answer;
     if (!QCoreApplication::instance())
-        return std::nullopt;
+        return answer;
     QNetworkAccessManager manager;
+    std::vector<WebLogIn> logIns = request.logIns;
+    QObject::connect(&manager, &QNetworkAccessManager::authenticationRequired, &manager,
+                     [&](QNetworkReply* asking, QAuthenticator* authenticator) {
+                         logIn(asking->url(), *authenticator, logIns, answer);
+                     });
     const std::unique_ptr<QNetworkReply> reply = send(manager, request);
     QEventLoop loop;
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, reply.get(),
                      [&](qint64 received, qint64) {
-                         if (received > MostBytes || stopped.stop_requested())
+                         if (received > MostBytes)
                              reply->abort();
                      });
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, reply.get(), [&] {
+        if (stopped.stop_requested())
+            reply->abort();
+    });
+    watch.start(50);
     if (!reply->isFinished())
         loop.exec(QEventLoop::ExcludeUserInputEvents);
-    if (reply->error() != QNetworkReply::NoError)
-        return std::nullopt;
-    return reply->readAll().toStdString();
+    if (reply->error() == QNetworkReply::NoError)
+        answer.page = reply->readAll().toStdString();
+    return answer;
 }
 
 std::string ResolveURL(std::string const& page, std::string const& link)

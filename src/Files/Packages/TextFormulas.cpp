@@ -1,0 +1,90 @@
+#include "Files/Packages/TextFormulas.h"
+
+#include "Editing/Syntax/LinearSyntax.h"
+#include "Foundation/Text/PrivateCharacters.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr std::u16string_view Start = u"\\!\\(";
+
+// Of the one that the text begins with; 0 when it never ends. In a string it ends before the quote.
+std::size_t formulaLength(std::u16string_view text, bool isInString)
+{
+    int groups = 0;
+    bool isQuoted = false;
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+        if (text[at] == '"' && isInString)
+            return 0;
+        isQuoted ^= text[at] == '"';
+        if (text[at] != '\\')
+            continue;
+        ++at;
+        if (!isQuoted)
+            groups += int(text[at] == '(') - int(text[at] == ')');
+        if (groups == 0 && text[at] == ')')
+            return at + 1;
+    }
+    return 0;
+}
+
+std::u16string marked(std::u16string_view formula, bool isInString)
+{
+    std::u16string text(formula);
+    if (!isInString) {
+        LinearSyntaxToRaw(text, false); // leaves what is malformed
+        return text;
+    }
+    // All else keeps the escapes that it has in the string.
+    text.clear();
+    for (; !formula.empty(); formula.remove_prefix(1)) {
+        const bool isEscape = formula.front() == '\\' && formula.size() > 1;
+        const Unicode mark = isEscape ? LinearSyntaxCharacterOf(formula[1]) : u'\0';
+        text += mark ? mark : formula.front();
+        if (isEscape)
+            formula.remove_prefix(1);
+        if (isEscape && !mark)
+            text += formula.front();
+    }
+    return text;
+}
+
+}
+
+std::u16string CodeWithFormulas(std::u16string_view code)
+{
+    std::u16string text;
+    bool isInString = false;
+    while (!code.empty()) {
+        std::size_t length = code.front() == '\\' ? 2 : 1;
+        if (code.starts_with(Start)) {
+            length = formulaLength(code, isInString);
+            if (length == 0)
+                break;
+            text += marked(code.substr(0, length), isInString);
+        } else {
+            isInString ^= code.front() == '"';
+            text += code.substr(0, length);
+        }
+        code.remove_prefix(std::min(length, code.size()));
+    }
+    return text.append(code);
+}
+
+std::vector<TextPart> DivideAtFormulas(std::u16string_view text)
+{
+    std::vector<TextPart> parts;
+    while (!text.empty()) {
+        const std::size_t start = std::min(text.find(Start), text.size());
+        const std::size_t length = formulaLength(text.substr(start), false);
+        const std::size_t end = length == 0 ? text.size() : start;
+        if (end > 0)
+            parts.push_back({std::u16string(text.substr(0, end))});
+        if (length > 0)
+            parts.push_back({marked(text.substr(start, length), false), true});
+        text.remove_prefix(end + length);
+    }
+    return parts;
+}
