@@ -58,6 +58,8 @@ public:
     void listen(std::unique_ptr<PressListener> listener) { nextListener_ = std::move(listener); }
     void beginForListener(MacView* view)
     {
+        if (!view)
+            nextListener_ = nullptr;
         if (nextListener_)
             begin(view, std::make_unique<IdlePress>());
     }

@@ -37,7 +37,8 @@ public:
 };
 // In the handler of a MouseDown, before somebody begins its press.
 void ListenToMousePress(std::unique_ptr<PressListener> listener);
-// When the handler is done: where nobody has begun one, the listener follows the mouse alone.
+// When the handler is done: where nobody has begun one, the listener follows the mouse alone. Null for a view
+// that has gone.
 void BeginPressOfListener(MacView* view);
 
 // Nothing follows the mouse, no cursor changes and no tooltip opens, while a press is on.

@@ -76,7 +76,7 @@ bool CellsView::handleEvent(MacEvent& event)
             OpenContextMenu(*this, notebook, event);
         else
             BeginNotebookPress(*this, notebook, event);
-        BeginPressOfListener(this);
+        BeginPressOfListener(open ? this : nullptr);
         return true;
     default:
         return MacCustomView::handleEvent(event);
