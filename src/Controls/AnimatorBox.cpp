@@ -14,12 +14,14 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Time1900.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Options/Values/CompoundValues.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,21 +29,28 @@
 namespace {
 
 using enum AnimatorPart;
+using enum TextResource;
 
 struct PartLayout
 {
     AnimatorPart part;
     int element;  // its bit in AppearanceElements
     double width; // points
+    TextResource tooltip;
     bool endsGroup = false;
 };
 
 // From left to right, behind the slider.
-constexpr PartLayout Buttons[] = {{StepLeftButton, 1, 18},        {PlayButton, 3, 25},
-                                  {ResetPlayButton, 4, 25},       {PauseButton, 5, 18},
-                                  {PlayPauseButton, 6, 18},       {ResetButton, 7, 18},
-                                  {StepRightButton, 2, 18, true}, {FasterButton, 8, 18},
-                                  {SlowerButton, 8, 18, true},    {DirectionButton, 9, 20, true}};
+constexpr PartLayout Buttons[] = {{StepLeftButton, 1, 18, toolTipAnimatorStepLeft},
+                                  {PlayButton, 3, 25, toolTipAnimatorPlay},
+                                  {ResetPlayButton, 4, 25, toolTipAnimatorResetPlay},
+                                  {PauseButton, 5, 18, toolTipAnimatorPause},
+                                  {PlayPauseButton, 6, 18, toolTipAnimatorPause},
+                                  {ResetButton, 7, 18, toolTipAnimatorReset},
+                                  {StepRightButton, 2, 18, toolTipAnimatorStepRight, true},
+                                  {FasterButton, 8, 18, toolTipAnimatorFaster},
+                                  {SlowerButton, 8, 18, toolTipAnimatorSlower, true},
+                                  {DirectionButton, 9, 20, toolTipAnimatorForward, true}};
 constexpr double Gap = 4;
 
 class ButtonHold final : public ControlPress
@@ -191,7 +200,10 @@ double AnimatorBox::number() const
 
 void AnimatorBox::resume()
 {
-    shownTime = isFinished ? 0 : animation().timeFor(number());
+    constexpr double almost = 1e-6;
+    const Animation run = animation();
+    const double time = run.timeFor(number());
+    shownTime = isFinished || run.isOver(time + almost) ? 0 : time;
     clock.set(shownTime);
     isFinished = false;
     setOption(PausedTime, BuiltinSymbol(Symbol::Automatic));
@@ -288,6 +300,19 @@ void AnimatorBox::press(AnimatorPart part)
         redraw();
 }
 
+void AnimatorBox::hoverAt(NPoint point)
+{
+    const AnimatorPart part = partAt(point);
+    if (std::exchange(hotPart, part) != part)
+        redraw();
+}
+
+// That of the frame at which it stands.
+ExprRef AnimatorBox::shownValue() const
+{
+    return FloatIteratorValueExpr(value(SecondValue)->iteratorValue(), animation().at(animationTime()).value);
+}
+
 bool AnimatorBox::doKeyAction(KeyAction key)
 {
     const bool isForward = key == KeyAction::Right || key == KeyAction::Up;
@@ -360,6 +385,21 @@ AnimatorPart AnimatorBox::partAt(NPoint point) const
     return None;
 }
 
+ExprRef AnimatorBox::tooltipAt(NPoint point) const
+{
+    auto const* const button = std::ranges::find(Buttons, partAt(point), &PartLayout::part);
+    if (button == std::end(Buttons))
+        return nullptr;
+    TextResource text = button->tooltip;
+    const AnimationDirection direction = animation().direction;
+    if (button->part == PlayPauseButton && isPaused())
+        text = toolTipAnimatorPlay;
+    if (button->part == DirectionButton && direction != AnimationDirection::Forward)
+        text = direction == AnimationDirection::Backward ? toolTipAnimatorBackward
+                                                         : toolTipAnimatorForwardBackward;
+    return MakeStringExpr(GetTextResourceString(text));
+}
+
 ControlInfo::Size AnimatorBox::sizeClass() const
 {
     if (ControlBox::option(ControlOption::Appearance).appearanceValue().size > 1)
@@ -384,7 +424,7 @@ ImageSize AnimatorBox::resolveSize(FormatExtent const& available) const
         describe(info, EmptyRect);
         info.kind = SliderKind::Horizontal;
         const auto [width, height] = ControlMeasures().controlSize(info);
-        size.height = std::max(PointsFor(cstyle, FixCoordToPoints(height)), magnified(leastButton));
+        size.height = std::max(height, magnified(leastButton));
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;
     return size;

@@ -35,11 +35,15 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    void hoverAt(NPoint point) override;
     bool doKeyAction(KeyAction key) override;
+    ExprRef shownValue() const override;
 
     Animation animation() const;
     bool isPaused() const;
     AnimatorPart partAt(NPoint point) const;
+    // What the button there does; null on none.
+    ExprRef tooltipAt(NPoint point) const;
     // In the place that the animator has.
     NRect partRect(AnimatorPart part, NRect const& area) const;
     NRect const& frame() const { return frameRect; }
@@ -96,5 +100,5 @@ private:
     AnimationClock clock;
     double shownTime = 0; // of the frame that shows
     double nextFrame = 0;
-    AnimatorPart pressedPart = AnimatorPart::None;
+    AnimatorPart pressedPart = AnimatorPart::None, hotPart = AnimatorPart::None;
 };

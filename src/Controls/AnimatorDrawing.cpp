@@ -106,6 +106,7 @@ void AnimatorBox::drawSlider(NGraphics& graphics, NRect const& place) const
     describe(info, place);
     info.kind = SliderKind::Horizontal;
     info.pressed = pressedPart == AnimatorPart::ProgressSlider;
+    info.hover = info.hover && hotPart == AnimatorPart::ProgressSlider;
     const double length = run.maximum - run.minimum;
     info.value = length == 0 ? 0 : (number() - run.minimum) / length;
     graphics.drawControl(info);
@@ -117,6 +118,7 @@ void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const
     describe(info, place);
     info.kind = ButtonKind::Palette;
     info.pressed = pressedPart == part;
+    info.hover = info.hover && hotPart == part;
     graphics.drawControl(info);
 
     constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};

@@ -312,7 +312,25 @@ std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
             setValue(point == 1 ? MakeListExpr(pair) : valueWith(point, pair));
         }
     }
-    return std::make_unique<LocatorPress>(*this, std::max(point, 1));
+    keyPoint = std::max(point, 1);
+    return std::make_unique<LocatorPress>(*this, keyPoint);
+}
+
+// Arrows move the point that was clicked last; Space goes on to the next one.
+bool LocatorPaneBox::doKeyAction(KeyAction key)
+{
+    const int count = pointCount();
+    if (count == 0)
+        return true;
+    const int point = std::min(keyPoint, count);
+    if (key == KeyAction::Press) {
+        keyPoint = point % count + 1;
+        return true;
+    }
+    const PointRange range = rangeOf(point);
+    const FloatPoint present = PointIn(value()->value(), point, range);
+    setValue(valueWith(point, range.expression(NextPoint(range, present, key, exclusions()))));
+    return true;
 }
 
 // Layout and drawing.

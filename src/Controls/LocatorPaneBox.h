@@ -35,6 +35,7 @@ public:
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
+    bool doKeyAction(KeyAction key) override;
     void drawOverlay(int x, int y, int position, DrawData& data) const override;
     void markStylesInUse() const override;
     std::span<BoxSlot const> writtenChildren() const override { return {}; }
@@ -52,6 +53,7 @@ private:
     Box* signOf(int point) const;
 
     ExprRef lastArgument; // kept for whoever wrote it
+    int keyPoint = 1;     // that the keys move
 
     std::vector<BoxSlot> signs; // one for each point; the last serves the others; null for none
     ExprRef shownAppearance;

@@ -113,6 +113,14 @@ FloatPoint PointIn(ExprObject const* value, int point, PointRange const& range)
             std::min(range.axes[1].minimum, range.axes[1].maximum)};
 }
 
+FloatPoint NextPoint(PointRange const& range, FloatPoint point, KeyAction key, ExprObject const* exclusions)
+{
+    double& moved = IsSideways(key) ? point.x : point.y;
+    moved = NextControlValue(range.axes[IsSideways(key) ? 0 : 1], moved,
+                             key == KeyAction::Right || key == KeyAction::Up, exclusions);
+    return point;
+}
+
 FloatPoint PointDrag::follow(ControlPoint const& at, NRect const& area, PointRange const& range,
                              FloatPoint pointed, FloatPoint present, ExprObject const* exclusions)
 {

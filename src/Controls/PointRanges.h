@@ -2,7 +2,7 @@
 // they have: {min, max}, {min, max, step}, of numbers or pairs, or one of these for each point.
 #pragma once
 
-#include "Controls/ControlPress.h"
+#include "Controls/ControlBox.h"
 #include "Controls/FineControl.h"
 #include "Options/OptionValue.h"
 
@@ -27,6 +27,9 @@ bool IsRangeAutomatic(ExprObject const* ranges, int point);
 bool HoldsManyPoints(ExprObject const* value);
 // The lower ends of the range where there is none.
 FloatPoint PointIn(ExprObject const* value, int point, PointRange const& range);
+
+// A step from there to the side that the arrow key points to.
+FloatPoint NextPoint(PointRange const& range, FloatPoint point, KeyAction key, ExprObject const* exclusions);
 
 // A point that is dragged over an area: more slowly with Option held, and only to values that it may have.
 class PointDrag

@@ -50,9 +50,10 @@ public:
             }
             const int item = menu->appendItem(u" ");
             const NPoint size = {box->width + 2 * ItemIndent, box->ascent + box->descent + 2 * ItemMargin};
-            menu->setItemPainter(item, size, [ref = popup.handle(), i](NGraphics& graphics, bool) {
-                drawItem(graphics, ref, i);
-            });
+            menu->setItemPainter(
+                item, size, [ref = popup.handle(), i](NGraphics& graphics) { drawItem(graphics, ref, i); });
+            if (i == popup.currentIndex())
+                menu->setItemMark(item, MacMenu::Mark::Checked);
         }
         chosen = menu->popUpAtPoint(corner, nullptr, popup.currentIndex() + 1) - 1;
     }

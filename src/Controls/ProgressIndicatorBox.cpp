@@ -41,7 +41,7 @@ ImageSize ProgressIndicatorBox::resolveSize(FormatExtent const& available) const
     if (option(ControlOption::ImageSize).doubleValues()[3] < 0) {
         ProgressBarInfo info;
         describe(info, EmptyRect);
-        size.height = RoundedLength(ControlMeasures().controlSize(info).y * scale);
+        size.height = ControlMeasures().controlSize(info).y;
     }
     size.isWidthAutomatic = size.isHeightAutomatic = false;
     return size;

@@ -120,10 +120,6 @@ bool Slider2DBox::doKeyAction(KeyAction key)
     if (key == KeyAction::Press)
         return false;
     const PointRange own = range();
-    FloatPoint next = point();
-    double& moved = IsSideways(key) ? next.x : next.y;
-    moved = NextControlValue(own.axes[IsSideways(key) ? 0 : 1], moved,
-                             key == KeyAction::Right || key == KeyAction::Up, exclusions());
-    setValue(own.expression(next));
+    setValue(own.expression(NextPoint(own, point(), key, exclusions())));
     return true;
 }

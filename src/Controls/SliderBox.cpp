@@ -148,7 +148,7 @@ ImageSize SliderBox::resolveSize(FormatExtent const& available) const
     };
     const auto [width, height] = ControlMeasures().controlSize(infoFor(LargeNRect));
     const auto thicknessOf = [&](double thickness, FixCoord ideal) {
-        return RoundedLength((thickness < 0 ? ideal : thickness * FixCoordsPerPoint) * scale);
+        return thickness < 0 ? ideal : RoundedLength(thickness * scale * FixCoordsPerPoint);
     };
     ImageSize size;
     size.isWidthAutomatic = size.isHeightAutomatic = false;

@@ -105,14 +105,21 @@ std::optional<std::string> FetchURLToData(WebRequest const& request)
         .value_or(std::nullopt);
 }
 
+std::string KeepWebPage(std::string const& url, std::string const& page)
+{
+    const std::string path = URLToCachePath(url);
+    if (path.empty() || !MakeDirectories(SplitPath(path).directory) ||
+        ReplaceFileText(path, page, false).error)
+        return {};
+    sources()[path] = schemeOf(url);
+    return path;
+}
+
 std::string FetchURLToCache(WebRequest const& request)
 {
-    const std::string path = URLToCachePath(request.url);
-    const std::optional<std::string> page = path.empty() ? std::nullopt : FetchURLToData(request);
-    if (!page || !MakeDirectories(SplitPath(path).directory) || ReplaceFileText(path, *page, false).error)
-        return {};
-    sources()[path] = schemeOf(request.url);
-    return path;
+    const std::optional<std::string> page =
+        URLToCachePath(request.url).empty() ? std::nullopt : FetchURLToData(request);
+    return page ? KeepWebPage(request.url, *page) : std::string();
 }
 
 std::string URLOfLink(Notebook const* notebook, std::string const& name)

@@ -21,7 +21,9 @@ std::string WebSourceOf(std::string const& path);
 
 // Nothing when it fails, stalls, grows too large, or the user gives up.
 std::optional<std::string> FetchURLToData(WebRequest const& request);
-// A new copy. Its path; empty when there is none.
+// Makes it the copy of what stands there. Its path; empty when there is none.
+std::string KeepWebPage(std::string const& url, std::string const& page);
+// Both.
 std::string FetchURLToCache(WebRequest const& request);
 
 // What a link in the notebook means by a name: an address, also where the notebook itself came from the web;

@@ -41,12 +41,6 @@
 
 namespace {
 
-void forEachTask(std::function<void(KernelTask&)> const& visit)
-{
-    for (auto const& kernel : Kernels())
-        ForEachTask(kernel->root, visit);
-}
-
 class KernelServices final : public EvaluationServices
 {
     Kernel* kernelForCell(cellRecord const& cell) const override
@@ -179,12 +173,8 @@ class KernelServices final : public EvaluationServices
     // What the cell's evaluation brings no longer belongs to what stands in it.
     void cellChanged(cellRecord& cell) const override
     {
-        if (cell.queuedEvaluations == 0)
-            return;
-        forEachTask([&](KernelTask& task) {
-            if (task.place.cell == LiveRef<cellRecord>(cell))
-                task.labelsCell = false;
-        });
+        for (KernelTask* const task : TasksOfCell(cell))
+            task->labelsCell = false;
     }
 };
 

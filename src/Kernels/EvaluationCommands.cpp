@@ -112,27 +112,41 @@ bool execute(CommandCall& call)
     return true;
 }
 
+// Null while the kernel has nothing to do. One that has halted in a subsession still works.
+KernelTask const* workOf(Kernel& kernel)
+{
+    if (kernel.isEvaluating())
+        return kernel.currentTask();
+    return &kernel.level() == &kernel.root ? nullptr : &kernel.level();
+}
+
 // Cells may have kernels of their own: without a name those are meant that work for the notebook.
 std::vector<Kernel*> kernelsAtWork(CommandCall const& call)
 {
     std::vector<Kernel*> working;
-    for (auto const& kernel : Kernels())
-        if (!call.record.argument && call.notebook() && kernel->isEvaluating() &&
-            kernel->currentTask()->place.notebook.get() == call.notebook())
+    for (auto const& kernel : Kernels()) {
+        KernelTask const* const work = workOf(*kernel);
+        if (!call.record.argument && call.notebook() && work && work->place.notebook.get() == call.notebook())
             working.push_back(kernel.get());
+    }
     if (working.empty())
         if (Kernel* const usual = kernelOf(call, Launch::Never))
             working.push_back(usual);
     return working;
 }
 
-template <bool InterruptProtocol::*request>
+void interrupt(Kernel& kernel)
+{
+    kernel.interrupt.wantsInterrupt = true;
+    PostTickleEvent();
+}
+
+template <void (*request)(Kernel&)>
 bool ask(CommandCall& call)
 {
     const std::vector<Kernel*> working = kernelsAtWork(call);
     for (Kernel* const kernel : working)
-        kernel->interrupt.*request = true;
-    PostTickleEvent();
+        request(*kernel);
     return !working.empty();
 }
 
@@ -239,8 +253,8 @@ constexpr CommandHandler OtherHandlers[] = {
     {NMenuCommand::UpdateDynamicValues, updateValues},
     {NMenuCommand::EvaluatorStart, startKernel},
     {NMenuCommand::EvaluatorQuit, quitKernel},
-    {NMenuCommand::EvaluatorInterrupt, ask<&InterruptProtocol::wantsInterrupt>},
-    {NMenuCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+    {NMenuCommand::EvaluatorInterrupt, ask<interrupt>},
+    {NMenuCommand::EvaluatorAbort, ask<AbortEvaluation>},
     {NMenuCommand::KernelExecute, execute<true>},
     {NMenuCommand::FrontEndExecute, execute<false>},
 };

@@ -90,6 +90,16 @@ bool ServeInterrupts(KernelRef kernel)
     return true;
 }
 
+void AbortEvaluation(Kernel& kernel)
+{
+    if (kernel.debugger.state == "Halted" && !kernel.isEvaluating()) {
+        ClearQueue(kernel);
+        ContinueDebugger(kernel, "Abort");
+    } else
+        kernel.interrupt.wantsAbort = true;
+    PostTickleEvent();
+}
+
 void ClearQueue(Kernel& kernel)
 {
     std::vector<TaskRef> waiting;

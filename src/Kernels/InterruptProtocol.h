@@ -32,6 +32,8 @@ class NoteDialog;
 struct KernelRef;
 // The steps that are due. False when the kernel has gone.
 bool ServeInterrupts(KernelRef kernel);
+// Ends what the kernel evaluates, also where its debugger has halted.
+void AbortEvaluation(Kernel& kernel);
 // Takes back all that has not begun, but for what a new kernel has to hear.
 void ClearQueue(Kernel& kernel);
 

@@ -8,6 +8,10 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
 
+#include <cerrno>
+#include <cstring>
+#include <unistd.h>
+
 namespace {
 
 constexpr int FirstExplanation = 618; // and the code of the link error
@@ -17,6 +21,18 @@ std::string explanationOf(int error)
     return error > 0 && error < SYErrorFirstOfCallers
                ? GetTextResourceString(TextResource(FirstExplanation + error))
                : std::string();
+}
+
+// What was started, for who looks for the mistake in it.
+std::string programOf(EvaluatorConfig const& config)
+{
+    return config.isLocal ? config.executable : FillShellCommand(config.loginScript, config.scriptValues());
+}
+
+// Of a program that the system did not start.
+std::string reasonFor(std::string const& program)
+{
+    return access(program.c_str(), X_OK) == 0 ? std::string() : std::string(": ") + std::strerror(errno);
 }
 
 // A kernel of another machine does not come between the user and his work.
@@ -51,15 +67,17 @@ bool CheckKernelLink(KernelRef kernel)
         if (kernel->process <= 0 || FEIsProcessAlive(kernel->process))
             return true;
         close(kernel);
-        ReportError(TextResource::kernelLaunchFailed, name);
+        ReportError(TextResource::kernelLaunchFailed, name, programOf(config));
         return false;
     case SYErrorClosed:
         return close(kernel);
     case SYErrorDead: {
         const bool wasConnected = kernel->links.isConnected;
         close(kernel);
-        report(config, wasConnected ? TextResource::kernelLinkDied : TextResource::kernelNeverConnected,
-               name);
+        if (wasConnected)
+            report(config, TextResource::kernelLinkDied, name);
+        else
+            report(config, TextResource::kernelNeverConnected, name, programOf(config));
         return false;
     }
     default:
@@ -89,5 +107,8 @@ bool SkipUnreadablePacket(KernelRef kernel, SYLink* link)
 
 void ReportOpenError(EvaluatorConfig const& config, int error)
 {
-    report(config, TextResource::linkErrorUnrecoverable, config.name, explanationOf(error));
+    std::string explanation = explanationOf(error);
+    if (error == SYErrorLaunch)
+        explanation += ' ' + config.executable + reasonFor(config.executable);
+    report(config, TextResource::linkErrorUnrecoverable, config.name, explanation);
 }

@@ -13,12 +13,33 @@
 
 namespace {
 
-using LivingTasks = std::unordered_map<int, KernelTask*>;
+struct LivingTasks
+{
+    std::unordered_map<int, KernelTask*> bySerial;
+    std::unordered_multimap<int, KernelTask*> byCell; // that are in a queue
+};
 
 LivingTasks& livingTasks()
 {
     static Everlasting<LivingTasks> only;
     return *only;
+}
+
+void listUnderCell(KernelTask& task)
+{
+    if (!task.place.cell)
+        return;
+    task.listedCell = task.place.cell->number;
+    livingTasks().byCell.emplace(task.listedCell, &task);
+}
+
+void takeFromCell(KernelTask& task)
+{
+    auto [first, last] = livingTasks().byCell.equal_range(std::exchange(task.listedCell, 0));
+    while (first != last && first->second != &task)
+        ++first;
+    if (first != last)
+        livingTasks().byCell.erase(first);
 }
 
 int lastSerial = 0;
@@ -34,17 +55,19 @@ cellRecord* TaskPlace::listedCell() const
 
 KernelTask::KernelTask() : serial(++lastSerial)
 {
-    livingTasks().emplace(serial, this);
+    livingTasks().bySerial.emplace(serial, this);
 }
 
 KernelTask::~KernelTask()
 {
-    livingTasks().erase(serial);
+    end.request_stop();
+    takeFromCell(*this);
+    livingTasks().bySerial.erase(serial);
 }
 
 KernelTask* TaskRef::get() const
 {
-    LivingTasks const& tasks = livingTasks();
+    auto const& tasks = livingTasks().bySerial;
     auto const found = tasks.find(serial);
     return found == tasks.end() ? nullptr : found->second;
 }
@@ -52,6 +75,7 @@ KernelTask* TaskRef::get() const
 KernelTask& AddTask(KernelTask& level, std::unique_ptr<KernelTask> task, bool isFirst)
 {
     task->parent = &level;
+    listUnderCell(*task);
     return *(isFirst ? level.queue.emplace_front(std::move(task))
                      : level.queue.emplace_back(std::move(task)));
 }
@@ -68,8 +92,18 @@ std::unique_ptr<KernelTask> TakeTask(KernelTask& task)
     siblings.insert(place, std::make_move_iterator(taken->queue.begin()),
                     std::make_move_iterator(taken->queue.end()));
     taken->queue.clear();
+    takeFromCell(*taken);
     taken->parent = nullptr;
     return taken;
+}
+
+std::vector<KernelTask*> TasksOfCell(cellRecord const& cell)
+{
+    std::vector<KernelTask*> tasks;
+    auto const [first, last] = livingTasks().byCell.equal_range(cell.number);
+    for (auto entry = first; entry != last; ++entry)
+        tasks.push_back(entry->second);
+    return tasks;
 }
 
 void ForEachTask(KernelTask& task, std::function<void(KernelTask&)> const& visit)

@@ -15,6 +15,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <variant>
 
@@ -90,8 +91,10 @@ struct KernelTask
     TaskOutput output;
     // Gets the value that the kernel returns; without it the kernel's record keeps that.
     std::function<void(ExprRef)> receiveValue;
-    int asker = 0; // the number of the kernel that has it evaluated; 0 for none
+    int asker = 0;        // the number of the kernel that has it evaluated; 0 for none
+    std::stop_source end; // for what goes on elsewhere for it
 
+    int listedCell = 0; // the number of the cell under which TasksOfCell finds it
     KernelTask* parent = nullptr;
     std::deque<std::unique_ptr<KernelTask>> queue;
 };
@@ -114,5 +117,7 @@ struct TaskRef
 KernelTask& AddTask(KernelTask& level, std::unique_ptr<KernelTask> task, bool isFirst = false);
 // What it still holds takes its place in the queue.
 std::unique_ptr<KernelTask> TakeTask(KernelTask& task);
+// Those in the queues of all kernels whose place the cell is.
+std::vector<KernelTask*> TasksOfCell(cellRecord const& cell);
 // The task and all below it, each before what it holds. The function may not change the tree.
 void ForEachTask(KernelTask& task, std::function<void(KernelTask&)> const& visit);

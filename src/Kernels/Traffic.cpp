@@ -26,9 +26,14 @@ char const* nameOf(KernelRef const& kernel, SYLink const* link)
 
 }
 
+bool IsTrafficPrinted()
+{
+    return printed() != OptionCode::False;
+}
+
 void PrintTraffic(std::string_view text, ExprObject const* expression)
 {
-    if (printed() == OptionCode::False)
+    if (!IsTrafficPrinted())
         return;
     std::string line(text);
     if (expression)
@@ -39,6 +44,6 @@ void PrintTraffic(std::string_view text, ExprObject const* expression)
 void PrintTrafficOnLink(std::string_view text, KernelRef const& kernel, SYLink const* link,
                         ExprObject const* expression)
 {
-    if (printed() != OptionCode::False)
+    if (IsTrafficPrinted())
         PrintTraffic(std::string(text) + " on " + nameOf(kernel, link) + " link", expression);
 }

@@ -8,6 +8,7 @@ class ExprObject;
 class SYLink;
 struct KernelRef;
 
+bool IsTrafficPrinted();
 void PrintTraffic(std::string_view text, ExprObject const* expression = nullptr);
 // "… on MAIN link"
 void PrintTrafficOnLink(std::string_view text, KernelRef const& kernel, SYLink const* link,

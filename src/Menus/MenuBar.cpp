@@ -138,9 +138,10 @@ ExprRef configuredMenus()
 bool readBar(MenuBarKind kind, ExprObject const* specification)
 {
     std::optional<MenuSpecification> read = ReadMenuSpecification(specification);
-    if (read)
+    const bool isUsable = read && (kind != MenuBarKind::Main || !read->items.empty());
+    if (isUsable)
         menuBar().bars[int(kind)] = std::move(*read);
-    return read.has_value();
+    return isUsable;
 }
 
 void readBarOfResources(MenuBarKind kind)

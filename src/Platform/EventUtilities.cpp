@@ -50,7 +50,7 @@ NPoint inNotebook(NPoint point, const MacView* view, double magnification)
 
 std::uint16_t GetCurrentModifiers()
 {
-    return ToEventModifiers(QGuiApplication::keyboardModifiers());
+    return ModifiersHeld();
 }
 
 void InitFEEvent(MacEvent& event)

@@ -18,6 +18,13 @@ namespace {
 
 constexpr int FeedMilliseconds = 50;
 
+class IdlePress final : public MousePress
+{
+    void dragTo(MacEvent const&) override {}
+    void end(MacEvent const&) override {}
+    void cancel() override {}
+};
+
 // Takes the mouse's events from the widgets and feeds them to the press.
 class PressFeeder final : public QObject
 {
@@ -30,7 +37,9 @@ public:
 
     void begin(MacView* view, std::unique_ptr<MousePress> press)
     {
+        std::shared_ptr<PressListener> listener = std::exchange(nextListener_, {});
         cancel();
+        listener_ = std::move(listener);
         view_ = FERef<MacView>(view);
         press_ = std::move(press);
         button_ = InputQueue::shared().pressedButton();
@@ -43,6 +52,16 @@ public:
     {
         if (const auto press = take())
             press->cancel();
+        listener_ = nullptr;
+    }
+
+    void listen(std::unique_ptr<PressListener> listener) { nextListener_ = std::move(listener); }
+    void beginForListener(MacView* view)
+    {
+        if (!view)
+            nextListener_ = nullptr;
+        if (nextListener_)
+            begin(view, std::make_unique<IdlePress>());
     }
 
     bool isActive() const { return press_ != nullptr; }
@@ -99,8 +118,10 @@ private:
         event.view = view_.get();
         event.window = view_->window();
         const std::shared_ptr<MousePress> press = press_;
+        const std::shared_ptr<PressListener> listener = listener_;
         isFeeding_ = true;
-        press->dragTo(event);
+        if (!listener || !listener->dragTo(event))
+            press->dragTo(event);
         isFeeding_ = false;
         if (const auto released = std::exchange(released_, {}); released && press == press_)
             end(*released);
@@ -122,7 +143,10 @@ private:
         event.view = view_.get();
         event.window = view_->window();
         const auto press = take();
+        const auto listener = std::exchange(listener_, {});
         EventTrackerList::shared().trackMouseUp(TrackerPhase::Before);
+        if (listener && !isViewGone())
+            listener->end(event);
         if (isViewGone())
             press->cancel();
         else
@@ -131,6 +155,7 @@ private:
 
     FERef<MacView> view_;
     std::shared_ptr<MousePress> press_;
+    std::shared_ptr<PressListener> listener_, nextListener_;
     Qt::MouseButton button_ = Qt::NoButton;
     QTimer timer_;
     bool isFeeding_ = false;
@@ -154,6 +179,16 @@ void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press)
 void CancelMousePress()
 {
     feeder().cancel();
+}
+
+void ListenToMousePress(std::unique_ptr<PressListener> listener)
+{
+    feeder().listen(std::move(listener));
+}
+
+void BeginPressOfListener(MacView* view)
+{
+    feeder().beginForListener(view);
 }
 
 bool IsMousePressed()

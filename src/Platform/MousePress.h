@@ -25,5 +25,21 @@ public:
 // wait until it is over.
 void BeginMousePress(MacView* view, std::unique_ptr<MousePress> press);
 void CancelMousePress();
+
+// Hears of a press before whoever has it.
+class PressListener
+{
+public:
+    virtual ~PressListener() = default;
+    // True keeps the movement from the press.
+    virtual bool dragTo(MacEvent const& event) = 0;
+    virtual void end(MacEvent const& event) = 0;
+};
+// In the handler of a MouseDown, before somebody begins its press.
+void ListenToMousePress(std::unique_ptr<PressListener> listener);
+// When the handler is done: where nobody has begun one, the listener follows the mouse alone. Null for a view
+// that has gone.
+void BeginPressOfListener(MacView* view);
+
 // Nothing follows the mouse, no cursor changes and no tooltip opens, while a press is on.
 bool IsMousePressed();

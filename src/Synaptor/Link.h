@@ -10,6 +10,7 @@
 
 #include <deque>
 #include <memory>
+#include <string>
 #include <vector>
 
 class SYMark
@@ -71,7 +72,8 @@ public:
     std::unique_ptr<LinkDevice> device;
     SYMessageHandler messageHandler = nullptr;
     SYYieldFunction yieldFunction = nullptr;
-    int program = 0; // the process that was launched for it
+    int program = 0;    // the process that was launched for it
+    std::string ownKey; // that its listener takes besides the user's
 
 private:
     struct LentArray

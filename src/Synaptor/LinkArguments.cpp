@@ -90,7 +90,8 @@ bool ReadLinkArguments(int wordCount, const char* const* words, LinkArguments& a
         }
         const bool isMode = IsWord(words[i], "-linkmode"), isProtocol = IsWord(words[i], "-linkprotocol");
         const bool isName = IsWord(words[i], "-linkname"), isHost = IsWord(words[i], "-linkhost");
-        if (!isMode && !isProtocol && !isName && !isHost)
+        const bool isKey = IsWord(words[i], "-linkkey");
+        if (!isMode && !isProtocol && !isName && !isHost && !isKey)
             continue;
         if (++i == wordCount)
             return false;
@@ -98,6 +99,8 @@ bool ReadLinkArguments(int wordCount, const char* const* words, LinkArguments& a
             arguments.name = words[i];
         else if (isHost)
             arguments.host = words[i];
+        else if (isKey)
+            arguments.hasKeyInInput = IsWord(words[i], "input");
         else if (isMode ? !Choose(words[i], Modes, arguments.mode) : !Choose(words[i], Protocols, protocol))
             return false;
     }

@@ -20,6 +20,7 @@ struct LinkArguments
     std::string name;
     std::string host; // over TCP
     std::string port;
+    bool hasKeyInInput = false; // of the listener, where its user has no directory in common with this one
 };
 
 // Words that are no link arguments are skipped, so a program may hand over its whole command line. False when

@@ -2,7 +2,7 @@
 #include "Synaptor/Environment.h"
 #include "Synaptor/LinkArguments.h"
 #include "Synaptor/Peers/Launcher.h"
-#include "Synaptor/Peers/LinkDirectory.h"
+#include "Synaptor/Peers/LinkKeys.h"
 #include "Synaptor/Peers/PeerDevice.h"
 #include "Synaptor/Programs.h"
 
@@ -18,6 +18,7 @@ struct Opening
     PeerKind kind;
     std::string name;
     std::unique_ptr<Meeting> meeting;
+    std::string ownKey = {};
 };
 
 int Launch(SYEnvironment& environment, LinkArguments const& arguments, Opening& opening)
@@ -27,7 +28,7 @@ int Launch(SYEnvironment& environment, LinkArguments const& arguments, Opening& 
     if (const int error = LaunchProgram(arguments.name.c_str(), socket, process))
         return error;
     environment.launched.push_back(process);
-    opening = {PeerKind::Launched, arguments.name, std::make_unique<Meeting>(std::nullopt)};
+    opening = {PeerKind::Launched, arguments.name, std::make_unique<Meeting>()};
     opening.meeting->greet(std::move(socket), Handshake::Role::Listener);
     return SYErrorNone;
 }
@@ -37,7 +38,7 @@ int ConnectToParent(Opening& opening)
     Descriptor socket;
     if (const int error = TakeParentSocket(socket))
         return error;
-    opening = {PeerKind::Launched, {}, std::make_unique<Meeting>(std::nullopt)};
+    opening = {PeerKind::Launched, {}, std::make_unique<Meeting>()};
     opening.meeting->greet(std::move(socket), Handshake::Role::Connector);
     return SYErrorNone;
 }
@@ -56,6 +57,10 @@ int ConnectByName(LinkArguments const& arguments, Opening& opening)
 
 int Listen(LinkArguments const& arguments, Opening& opening)
 {
+    if (const auto own = arguments.overTcp ? MakeLinkKey() : std::nullopt) {
+        opening.meeting->keys.push_back(*own);
+        opening.ownKey = HexText(*own);
+    }
     ListeningSocket& listener = opening.meeting->listener;
     const int error = arguments.overTcp ? ListenOverTcp(arguments.host, arguments.port, listener)
                                         : ListenLocally(arguments.name, listener);
@@ -65,10 +70,14 @@ int Listen(LinkArguments const& arguments, Opening& opening)
 
 int MeetByName(LinkArguments const& arguments, Opening& opening)
 {
-    std::optional<LinkKey> key;
-    if (arguments.overTcp && !ReadLinkKey(key.emplace()))
-        return SYErrorRefused;
-    opening = {arguments.overTcp ? PeerKind::Tcp : PeerKind::Local, {}, std::make_unique<Meeting>(key)};
+    std::vector<LinkKey> keys;
+    if (arguments.overTcp) {
+        const auto key = arguments.hasKeyInInput ? ReadLinkKeyFromInput() : ReadLinkKey();
+        if (!key)
+            return SYErrorRefused;
+        keys.push_back(*key);
+    }
+    opening = {arguments.overTcp ? PeerKind::Tcp : PeerKind::Local, {}, std::make_unique<Meeting>(keys)};
     return arguments.mode == LinkMode::Listen ? Listen(arguments, opening)
                                               : ConnectByName(arguments, opening);
 }
@@ -118,6 +127,7 @@ SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const
                                                std::move(opening.meeting));
     device->serve(); // says hello, so that the peer need not wait for us
     link->setDevice(std::move(device));
+    link->ownKey = std::move(opening.ownKey);
     if (arguments.mode == LinkMode::Launch)
         link->program = environment->launched.back();
     return link;
@@ -130,6 +140,11 @@ void SYEndProgram(SYLink* link)
     if (std::find(launched.begin(), launched.end(), link->program) != launched.end())
         kill(link->program, SIGKILL);
     SYClose(link);
+}
+
+const char* SYLinkKey(SYLink const* link)
+{
+    return link->ownKey.empty() ? nullptr : link->ownKey.c_str();
 }
 
 int SYLinkProgram(SYLink const* link)

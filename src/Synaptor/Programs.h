@@ -1,7 +1,11 @@
-// For programs that were launched and do not answer.
+// For those who start programs: to let them in, and to end them when they do not answer.
 #pragma once
 
 class SYLink;
+
+// What a program on another machine has to know to reach this listener over TCP; it reads that line from its
+// standard input when it is started with "-linkkey input". Null for other links.
+const char* SYLinkKey(SYLink const* link);
 
 // Ends the program and closes its link.
 void SYEndProgram(SYLink* link);

@@ -5,6 +5,8 @@
 // the reading position where it was and sets the link's error. A null text counts as empty. Text and arrays
 // that a get lends belong to the library until the matching SYDisown… gives them back (Synaptor/Handles.h
 // does that by itself). One thread uses a link at a time; the library starts none.
+//
+// Programs that use it are linked with libsynaptor.a and libmd.
 #pragma once
 
 #include <cstdint>
@@ -109,8 +111,8 @@ SYEnvironment* SYInitialize();
 void SYDeinitialize(SYEnvironment* environment);
 // A link in memory that gives back what is put on it.
 SYLink* SYLoopbackOpen(SYEnvironment* environment, int* error = nullptr);
-// Opens a link as its words say (-linkmode, -linkname, -linkprotocol, -linkhost); null and the error code on
-// failure. Does not wait for the peer.
+// Opens a link as its words say (-linkmode, -linkname, -linkprotocol, -linkhost, -linkkey); null and the
+// error code on failure. Does not wait for the peer.
 SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const* words, int* error);
 SYLink* SYOpenArgcArgv(SYEnvironment* environment, int wordCount, const char* const* words, int* error);
 // Splits a text at blanks into the buffer, which must hold the text and one byte more. Answers the count.

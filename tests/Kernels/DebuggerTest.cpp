@@ -81,4 +81,11 @@ TEST(Debugger, HaltsAtABreakpointAndGoesOn)
     EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), "1+{1,2,3}");
     EXPECT_EQ(kernel.debugger.position, 0);
     EXPECT_EQ(kernel.debugger.state, "Idle");
+
+    // Halted again, an abort ends the evaluation.
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil(isHalted));
+    AbortEvaluation(kernel);
+    ASSERT_TRUE(test::serveUntil(isDone));
+    EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), "$Aborted");
 }

@@ -11,12 +11,17 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Synaptor/Environment.h"
+#include "Synaptor/Peers/Descriptor.h"
 
+#include <arpa/inet.h>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <poll.h>
+#include <sys/socket.h>
 
 namespace {
 
@@ -104,6 +109,58 @@ TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input");
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"$Aborted\"]");
     EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
+}
+
+// A server that takes the request and never answers.
+TEST(Evaluation, AWebPageThatNeverComesHoldsNobodyElse)
+{
+    test::connectKernels();
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    const Descriptor server(socket(AF_INET, SOCK_STREAM, 0));
+    ASSERT_EQ(bind(server.get(), reinterpret_cast<sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(server.get(), 1), 0);
+    getsockname(server.get(), reinterpret_cast<sockaddr*>(&address), &size);
+    const auto notebook = test::makeNotebook(
+        "Cell[BoxData[\"SYFS`Get[URLRequest[\\\"http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) +
+        "/page\\\"]]\"], \"Input\"]");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] {
+        pollfd request{server.get(), POLLIN, 0};
+        return poll(&request, 1, 0) == 1;
+    }));
+    ServiceKernels();
+    EXPECT_TRUE(isEvaluatingCell(*notebook));
+    AbortEvaluation(*KernelForPlace({*notebook, nullptr}, Launch::Never));
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"$Aborted\"]");
+}
+
+// What stands in for ssh has a shell read its words once more, as the other machine does, where no key of
+// this user lies.
+TEST(Evaluation, ReachesAKernelOfAnotherMachine)
+{
+    test::connectKernels();
+    const test::TemporaryDirectory there;
+    there.write("ssh", "#!/bin/sh\nwhile [ \"$1\" != -- ]; do shift; done; shift 2\nXDG_RUNTIME_DIR=" +
+                           there.path() + " exec sh -c \"$*\"\n");
+    std::filesystem::permissions(there / "ssh", std::filesystem::perms::owner_all);
+    std::filesystem::create_symlink(test::programPath("QuorKernel"), there / "my kernel");
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (there.path() + ":" + path).c_str(), 1);
+    const ExprRef settings = ParseStringToExpr(
+        R"(EvaluatorNames -> {"Far" -> {"RemoteMachine" -> True, "HostName" -> "far", "Executable" -> ")" +
+        there / "my kernel" + "\"}}");
+    ExprObject const* const rules[] = {settings.get()};
+    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Far"])");
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"2\"]");
+    if (Kernel* const far = FindKernel(InternCString("Far"), Launch::Never))
+        QuitKernel(*far, true);
+    setenv("PATH", path.c_str(), 1);
 }
 
 // What a new kernel has to hear reaches it, also when the user stops at once what was to come behind.

@@ -23,3 +23,18 @@ TEST(LaunchTemplates, AValueStaysOneWord)
     const std::vector<std::string> words = {"-linkmode", "launch", "-linkname", "\"/a b/c\""};
     EXPECT_EQ(FillLinkArguments("-linkmode launch  -linkname '\"`x`\"'", {{"x", "/a b/c"}}), words);
 }
+
+TEST(LaunchTemplates, AWordPassesTwoShells)
+{
+    constexpr struct
+    {
+        char const *path, *command;
+    } cases[] = {
+        {"kernel", "ssh there kernel"},
+        {"~/bin/kernel", "ssh there '~/bin/kernel'"},
+        {"~/my kernel", R"(ssh there '~/'\''my kernel'\''')"},
+        {"/a;id", R"(ssh there ''\''/a;id'\''')"},
+    };
+    for (auto const& [path, command] : cases)
+        EXPECT_EQ(FillShellCommand("ssh there `x`", {{"x", WordForShellThere(path)}}), command);
+}

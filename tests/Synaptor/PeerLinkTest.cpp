@@ -1,5 +1,6 @@
 #include "LinkDump.h"
 #include "Synaptor/Peers/Frames.h"
+#include "Synaptor/Programs.h"
 
 #include <chrono>
 #include <filesystem>
@@ -423,6 +424,37 @@ TEST_F(PeerLink, OverTcpBothEndsNeedTheKey)
     EXPECT_FALSE(open("-linkmode listen -linkprotocol TCP"));
     EXPECT_EQ(error, SYErrorRefused) << "others can read the key";
     unsetenv("SYNAPTOR_KEY_FILE");
+}
+
+// A peer of another machine, with another key for everybody else.
+TEST_F(PeerLink, AListenerTakesTheKeyThatWasHandedOver)
+{
+    SYLink* const listener = open("-linkmode listen -linkprotocol TCP");
+    const std::string name = SYLinkName(listener), key = SYLinkKey(listener);
+    const auto connectWith = [&](std::string const& input) {
+        int ends[2];
+        EXPECT_EQ(::pipe(ends), 0);
+        EXPECT_EQ(::write(ends[1], input.data(), input.size()), ssize_t(input.size()));
+        ::close(ends[1]);
+        const int before = ::dup(STDIN_FILENO);
+        ::dup2(ends[0], STDIN_FILENO);
+        ::close(ends[0]);
+        SYLink* const link = open("-linkmode connect -linkkey input -linkname " + name);
+        ::dup2(before, STDIN_FILENO);
+        ::close(before);
+        return link;
+    };
+    for (std::string const& damaged : {std::string(), key, key.substr(1) + "x\n"}) {
+        EXPECT_FALSE(connectWith(damaged));
+        EXPECT_EQ(error, SYErrorRefused);
+    }
+    EXPECT_FALSE(SYConnect(connectWith(std::string(key.size(), '0') + "\n")));
+
+    SYLink* const friendly = connectWith(key + "\nmore");
+    ASSERT_TRUE(friendly);
+    put(friendly, "hello");
+    EXPECT_EQ(readExpression(listener), "f[\"hello\"]");
+    EXPECT_EQ(SYLinkKey(friendly), nullptr);
 }
 
 TEST_F(PeerLink, ArgumentsAreWordsInAnyCommandLine)

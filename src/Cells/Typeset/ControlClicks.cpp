@@ -164,9 +164,9 @@ ControlPoint middleOf(ControlBox const& control, Notebook& notebook)
 bool takesKeys(ControlBox const& control)
 {
     using enum BoxTypeNumber;
-    constexpr BoxTypeNumber types[] = {AnimatorBox,   ButtonBox, CheckboxBox,  ColorSetterBox,
-                                       InputFieldBox, OpenerBox, PopupMenuBox, RadioButtonBox,
-                                       SetterBox,     SliderBox, Slider2DBox,  TogglerBox};
+    constexpr BoxTypeNumber types[] = {
+        AnimatorBox,  ButtonBox,      CheckboxBox, ColorSetterBox, InputFieldBox, LocatorPaneBox, OpenerBox,
+        PopupMenuBox, RadioButtonBox, SetterBox,   SliderBox,      Slider2DBox,   TogglerBox};
     return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
 }
 

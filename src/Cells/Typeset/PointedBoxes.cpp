@@ -6,6 +6,7 @@
 #include "Boxes/PointToSelectionInfo.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
+#include "Controls/AnimatorBox.h"
 #include "Controls/ButtonBox.h"
 #include "Controls/TooltipBox.h"
 #include "Editing/Selection.h"
@@ -80,12 +81,12 @@ private:
     Box const* speaker = nullptr;
 };
 
-// What a TooltipBox has to say; null without anything.
-ExprRef tooltipOf(Box const& box)
+// What the box itself has to say there; null without anything.
+ExprRef tooltipOf(Box const& box, NPoint point)
 {
-    if (!box.is(BoxTypeNumber::TooltipBox))
-        return nullptr;
-    return static_cast<TooltipBox const&>(box).tooltip();
+    if (auto const* const animator = dynamic_cast<AnimatorBox const*>(&box))
+        return animator->tooltipAt(PointInControl(*animator, point));
+    return box.is(BoxTypeNumber::TooltipBox) ? static_cast<TooltipBox const&>(box).tooltip() : nullptr;
 }
 
 // From the outermost to the innermost. A graphic is selected as a whole, yet its elements speak for
@@ -115,11 +116,9 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     PointedContent pointed;
     StatusText status;
     for (Box const* const box : boxesAround(root, point, info)) {
-        if (box->is(BoxTypeNumber::TooltipBox))
-            pointed.tooltip = static_cast<TooltipBox const*>(box)->tooltip();
         if (ExprRef tooltip = BoxErrorTooltip(*box))
             pointed.tooltip = std::move(tooltip);
-        else if (ExprRef own = tooltipOf(*box))
+        else if (ExprRef own = tooltipOf(*box, point))
             pointed.tooltip = std::move(own);
         status.look(*box);
     }

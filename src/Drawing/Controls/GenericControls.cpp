@@ -395,7 +395,7 @@ NPoint NGraphics::controlSize(ControlInfo const& info)
 {
     NPoint size;
     VisitControl(info, [&](auto const& control) { size = sizeOf(control); });
-    return size;
+    return {FixCoord(size.x * info.magnification), FixCoord(size.y * info.magnification)};
 }
 
 NRect NGraphics::buttonFrameRectFromContent(ButtonInfo const& info)

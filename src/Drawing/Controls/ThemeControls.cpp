@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QStyle>
 #include <QStyleOption>
+#include <type_traits>
 
 namespace {
 
@@ -50,10 +51,19 @@ QPalette controlPalette()
     return palette;
 }
 
-// The painter stands at the control's corner: styles count from there, whatever the rectangle says.
-void describe(QStyleOption& option, ControlInfo const& info)
+// Signs that have one size in a style grow with the text. All else fills the place that it gets.
+template <class Info>
+double growthOf(Info const& info)
 {
-    option.rect = QRect(QPoint(), wholePoints(info.bounds).size());
+    constexpr bool isSign = std::is_same_v<Info, CheckboxInfo> || std::is_same_v<Info, SliderInfo>;
+    return isSign ? info.magnification : 1;
+}
+
+// The painter stands at the control's corner: styles count from there, whatever the rectangle says.
+template <class Info>
+void describe(QStyleOption& option, Info const& info)
+{
+    option.rect = QRect(QPoint(), wholePoints(info.bounds).size() / growthOf(info));
     option.state = QStyle::State_Active;
     option.state.setFlag(QStyle::State_Enabled, info.enabled);
     option.state.setFlag(QStyle::State_MouseOver, info.hover && info.enabled);
@@ -329,8 +339,10 @@ void QuartzGraphics::drawControl(ControlInfo const& info)
         fillBackgroundRect(panel->bounds, TypedColor(), panel->windowFrame);
     bool isDrawn = false;
     VisitControl(info, [&](auto const& control) {
-        isDrawn = hasStyle(control) &&
-                  drawInStyle(control, [&](QStyle& style, QPainter& to) { draw(style, to, control); });
+        isDrawn = hasStyle(control) && drawInStyle(control, [&](QStyle& style, QPainter& to) {
+                      to.scale(growthOf(control), growthOf(control));
+                      draw(style, to, control);
+                  });
     });
     if (isDrawn && slider)
         DrawSliderOutOfRangeMarker(*this, slider->bounds, slider->value, slider->isVertical());
@@ -345,5 +357,6 @@ NPoint QuartzGraphics::controlSize(ControlInfo const& info)
     std::optional<NPoint> size;
     if (QStyle* const style = styleOf(info))
         VisitControl(info, [&](auto const& control) { size = sizeIn(*style, control); });
-    return size ? *size : NGraphics::controlSize(info);
+    return size ? NPoint{FixCoord(size->x * info.magnification), FixCoord(size->y * info.magnification)}
+                : NGraphics::controlSize(info);
 }

@@ -79,6 +79,17 @@ void watchErrors(pid_t process, Descriptor errors)
     runningCommands().add(std::move(command));
 }
 
+pid_t startWatched(std::string const& command, int input, int output)
+{
+    Pipe errors;
+    if (command.empty() || !errors.open())
+        return -1;
+    const pid_t process = startShell(command, input, output, errors.writeEnd.get());
+    if (process >= 0)
+        watchErrors(process, std::move(errors.readEnd));
+    return process;
+}
+
 // One message for each pass, with the beginning of what the command wrote; the rest is dropped.
 void reportErrors(RunningCommand& command)
 {
@@ -109,20 +120,14 @@ void reportErrors(RunningCommand& command)
 
 std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
 {
-    pid_t ignored;
-    pid_t& started = process ? *process : ignored;
-    started = -1;
-    Pipe data, errors;
-    if (command.empty() || (mode && !data.open()) || !errors.open())
-        return nullptr;
-
-    const bool writes = mode && *mode == 'w';
-    started = startShell(command, writes ? data.readEnd.get() : -1, writes ? -1 : data.writeEnd.get(),
-                         errors.writeEnd.get());
+    Pipe data;
+    const bool writes = *mode == 'w';
+    const pid_t started = !data.open() ? -1
+                          : writes     ? startWatched(command, data.readEnd.get(), -1)
+                                       : startWatched(command, -1, data.writeEnd.get());
+    if (process)
+        *process = started;
     if (started < 0)
-        return nullptr;
-    watchErrors(started, std::move(errors.readEnd));
-    if (!mode)
         return nullptr;
     Descriptor& ours = writes ? data.writeEnd : data.readEnd;
     std::FILE* const stream = ::fdopen(ours.get(), writes ? "w" : "r");
@@ -131,10 +136,12 @@ std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
     return stream;
 }
 
-int FERunCommand(std::string const& command)
+int FERunCommand(std::string const& command, std::string_view input)
 {
-    pid_t process;
-    FEPopen(command, nullptr, &process);
+    Pipe words;
+    const bool isGiven = input.empty() || (words.open() && ::write(words.writeEnd.get(), input.data(),
+                                                                   input.size()) == ssize_t(input.size()));
+    const pid_t process = isGiven ? startWatched(command, input.empty() ? -1 : words.readEnd.get(), -1) : -1;
     return process < 0 ? CommandNotStarted : process;
 }
 

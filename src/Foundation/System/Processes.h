@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <string>
+#include <string_view>
 #include <sys/types.h>
 
 constexpr int CommandNotStarted = -730;
@@ -11,8 +12,9 @@ constexpr int CommandNotStarted = -730;
 // Runs the command and gives a stream to its standard input (mode "w") or from its standard output ("r"); the
 // caller closes it. Null when the command could not be started; then the process is -1.
 std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process = nullptr);
-// Runs the command without a stream: its process, or CommandNotStarted.
-int FERunCommand(std::string const& command);
+// Runs the command without a stream: its process, or CommandNotStarted. It may read a few words from its
+// standard input, which nobody else sees.
+int FERunCommand(std::string const& command, std::string_view input = {});
 
 // Asks without waiting; a process that ended is gone from then on.
 bool FEIsProcessAlive(pid_t process);

@@ -157,13 +157,7 @@ bool abort(CommandCall& call)
     Kernel* const kernel = kernelOf(call);
     if (!kernel)
         return false;
-    if (kernel->isEvaluating()) {
-        kernel->interrupt.wantsAbort = true;
-        PostTickleEvent();
-    } else {
-        ClearQueue(*kernel);
-        ContinueDebugger(*kernel, "Abort");
-    }
+    AbortEvaluation(*kernel);
     return true;
 }
 

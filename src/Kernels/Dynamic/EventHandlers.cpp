@@ -181,13 +181,14 @@ private:
     // Who wants the click takes the press.
     static bool waitsForClick(ExprObject const& rules, ExprObject const& name)
     {
-        const std::string_view pressed = name.isString() ? name.text() : "";
+        const bool namesButton = name.isListOf(2) && name.part(1)->isString();
+        const std::string_view pressed = name.isString() ? name.text() : namesButton ? name.text(1) : "";
         constexpr std::string_view down = "MouseDown";
         if (!pressed.ends_with(down))
             return false;
-        const std::string clicked =
-            std::string(pressed.substr(0, pressed.size() - down.size())) + "MouseClicked";
-        return lookUp(rules, MakeStringExpr(clicked).get());
+        const ExprRef clicked =
+            MakeStringExpr(std::string(pressed.substr(0, pressed.size() - down.size())) + "MouseClicked");
+        return lookUp(rules, (namesButton ? MakeListExpr(clicked, name.part(2)) : clicked).get());
     }
 
     EventNames const& names;
@@ -320,19 +321,20 @@ bool isClose(NPoint a, NPoint b)
     return std::abs(a.x - b.x) <= most && std::abs(a.y - b.y) <= most;
 }
 
-// A press that an event function has taken: it gets the rest, too.
-class TakenPress final : public MousePress
+// What follows a press, for the functions at the place where it began. What they take, nobody else gets.
+class OfferedPress final : public PressListener
 {
 public:
-    TakenPress(TaskPlace place, PointerPlace const& start, MouseButton button)
+    OfferedPress(TaskPlace place, PointerPlace const& start, MouseButton button)
         : place(std::move(place)), start(start), button(button), last(start.onDesktop)
     {}
-    ~TakenPress() override { SetPlaceOfPress(nullptr); }
+    ~OfferedPress() override { SetPlaceOfPress(nullptr); }
 
-    void dragTo(MacEvent const& event) override
+    bool dragTo(MacEvent const& event) override
     {
         if (std::exchange(last, event.location) != event.location)
-            send("MouseDragged", event);
+            isTaken = send("MouseDragged", event);
+        return isTaken;
     }
     void end(MacEvent const& event) override
     {
@@ -340,32 +342,48 @@ public:
         if (isClose(start.onDesktop, event.location))
             send("MouseClicked", event);
     }
-    void cancel() override {}
 
 private:
-    void send(std::string_view name, MacEvent const& event) const
+    bool send(std::string_view name, MacEvent const& event) const
     {
-        if (place.notebook)
-            offerBoth({place, &event}, EventNames(name, button), &start);
+        return place.notebook && offerBoth({place, &event}, EventNames(name, button), &start);
     }
 
     TaskPlace const place;
     PointerPlace const start;
     MouseButton const button;
     NPoint last;
+    bool isTaken = false;
 };
+
+bool hasFunctionsForRest(TaskPlace const& place, PointerPlace const& pointer, MouseButton button)
+{
+    for (const std::string_view name : {"MouseDragged", "MouseUp", "MouseClicked"})
+        for (const Order order : {Order::Before, Order::After}) {
+            const EventNames names(name, button);
+            Search search(names, order);
+            lookAtLevels(search, place, &pointer);
+            if (!search.actions.list.empty())
+                return true;
+        }
+    return false;
+}
 
 bool offerPress(TaskPlace const& place, MacEvent const& event)
 {
     const PointerPlace pointer(event);
     SetPlaceOfPress(&pointer);
-    if (!offerBoth({place, &event}, EventNames("MouseDown", event.button), &pointer)) {
+    const bool isTaken = offerBoth({place, &event}, EventNames("MouseDown", event.button), &pointer);
+    // The other button opens a menu, which needs the mouse.
+    const bool isShared =
+        event.button == MouseButton::Primary && hasFunctionsForRest(place, pointer, event.button);
+    if (event.view && (isTaken || isShared))
+        ListenToMousePress(std::make_unique<OfferedPress>(place, pointer, event.button));
+    else
         SetPlaceOfPress(nullptr);
-        return false;
-    }
-    if (event.view)
-        BeginMousePress(event.view, std::make_unique<TakenPress>(place, pointer, event.button));
-    return true;
+    if (isTaken)
+        BeginPressOfListener(event.view);
+    return isTaken;
 }
 
 }

@@ -164,12 +164,27 @@ LaunchValues EvaluatorConfig::values() const
     return {{"host", host}, {"executable", executable}, {"username", login}};
 }
 
+// "4711@host,4712@host" has a part for the data and one for messages.
+LaunchValues EvaluatorConfig::scriptValues(std::string const& linkName) const
+{
+    const auto word = [this](std::string const& value) { return isLocal ? value : WordForShellThere(value); };
+    const std::size_t comma = linkName.find(',');
+    LaunchValues filled = {{"host", host}, {"executable", word(executable)}, {"username", login}};
+    if (!linkName.empty())
+        filled.insert(filled.end(),
+                      {{"linkname", word(linkName)},
+                       {"socketname", linkName.substr(0, linkName.find('@'))},
+                       {"dataport", linkName.substr(0, comma)},
+                       {"messageport", comma == linkName.npos ? "" : linkName.substr(comma + 1)}});
+    return filled;
+}
+
 std::string EvaluatorConfig::command() const
 {
     std::string shown;
     for (std::string const& word : FillLinkArguments(linkArguments, values()))
         shown += (shown.empty() ? "" : " ") + word;
-    const std::string script = FillShellCommand(loginScript, values());
+    const std::string script = FillShellCommand(loginScript, scriptValues());
     return script.empty() ? shown : shown + '\n' + script;
 }
 

@@ -29,6 +29,7 @@ struct EvaluatorConfig
     // How the link is opened, and what a shell runs then: templates, which the values fill.
     std::string linkArguments, loginScript;
     LaunchValues values() const;
+    LaunchValues scriptValues(std::string const& linkName = {}) const;
     // All that it starts, for the user to look at.
     std::string command() const;
 

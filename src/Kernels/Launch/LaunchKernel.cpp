@@ -7,6 +7,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Processes.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
 #include "Kernels/KernelErrors.h"
@@ -18,6 +19,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/MenuRefresh.h"
+#include "Synaptor/Programs.h"
 
 #include <set>
 #include <string_view>
@@ -47,8 +49,9 @@ bool mayStart(FoundEvaluator const& found)
     if (isAllowed(found))
         return true;
     const std::string command = found.config.command();
-    const MessageArgument arguments[] = {found.config.name, command};
+    const MessageArgument arguments[] = {found.config.name};
     const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
+                            .quoted = NString(FromUTF8(command)),
                             .defaultButton = NoteDialogButton::No,
                             .cancelButton = NoteDialogButton::None,
                             .otherButton = NoteDialogButton::Yes};
@@ -67,26 +70,15 @@ bool openLink(Kernel& kernel, std::vector<std::string> const& words)
     return bool(kernel.links.main) && WatchKernelLink(kernel.links.main);
 }
 
-// "4711@host,4712@host" has a part for the data and one for messages.
-LaunchValues scriptValues(Kernel const& kernel)
-{
-    char const* const text = SYLinkName(kernel.links.main.get());
-    const std::string name = text ? text : "";
-    const std::size_t comma = name.find(',');
-    LaunchValues values = kernel.config.values();
-    values.insert(values.end(), {{"linkname", name},
-                                 {"socketname", name.substr(0, name.find('@'))},
-                                 {"dataport", name.substr(0, comma)},
-                                 {"messageport", comma == name.npos ? "" : name.substr(comma + 1)}});
-    return values;
-}
-
 bool runLoginScript(Kernel& kernel)
 {
     if (kernel.config.loginScript.empty())
         return true;
-    const std::string command = FillShellCommand(kernel.config.loginScript, scriptValues(kernel));
-    kernel.process = FERunCommand(command);
+    SYLink* const link = kernel.links.main.get();
+    char const *const name = SYLinkName(link), *const key = SYLinkKey(link);
+    const std::string command =
+        FillShellCommand(kernel.config.loginScript, kernel.config.scriptValues(name ? name : ""));
+    kernel.process = FERunCommand(command, key ? std::string(key) + '\n' : "");
     if (kernel.process == CommandNotStarted)
         ReportError(TextResource::loginScriptFailed, command);
     return kernel.process != CommandNotStarted;

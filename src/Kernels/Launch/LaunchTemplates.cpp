@@ -145,6 +145,12 @@ std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues c
     return filled;
 }
 
+std::string WordForShellThere(std::string const& value)
+{
+    const std::string home = value.starts_with("~/") ? "~/" : "";
+    return value.size() == home.size() ? home : home + quotedForShell(value.substr(home.size()), "");
+}
+
 std::string FillShellCommand(std::string_view text, LaunchValues const& values)
 {
     return fill(text, values, quotedForShell);

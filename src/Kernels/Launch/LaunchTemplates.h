@@ -13,3 +13,5 @@ using LaunchValues = std::vector<std::pair<std::string_view, std::string>>;
 std::vector<std::string> FillLinkArguments(std::string_view text, LaunchValues const& values);
 // For a shell, which reads each value as it is, whatever stands in it.
 std::string FillShellCommand(std::string_view text, LaunchValues const& values);
+// A word that such a command hands on to the shell of another machine. There "~/" is the home directory.
+std::string WordForShellThere(std::string const& value);

@@ -82,9 +82,12 @@ bool isOutput(cellRecord& cell)
     return IsGeneratedCell(cell) || IsOverwritableOutputCell(cell);
 }
 
-cellRecord* endOfOutput(cellRecord& input)
+// Looks on from the last output that the task has brought.
+cellRecord* endOfOutput(cellRecord& input, KernelTask const* task)
 {
-    cellRecord* next = input.node.next;
+    cellRecord* const last = task ? task->output.lastCell.get() : nullptr;
+    const bool isThere = last && last->isLinked() && &last->notebook() == &input.notebook();
+    cellRecord* next = (isThere ? *last : input).node.next;
     while (next && isOutput(*next))
         next = next->node.next;
     return next;
@@ -223,13 +226,16 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
             DeleteOldOutputCells(*task);
         if (task)
             takeOverSettings(cell, *input, *task);
-        next = endOfOutput(*input);
+        next = endOfOutput(*input, task);
     }
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
     CellListEdit(notebook, CellListEdit::Undo::None).insert(std::move(handle), next);
     selection.moveBelow(cell);
-    if (task)
+    if (task) {
+        if (input)
+            task->output.lastCell = cell;
         task->output.printCell = {}; // what is printed from now on stands below this one
+    }
     if (place.isMessages()) {
         notebook.setModified(false); // nobody is asked to save it
         if (notebook.window() && !notebook.window()->isVisible())

@@ -12,6 +12,7 @@ struct TaskOutput
     TaskOutput(TaskOutput const&) = delete;
     TaskOutput& operator=(TaskOutput const&) = delete;
 
+    LiveRef<cellRecord> lastCell;  // below the input
     LiveRef<cellRecord> printCell; // in which printed text goes on
     bool owesLineFeed = false;     // between it and the next printed text
     std::vector<LiveRef<cellRecord>> temporaryCells;

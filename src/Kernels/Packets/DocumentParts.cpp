@@ -5,6 +5,7 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -245,8 +246,11 @@ static bool editBoxInCell(DocumentPart const& part,
     return isChanged;
 }
 
+// Nothing keeps a place, by which it can be written again.
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
 {
+    if (replacement->nChars == 0)
+        replacement = MakeEmptyOperand();
     return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
         return content.insertBoxes(selection, std::move(replacement));
     });

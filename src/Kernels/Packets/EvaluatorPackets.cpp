@@ -49,6 +49,12 @@ void ask(PacketCall& call)
     PostTickleEvent();
 }
 
+void abort(PacketCall& call)
+{
+    if (Kernel* const kernel = target(call))
+        AbortEvaluation(*kernel);
+}
+
 void halt(PacketCall&)
 {}
 
@@ -138,7 +144,7 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::EvaluatorStart, start, 1},
     {PacketCommand::EvaluatorQuit, quit},
     {PacketCommand::EvaluatorInterrupt, ask<&InterruptProtocol::wantsInterrupt>},
-    {PacketCommand::EvaluatorAbort, ask<&InterruptProtocol::wantsAbort>},
+    {PacketCommand::EvaluatorAbort, abort},
     {PacketCommand::EvaluatorHalt, halt},
     {PacketCommand::EnterSubsession, ask<&InterruptProtocol::wantsSubsession>},
     {PacketCommand::ExitSubsession, ask<&InterruptProtocol::wantsReturn>},

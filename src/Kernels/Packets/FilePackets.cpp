@@ -25,6 +25,7 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <thread>
 
 namespace {
 
@@ -129,6 +130,43 @@ std::string contentsOf(std::string const& path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+using AnswerOfPage = ExprRef (*)(std::string const& url, std::string const& page);
+
+ExprRef pageAsBytes(std::string const&, std::string const& page)
+{
+    return BytesExpr(page);
+}
+
+// In a file of the user's.
+ExprRef pageAsFile(std::string const& url, std::string const& page)
+{
+    const std::string path = KeepWebPage(url, page);
+    return path.empty() ? ExprRef(Symbol::Failed) : FileNameToExpression(path);
+}
+
+// The user goes on working while a kernel waits for the web. When its evaluation ends before, nobody wants
+// the page.
+void answerFromWeb(PacketCall& call, WebRequest const& request, AnswerOfPage answerOf)
+{
+    if (!call.holder()) {
+        const std::optional<std::string> page = FetchURLToData(request);
+        require(bool(page));
+        return call.reply(answerOf(request.url, *page));
+    }
+    call.answersLater = true;
+    const PacketOrigin origin = call;
+    const std::stop_token ended = call.task ? call.task->end.get_token() : std::stop_token();
+    std::thread([=] {
+        const std::optional<std::string> page = FetchWebPage(request, ended);
+        if (ended.stop_requested())
+            return;
+        CallOnMainThread([=] {
+            if (!ended.stop_requested())
+                AnswerLater(origin, page ? answerOf(request.url, *page) : ExprRef(Symbol::Failed));
+        });
+    }).detach();
+}
+
 // A request whose URL is none names a file.
 void get(PacketCall& call)
 {
@@ -136,22 +174,19 @@ void get(PacketCall& call)
         return call.reply(BytesExpr(contentsOf(call.path())));
     const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
     require(bool(request));
-    const std::optional<std::string> page =
-        IsURL(request->url) ? FetchURLToData(*request) : contentsOf(ExpandDirectoryToken(request->url));
-    require(bool(page));
-    call.reply(BytesExpr(*page));
+    if (IsURL(request->url))
+        return answerFromWeb(call, *request, pageAsBytes);
+    call.reply(BytesExpr(contentsOf(ExpandDirectoryToken(request->url))));
 }
 
-// Into a file of the user's, whose name is the answer.
+// The answer is the name of the file.
 void download(PacketCall& call)
 {
     const std::optional<WebRequest> request = ReadWebRequest(*call.argument());
     require(bool(request));
-    if (!IsURL(request->url))
-        return call.reply(FileNameToExpression(ExpandDirectoryToken(request->url)));
-    const std::string path = FetchURLToCache(*request);
-    require(!path.empty());
-    call.reply(FileNameToExpression(path));
+    if (IsURL(request->url))
+        return answerFromWeb(call, *request, pageAsFile);
+    call.reply(FileNameToExpression(ExpandDirectoryToken(request->url)));
 }
 
 void replyStream(PacketCall& call, KernelStream stream)
@@ -204,7 +239,7 @@ void streamPosition(PacketCall& call)
 void setStreamPosition(PacketCall& call)
 {
     KernelStream& stream = takeStream(call);
-    const int place = call.integer();
+    const std::int64_t place = call.longInteger();
     stream.file.clear();
     stream.isForReading ? void(stream.file.seekg(place)) : void(stream.file.seekp(place));
     require(stream.file.good());
@@ -314,7 +349,7 @@ void refuse(PacketCall&)
 void parse(PacketCall& call)
 {
     std::ifstream file(takeFile(call), std::ios::binary);
-    file.seekg(call.hasArgument() ? call.integer() : 0);
+    file.seekg(call.hasArgument() ? call.longInteger() : 0);
     const std::string text(std::istreambuf_iterator<char>(file), {});
     SYLink* parsed = nullptr;
     ParseTextToLink(text, ParseMode::One, nullptr, &parsed);

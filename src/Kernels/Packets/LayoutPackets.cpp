@@ -19,6 +19,7 @@
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/ScreenPlaces.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/View/PageBreaks.h"
 #include "Options/CellStyle.h"
@@ -45,11 +46,12 @@ ExprRef cornersExpr(NRect const& area)
 }
 
 // Of a selection in a graphic or in something turned.
-ExprRef mappedCornersExpr(NRect const& area, Transform2D const& transform, NPoint window)
+ExprRef mappedCornersExpr(cellRecord const& cell, NRect const& area, Transform2D const& transform)
 {
     const auto corner = [&](FixCoord x, FixCoord y) {
         const NPoint mapped = transform.mapFixPoint({x, y});
-        return MakeListExpr({inPoints(mapped.x + window.x), inPoints(mapped.y + window.y)});
+        const NRect place = OnDesktop(cell, {mapped.x, mapped.y, mapped.x, mapped.y});
+        return MakeListExpr({inPoints(place.left), inPoints(place.top)});
     };
     return MakeListExpr(corner(area.left, area.top), corner(area.right, area.top),
                         corner(area.right, area.bottom), corner(area.left, area.bottom));
@@ -109,13 +111,10 @@ void selectionBoundingBoxes(PacketCall& call)
     NoteSelection const& selection = notebook.selection;
     if (!notebook.window() || !selection.content || selection.theCell->textForm)
         return call.reply(MakeListExpr());
-    const NRect window = notebook.window()->globalContentBounds();
-    const auto onScreen = [&](NRect area) {
-        OffsetNRect(area, window.left, window.top);
-        return cornersExpr(area);
-    };
-    if (!isTypeset(*selection.theCell)) {
-        const CellScope scope(*selection.theCell);
+    cellRecord& cell = *selection.theCell;
+    const auto onScreen = [&](NRect const& area) { return cornersExpr(OnDesktop(cell, area)); };
+    if (!isTypeset(cell)) {
+        const CellScope scope(cell);
         return call.reply(onScreen(scope.shown().selectionRect(*selection.content)));
     }
     std::vector<ExprRef> areas;
@@ -123,8 +122,7 @@ void selectionBoundingBoxes(PacketCall& call)
         for (NRect const& area : rectanglesOf(*boxes))
             areas.push_back(onScreen(area));
         if (!boxes->baseTransform.isIdentity())
-            areas[0] =
-                mappedCornersExpr(boxes->screenRects[0], boxes->baseTransform, {window.left, window.top});
+            areas[0] = mappedCornersExpr(cell, boxes->screenRects[0], boxes->baseTransform);
     }
     call.reply(MakeListExpr(std::span(areas)));
 }

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/NumberExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
@@ -145,8 +146,10 @@ PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
 }
 
 // What is too large or too deep for a link still gets an answer.
-void send(ExprObject const& answer, SYLink* link)
+void send(ExprObject const& answer, PacketOrigin const& origin)
 {
+    SYLink* const link = origin.link;
+    PrintTrafficOnLink("Answering", origin.kernel, link, &answer);
     const bool isPut = answer.putToLink(link);
     if (!SYEndPacket(link) || !isPut) {
         SYClearError(link);
@@ -230,6 +233,17 @@ int PacketCall::integer()
     if (!value->isMachineInteger())
         throw PacketError{"An integer is expected."};
     return value->integerValue();
+}
+
+std::int64_t PacketCall::longInteger()
+{
+    const ExprRef value = argument();
+    char digits[LongestMachineNumber];
+    const NumberValue number =
+        value->isNumber() ? ReadNumber(WriteNumber(value.get(), digits)) : NumberValue();
+    if (number.kind != NumberValue::Integer)
+        throw PacketError{"An integer is expected."};
+    return number.integer;
 }
 
 double PacketCall::real()
@@ -332,7 +346,7 @@ void AnswerLater(PacketOrigin const& origin, ExprRef answer)
         return;
     if (origin.isCalled)
         answer = MakeFunctionExpr("ReturnPacket", std::move(answer));
-    send(*answer, origin.link);
+    send(*answer, origin);
 }
 
 void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
@@ -344,7 +358,7 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
     PrintTrafficOnLink("Received a packet", kernel, link, packet.get());
     const PacketEnd end = serveOne(origin, packet.get());
     if (end.answer && origin.holder())
-        send(*end.answer, link);
+        send(*end.answer, origin);
     if (end.isTaskDone && origin.task)
         CompleteTask(kernel, origin.task);
 }

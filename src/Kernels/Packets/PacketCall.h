@@ -15,6 +15,7 @@
 #include "Options/CommandTypes.h"
 #include "Options/GlobalStyles.h"
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -45,6 +46,7 @@ public:
     ExprRef argument();
     std::string text(); // link text of a string or a symbol
     int integer();
+    std::int64_t longInteger();
     double real();
     bool flag(); // only True is true
     // Of a file: a string or FileName[…], in which words may stand for directories.

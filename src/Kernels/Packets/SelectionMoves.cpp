@@ -137,6 +137,33 @@ void moveByContents(Notebook& notebook, MoveDirection direction)
                       direction == MoveDirection::Before ? 0 : length);
 }
 
+void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
+{
+    Notebook& notebook = first.notebook();
+    if (direction == MoveDirection::Before)
+        NoteSelectGap(notebook, first, NoteSelection::AboveCell);
+    else if (direction == MoveDirection::After)
+        NoteSelectGap(notebook, last, NoteSelection::BelowCell);
+    else if (&first == &last)
+        NoteSelectBracket(notebook, first);
+    else
+        NoteSelectRange(notebook, first, last);
+}
+
+// The groups of the first and the last selected cell, with all between them.
+void selectGroups(Notebook& notebook, cellRecord& first, cellRecord& last)
+{
+    const auto isBefore = [&](cellRecord const& one, cellRecord const& other) {
+        return notebook.cells.indexOf(one) < notebook.cells.indexOf(other);
+    };
+    NoteSelectBracket(notebook, last, 1);
+    cellRecord &start = *FirstSelectedCell(notebook), &end = *LastSelectedCell(notebook);
+    NoteSelectBracket(notebook, first, 1);
+    cellRecord &ownStart = *FirstSelectedCell(notebook), &ownEnd = *LastSelectedCell(notebook);
+    selectAt(isBefore(start, ownStart) ? start : ownStart, isBefore(end, ownEnd) ? ownEnd : end,
+             MoveDirection::All);
+}
+
 void moveByCells(Notebook& notebook, MoveDirection direction, bool isGroup)
 {
     const bool isStep = direction == MoveDirection::Next || direction == MoveDirection::Previous;
@@ -149,8 +176,11 @@ void moveByCells(Notebook& notebook, MoveDirection direction, bool isGroup)
                           isForward(direction) ? NoteSelection::BelowCell : NoteSelection::AboveCell);
         return;
     }
-    if (direction == MoveDirection::All && !isGroup && notebook.selection.type == NoteSelection::Range)
+    if (direction == MoveDirection::All && notebook.selection.type == NoteSelection::Range) {
+        if (isGroup)
+            selectGroups(notebook, *cell, *LastSelectedCell(notebook));
         return;
+    }
     NoteSelectBracket(notebook, *cell, isGroup ? 1 : 0);
 }
 
@@ -170,19 +200,6 @@ void moveByNotebooks(Notebook& notebook, MoveDirection direction, int count)
     window->select();
     if (Notebook* const reached = WindowNotebook(window))
         NoteSelectAllCells(*reached);
-}
-
-void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
-{
-    Notebook& notebook = first.notebook();
-    if (direction == MoveDirection::Before)
-        NoteSelectGap(notebook, first, NoteSelection::AboveCell);
-    else if (direction == MoveDirection::After)
-        NoteSelectGap(notebook, last, NoteSelection::BelowCell);
-    else if (&first == &last)
-        NoteSelectBracket(notebook, first);
-    else
-        NoteSelectRange(notebook, first, last);
 }
 
 void selectPlace(TaskPlace const& place, MoveDirection direction)

@@ -4,7 +4,6 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Drawing/WindowArea.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/NString.h"
 #include "Foundation/System/Threads.h"
@@ -12,15 +11,19 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/ObjectReferences.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Kernels/Packets/ScreenPlaces.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/PacketNumbers.h"
 #include "Platform/EventUtilities.h"
+#include "Platform/KeyEventTranslation.h"
 
 #include <algorithm>
 #include <array>
 
 namespace {
+
+constexpr int MostClicks = 4; // in a row that mean something
 
 int waitingInputs = 0; // that were sent and not yet heard
 
@@ -124,10 +127,8 @@ NPoint pointOf(Origin const& origin, ExprObject const* given)
         return point;
     NRect area = window->globalContentBounds();
     if (origin.cell) {
-        NRect inView = areaInCell(*origin.cell, origin.space, isInSelection ? given->part(1) : nullptr);
-        const NPoint corner = window->view().inCell(*origin.cell, {0, 0});
-        OffsetNRect(inView, -corner.x, -corner.y);
-        area = window->view().convertRect(ToWindowArea(*window, inView), nullptr);
+        area = OnDesktop(*origin.cell,
+                         areaInCell(*origin.cell, origin.space, isInSelection ? given->part(1) : nullptr));
     }
     point.x += area.left;
     point.y += area.top;
@@ -138,13 +139,12 @@ NPoint pointOf(Origin const& origin, ExprObject const* given)
     return point;
 }
 
-MacEvent mouseEvent(EventKind kind, NPoint place, std::uint16_t modifiers, int clickCount = 1)
+MacEvent mouseEvent(EventKind kind, NPoint place, std::uint16_t modifiers)
 {
     MacEvent event(kind);
     event.button = kind == EventKind::MouseMoved ? MouseButton::None : MouseButton::Primary;
     event.location = place;
     event.modifiers = modifiers;
-    event.clickCount = clickCount;
     return event;
 }
 
@@ -157,9 +157,9 @@ void move(PacketCall& call)
     const std::uint16_t modifiers = call.argumentsLeft() > 1 ? takeModifiers(call) : 0;
     const NPoint place = pointOf(origin, call.argument().get());
     post(mouseEvent(EventKind::MouseMoved, place, modifiers));
-    if (clicks) {
-        post(mouseEvent(EventKind::MouseDown, place, modifiers, count));
-        post(mouseEvent(EventKind::MouseUp, place, modifiers, count));
+    for (int click = 0; clicks && click < std::min(count, MostClicks); ++click) {
+        post(mouseEvent(EventKind::MouseDown, place, modifiers));
+        post(mouseEvent(EventKind::MouseUp, place, modifiers));
     }
     postEnd();
 }
@@ -188,8 +188,10 @@ void typeKeys(PacketCall& call)
     const std::uint16_t modifiers = call.argumentsLeft() > 0 ? takeModifiers(call) : 0;
     const NString characters{std::string_view(typed)};
     for (const Unicode character : characters.view()) {
-        MacEvent event(EventKind::KeyDown);
-        event.text = NString(std::u16string_view(&character, 1));
+        const bool isLineEnd = character == '\n' || character == '\r';
+        MacEvent event = isLineEnd ? KeyPress("Return") : MacEvent(EventKind::KeyDown);
+        if (!isLineEnd)
+            event.text = NString(std::u16string_view(&character, 1));
         event.modifiers = modifiers;
         post(event);
         event.kind = EventKind::KeyUp;

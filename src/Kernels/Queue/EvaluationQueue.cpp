@@ -222,15 +222,12 @@ void RemoveFromQueues(cellRecord& cell, bool tellsWhatRuns)
         return;
     std::vector<TaskRef> waiting;
     bool isRunning = false;
-    for (auto const& kernel : Kernels())
-        ForEachTask(kernel->root, [&](KernelTask& task) {
-            if (task.place.cell != LiveRef<cellRecord>(cell))
-                return;
-            if (task.isStarted || task.isLevel)
-                isRunning = true;
-            else
-                waiting.emplace_back(task);
-        });
+    for (KernelTask const* const task : TasksOfCell(cell)) {
+        if (task->isStarted || task->isLevel)
+            isRunning = true;
+        else
+            waiting.emplace_back(*task);
+    }
     for (TaskRef const task : waiting)
         TakeTask(*task);
     if (isRunning && tellsWhatRuns)

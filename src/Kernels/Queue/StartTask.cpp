@@ -2,7 +2,9 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
@@ -169,7 +171,7 @@ bool hasNothingToSend(KernelTask const& task)
     return !task.place.listedCell() && std::holds_alternative<std::monostate>(task.content);
 }
 
-void put(Kernel& kernel, KernelTask& task, SYLink* link)
+void write(Kernel& kernel, KernelTask& task, SYLink* link)
 {
     const CellContextScope context(link, task.place);
     const bool isInput = task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
@@ -179,6 +181,21 @@ void put(Kernel& kernel, KernelTask& task, SYLink* link)
         putCell(kernel, link, *task.place.cell);
     else
         std::visit(ContentWriter{kernel, link, isInput}, task.content);
+}
+
+// Who looks at the traffic sees the packet as it goes out.
+void put(Kernel& kernel, KernelTask& task)
+{
+    SYLink* const link = kernel.links.main.get();
+    const SYLinkHandle copy(IsTrafficPrinted() ? SYLoopbackOpen(ExprLinkEnvironment()) : nullptr);
+    write(kernel, task, copy ? copy.get() : link);
+    if (copy) {
+        SYEndPacket(copy.get());
+        if (const ExprRef packet = ReadExprFromLink(copy.get())) {
+            PrintTrafficOnLink("Sending a packet", kernel, link, packet.get());
+            packet->putToLink(link);
+        }
+    }
     SYEndPacket(link);
     SYFlush(link);
 }
@@ -203,9 +220,7 @@ void StartTask(KernelRef kernel, TaskRef task)
     }
     if (task->kind == TaskKind::Cell)
         LabelInputCell(*kernel, *task);
-    PrintTraffic("Starting an evaluation of cell " +
-                 std::to_string(task->place.cell ? task->place.cell->number : -1));
-    put(*kernel, *task, kernel->links.main.get());
+    put(*kernel, *task);
     task->content = {};
     // What could not be written whole is not answered.
     const bool isWritten = SYError(kernel->links.main.get()) == SYErrorNone;

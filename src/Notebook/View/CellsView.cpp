@@ -7,6 +7,7 @@
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Platform/MousePress.h"
 
 CellsView::CellsView(MacWindow* window, NRect const& frame, Notebook& notebook)
     : MacCustomView(window, frame), notebook(notebook),
@@ -75,6 +76,7 @@ bool CellsView::handleEvent(MacEvent& event)
             OpenContextMenu(*this, notebook, event);
         else
             BeginNotebookPress(*this, notebook, event);
+        BeginPressOfListener(open ? this : nullptr);
         return true;
     default:
         return MacCustomView::handleEvent(event);

@@ -2,6 +2,7 @@
 #include "Options/Values/ValueReader.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Values/OptionValueTable.h"
 
 #include <cmath>
 #include <cstring>
@@ -177,6 +178,13 @@ bool ValueReader::readRect(ExprObject const* value)
         if (!readInteger(value, rect.left))
             return false;
         rect.top = rect.right = rect.bottom = rect.left;
+        // Of a field one number is the width; it may have as many lines as others.
+        if (option == NMenuCommand::InputFieldBoxOptionsFieldSize ||
+            option == NMenuCommand::PopupMenuBoxOptionsFieldSize) {
+            FloatRect const& usual = DefaultOptionValue(option)->doubleRectValue();
+            rect.bottom = usual.bottom;
+            rect.top = usual.top;
+        }
     }
     data.set(rect);
     return true;

@@ -11,7 +11,10 @@
 #include "Resources/TextResources.h"
 
 #include <array>
+#include <QDialogButtonBox>
+#include <QGridLayout>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 namespace {
@@ -36,6 +39,40 @@ QMessageBox::ButtonRole roleOf(NoteDialogButton button, MacAlert const& alert)
     if (button == NoteDialogButton::DiscardChanges)
         return QMessageBox::DestructiveRole;
     return button == alert.defaultButton ? QMessageBox::AcceptRole : QMessageBox::ActionRole;
+}
+
+// Line ends and what turns or hides writing show as signs.
+QString withSigns(QString const& text)
+{
+    constexpr char16_t firstSign = u'\u2400'; // of the characters from 0 on
+    QString shown;
+    for (const QChar character : text) {
+        if (character < QChar(0x20))
+            shown += QChar(firstSign + character.unicode());
+        else if (character.isPrint() && character.category() != QChar::Other_Format)
+            shown += character;
+        else
+            shown += QStringLiteral("<%1>").arg(character.unicode(), 4, 16, QLatin1Char('0'));
+    }
+    return shown;
+}
+
+// Below the question, above the buttons.
+void addQuoted(QMessageBox& box, QString const& text)
+{
+    constexpr int lines = 6;
+    auto* const grid = qobject_cast<QGridLayout*>(box.layout());
+    auto* const buttons = box.findChild<QDialogButtonBox*>();
+    if (!grid || !buttons)
+        return;
+    auto* const field = new QPlainTextEdit(withSigns(text), &box);
+    field->setReadOnly(true);
+    field->setTabChangesFocus(true);
+    field->setFixedHeight(lines * field->fontMetrics().lineSpacing());
+    const int row = grid->rowCount();
+    grid->removeWidget(buttons);
+    grid->addWidget(field, row, 0, 1, grid->columnCount());
+    grid->addWidget(buttons, row + 1, 0, 1, grid->columnCount());
 }
 
 }
@@ -67,6 +104,8 @@ NoteDialogButton MacAlert::run() const
         button->disconnect();
         QObject::connect(button, &QAbstractButton::clicked, &box, [this] { OpenDialogHelp(*help); });
     }
+    if (!quoted.isEmpty())
+        addQuoted(box, ToQString(quoted));
     RunSystemDialog(box, parent);
     const QAbstractButton* const clicked = box.clickedButton();
     return clicked ? NoteDialogButton(clicked->property("answer").toInt()) : closing;

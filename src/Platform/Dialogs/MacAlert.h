@@ -46,6 +46,8 @@ struct MacAlert
 {
     NString message;
     NString explanation{};
+    // Written by others, perhaps to deceive: all of it can be seen, and the buttons stay in view.
+    NString quoted{};
     NoteDialogButton defaultButton = NoteDialogButton::OK;
     NoteDialogButton cancelButton = NoteDialogButton::None;
     NoteDialogButton otherButton = NoteDialogButton::None;

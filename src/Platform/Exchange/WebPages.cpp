@@ -25,7 +25,7 @@ std::unique_ptr<QNetworkReply> send(QNetworkAccessManager& manager, WebRequest c
 
 }
 
-std::optional<std::string> FetchWebPage(WebRequest const& request)
+std::optional<std::string> FetchWebPage(WebRequest const& request, std::stop_token stopped)
 {
     if (!QCoreApplication::instance())
         return std::nullopt;
@@ -35,7 +35,7 @@ std::optional<std::string> FetchWebPage(WebRequest const& request)
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, reply.get(),
                      [&](qint64 received, qint64) {
-                         if (received > MostBytes)
+                         if (received > MostBytes || stopped.stop_requested())
                              reply->abort();
                      });
     if (!reply->isFinished())

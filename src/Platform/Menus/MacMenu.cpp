@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <QMenu>
 #include <QPainter>
+#include <QStyle>
+#include <QStyleOptionMenuItem>
 #include <QWidgetAction>
 #include <vector>
 
@@ -30,12 +32,23 @@ QString toMenuText(std::u16string_view text)
     return withoutMnemonics(ToQString(text));
 }
 
-// What a window shows of an item that the program draws.
+// Colours that the content brings along stay readable on it.
+QBrush lightHighlight(QPalette const& palette)
+{
+    constexpr double strength = 0.3;
+    const QColor ground = palette.color(QPalette::Base), marked = palette.color(QPalette::Highlight);
+    const auto mixed = [](int one, int other) { return int(one + strength * (other - one)); };
+    return QColor(mixed(ground.red(), marked.red()), mixed(ground.green(), marked.green()),
+                  mixed(ground.blue(), marked.blue()));
+}
+
+// What a window shows of an item that the program draws, in the place of the plain one.
 class PaintedItem final : public QWidget
 {
 public:
-    PaintedItem(QMenu* menu, QAction* action, QSize const& size, MacMenu::ItemPainter painter)
-        : QWidget(menu), menu_(menu), action_(action), painter_(std::move(painter))
+    PaintedItem(QMenu* menu, QAction* action, QAction const* plain, QSize const& size,
+                MacMenu::ItemPainter painter)
+        : QWidget(menu), menu_(menu), action_(action), plain_(plain), painter_(std::move(painter))
     {
         setMinimumSize(size);
         setMouseTracking(true);
@@ -45,15 +58,23 @@ public:
 protected:
     void paintEvent(QPaintEvent*) override
     {
-        const bool isHighlighted = menu_->activeAction() == action_;
         QPainter painter(this);
-        PaintByProgram(painter, rect(), palette().brush(isHighlighted ? QPalette::Highlight : QPalette::Base),
-                       [&](NGraphics& graphics) { painter_(graphics, isHighlighted); });
+        const bool isHighlighted = menu_->activeAction() == action_;
+        PaintByProgram(painter, rect(), isHighlighted ? lightHighlight(palette()) : palette().base(),
+                       painter_);
+        if (!plain_->isChecked())
+            return;
+        constexpr int margin = 2, extent = 10;
+        QStyleOptionMenuItem mark;
+        mark.initFrom(this);
+        mark.rect = {margin, (height() - extent) / 2, extent, extent};
+        style()->drawPrimitive(QStyle::PE_IndicatorMenuCheckMark, &mark, &painter, this);
     }
 
 private:
     QMenu* const menu_;
     QAction* const action_;
+    QAction const* const plain_;
     const MacMenu::ItemPainter painter_;
 };
 
@@ -70,7 +91,8 @@ bool meansMoreInDocuments(MacEvent const& key, NMenuCommand command)
 struct MacMenu::Item
 {
     QAction* action = nullptr;
-    QKeySequence shownKey; // which the window with the document takes
+    QAction* painted = nullptr; // that shows in its place
+    QKeySequence shownKey;      // which the window with the document takes
     NString text;
     MenuCommandRecord record;
     FERef<MacMenu> submenu;
@@ -299,11 +321,13 @@ void MacMenu::setItemPainter(int index, NPoint const& size, ItemPainter painter)
         return;
     auto* const action = new QWidgetAction(&toolkit_->menu);
     const QPoint extent = ToQPoint(size);
-    action->setDefaultWidget(
-        new PaintedItem(&toolkit_->menu, action, QSize(extent.x(), extent.y()), std::move(painter)));
+    action->setDefaultWidget(new PaintedItem(&toolkit_->menu, action, item->action,
+                                             QSize(extent.x(), extent.y()), std::move(painter)));
     toolkit_->menu.insertAction(item->action, action);
     QObject::connect(action, &QAction::triggered, item->action, &QAction::trigger);
     item->action->setVisible(false);
+    item->painted = action;
+    toolkit_->menu.setContentsMargins(1, 1, 1, 1); // the menu's own frame stays in view
 }
 
 void MacMenu::setOpeningAction(std::function<void(MacMenu&)> action)
@@ -325,7 +349,10 @@ int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem
     const NPoint place = window ? window->rootView()->convertPoint(point, nullptr) : point;
     toolkit_->isPopUp = true;
     toolkit_->chosen = nullptr;
-    toolkit_->menu.exec(ToQPoint(place), find(markedItem) ? find(markedItem)->action : nullptr);
+    Item const* const marked = find(markedItem);
+    toolkit_->menu.exec(ToQPoint(place), !marked           ? nullptr
+                                         : marked->painted ? marked->painted
+                                                           : marked->action);
     toolkit_->isPopUp = false;
     const auto chosen = std::ranges::find_if(
         toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });

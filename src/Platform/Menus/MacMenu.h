@@ -52,7 +52,7 @@ public:
     void setItemKey(int index, std::string_view key);
     void setItemIcon(int index, MacIcon const& icon);
     // The function draws the item, as large as the size says.
-    using ItemPainter = std::function<void(NGraphics& graphics, bool isHighlighted)>;
+    using ItemPainter = std::function<void(NGraphics& graphics)>;
     void setItemPainter(int index, NPoint const& size, ItemPainter painter);
 
     // Called each time before the menu opens: the moment to bring its items up to date.

@@ -14,6 +14,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <optional>
+
 namespace {
 
 constexpr std::pair<Qt::KeyboardModifier, EventModifier> ModifierPairs[] = {
@@ -23,10 +25,25 @@ constexpr std::pair<Qt::KeyboardModifier, EventModifier> ModifierPairs[] = {
     {Qt::MetaModifier, ControlKey},
 };
 
-bool isModifierKey(int key)
+Qt::KeyboardModifier modifierOfKey(int key)
 {
-    return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt || key == Qt::Key_Meta;
+    switch (key) {
+    case Qt::Key_Control:
+        return Qt::ControlModifier;
+    case Qt::Key_Shift:
+        return Qt::ShiftModifier;
+    case Qt::Key_Alt:
+        return Qt::AltModifier;
+    case Qt::Key_Meta:
+        return Qt::MetaModifier;
+    default:
+        return Qt::NoModifier;
+    }
 }
+
+// The event of a modifier key may still tell what was held before, and so does the toolkit until the next
+// one.
+std::optional<Qt::KeyboardModifiers> modifiersAfterKey;
 
 MouseButton buttonOf(Qt::MouseButton button, Qt::KeyboardModifiers modifiers)
 {
@@ -106,9 +123,12 @@ void readKey(QKeyEvent const& event, MacEvent& out)
 {
     out.keyCode = event.key();
     out.text = ToNString(event.text());
-    if (isModifierKey(event.key()))
+    if (const Qt::KeyboardModifier changed = modifierOfKey(event.key())) {
         out.kind = EventKind::ModifiersChanged;
-    else if (event.type() == QEvent::KeyRelease)
+        modifiersAfterKey = event.modifiers();
+        modifiersAfterKey->setFlag(changed, event.type() == QEvent::KeyPress);
+        out.modifiers = ToEventModifiers(*modifiersAfterKey);
+    } else if (event.type() == QEvent::KeyRelease)
         out.kind = EventKind::KeyUp;
     else
         out.kind = event.isAutoRepeat() ? EventKind::KeyRepeat : EventKind::KeyDown;
@@ -173,12 +193,19 @@ Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers)
     return keys;
 }
 
+std::uint16_t ModifiersHeld()
+{
+    return ToEventModifiers(modifiersAfterKey.value_or(QGuiApplication::keyboardModifiers()));
+}
+
 MacEvent ToMacEvent(QEvent const& event)
 {
     MacEvent out;
     out.time = TickCount();
-    if (event.isInputEvent())
+    if (event.isInputEvent()) {
         out.modifiers = ToEventModifiers(static_cast<QInputEvent const&>(event).modifiers());
+        modifiersAfterKey.reset();
+    }
     switch (event.type()) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:

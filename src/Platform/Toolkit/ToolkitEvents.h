@@ -12,6 +12,8 @@ class QObject;
 class QWindow;
 
 std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers);
+// As far as the events so far tell.
+std::uint16_t ModifiersHeld();
 Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers);
 
 // Tells of a press on its way to a window, so that its event knows which of a row of clicks it is.

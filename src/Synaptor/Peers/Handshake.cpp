@@ -42,8 +42,8 @@ bool WouldWait()
 
 }
 
-Handshake::Handshake(Descriptor connected, Role ownRole, std::optional<LinkKey> sharedKey)
-    : socket(std::move(connected)), role(ownRole), key(std::move(sharedKey)), hello(MakeHello())
+Handshake::Handshake(Descriptor connected, Role ownRole, std::vector<LinkKey> knownKeys)
+    : socket(std::move(connected)), role(ownRole), keys(std::move(knownKeys)), hello(MakeHello())
 {
     if (hello.empty())
         fail(SYErrorRefused);
@@ -53,7 +53,7 @@ Handshake::Handshake(Descriptor connected, Role ownRole, std::optional<LinkKey> 
 bool Handshake::fail(int code)
 {
     failure = code;
-    return true;
+    return false;
 }
 
 pollfd Handshake::interest() const
@@ -61,14 +61,15 @@ pollfd Handshake::interest() const
     return {socket.get(), short(pending.empty() ? POLLIN : POLLIN | POLLOUT), 0};
 }
 
-bool Handshake::sendPending()
+void Handshake::sendPending()
 {
+    if (failure || pending.empty())
+        return;
     const ssize_t sent = send(socket.get(), pending.data(), pending.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
     if (sent > 0)
         pending.erase(0, std::size_t(sent));
     else if (sent < 0 && !WouldWait())
-        return fail(errno == ECONNREFUSED ? SYErrorName : SYErrorDead);
-    return false;
+        fail(errno == ECONNREFUSED ? SYErrorName : SYErrorDead);
 }
 
 // Takes not a byte beyond the frame: what follows is for others to read.
@@ -82,8 +83,7 @@ bool Handshake::receiveFrame(std::size_t length)
             return false;
         if (size <= 0) {
             // Whoever hangs up after our proof did not like it.
-            fail(peerHello.empty() ? SYErrorDead : SYErrorRefused);
-            return false;
+            return fail(peerHello.empty() ? SYErrorDead : SYErrorRefused);
         }
         received.append(buffer, std::size_t(size));
     }
@@ -95,46 +95,63 @@ bool Handshake::checkHello()
     std::uint16_t versions[2];
     if (!HasFrameKind(received.data(), FrameKind::Hello) || FrameLength(received.data()) != HelloSize ||
         received.compare(FrameHeadSize, Magic.size(), Magic) != 0)
-        return !fail(SYErrorDamaged);
+        return fail(SYErrorDamaged);
     peerHello = received.substr(FrameHeadSize);
     received.clear();
     std::memcpy(versions, peerHello.data() + Magic.size(), VersionsSize);
     const std::uint16_t common = std::min(versions[1], HighestVersion);
-    return common >= std::max(versions[0], LowestVersion) || !fail(SYErrorVersion);
+    return common >= std::max(versions[0], LowestVersion) || fail(SYErrorVersion);
 }
 
-LinkProof Handshake::proofOf(Role prover) const
+LinkProof Handshake::proofOf(Role prover, LinkKey const& key) const
 {
     const char who = char(prover);
     const bool isOwn = prover == role;
-    return MakeProof(*key, {{&who, 1}, isOwn ? hello : peerHello, isOwn ? peerHello : hello});
+    return MakeProof(key, {{&who, 1}, isOwn ? hello : peerHello, isOwn ? peerHello : hello});
+}
+
+void Handshake::sayProof()
+{
+    AppendFrame(pending, FrameKind::Proof, BytesOf(proofOf(role, keys.front())));
 }
 
 bool Handshake::checkProof()
 {
     LinkProof proof;
     if (!HasFrameKind(received.data(), FrameKind::Proof) || FrameLength(received.data()) != proof.size())
-        return !fail(SYErrorDamaged);
+        return fail(SYErrorDamaged);
     std::copy_n(received.data() + FrameHeadSize, proof.size(), reinterpret_cast<char*>(proof.data()));
-    isPeerProven = IsSameProof(proof, proofOf(role == Role::Listener ? Role::Connector : Role::Listener));
-    return isPeerProven || !fail(SYErrorRefused);
+    const Role peer = role == Role::Listener ? Role::Connector : Role::Listener;
+    for (LinkKey& key : keys)
+        if (IsSameProof(proof, proofOf(peer, key))) {
+            isPeerProven = true;
+            std::swap(keys.front(), key);
+            break;
+        }
+    return isPeerProven || fail(SYErrorRefused);
+}
+
+void Handshake::hearPeer()
+{
+    if (peerHello.empty()) {
+        if (!receiveFrame(HelloSize) || !checkHello())
+            return;
+        if (role == Role::Connector && !keys.empty())
+            sayProof();
+    }
+    const bool isProofDue = !keys.empty() && !isPeerProven;
+    if (!isProofDue || !receiveFrame(std::tuple_size_v<LinkProof>) || !checkProof())
+        return;
+    if (role == Role::Listener)
+        sayProof(); // with the key that the peer has
 }
 
 bool Handshake::advance()
 {
-    if (failure || (!pending.empty() && sendPending()))
-        return true;
-
-    if (peerHello.empty()) {
-        if (!receiveFrame(HelloSize) || !checkHello())
-            return failure != 0;
-        if (key) {
-            AppendFrame(pending, FrameKind::Proof, BytesOf(proofOf(role)));
-            if (sendPending())
-                return true;
-        }
-    }
-    if (key && !isPeerProven && (!receiveFrame(std::tuple_size_v<LinkProof>) || !checkProof()))
-        return failure != 0;
-    return pending.empty();
+    sendPending();
+    if (!failure)
+        hearPeer();
+    sendPending();
+    const bool isHeard = !peerHello.empty() && (keys.empty() || isPeerProven);
+    return failure || (isHeard && pending.empty());
 }

@@ -6,9 +6,9 @@
 #include "Synaptor/Peers/Frames.h"
 #include "Synaptor/Peers/Proof.h"
 
-#include <optional>
 #include <poll.h>
 #include <string>
+#include <vector>
 
 class Handshake
 {
@@ -19,7 +19,8 @@ public:
         Connector = 'C'
     };
 
-    Handshake(Descriptor connected, Role ownRole, std::optional<LinkKey> sharedKey);
+    // A listener takes each of the keys, a connector holds one. Without a key nothing is proved.
+    Handshake(Descriptor connected, Role ownRole, std::vector<LinkKey> knownKeys);
 
     // Goes on as far as it can without waiting. True once it is over, well or with an error.
     bool advance();
@@ -31,17 +32,19 @@ public:
 private:
     static constexpr std::size_t HelloSize = 40;
 
-    bool fail(int code);
-    bool sendPending();
+    bool fail(int code); // false
+    void sendPending();
+    void hearPeer();
     // True once the frame expected next is in `received`.
     bool receiveFrame(std::size_t length);
     bool checkHello();
     bool checkProof();
-    LinkProof proofOf(Role prover) const;
+    LinkProof proofOf(Role prover, LinkKey const& key) const;
+    void sayProof();
 
     Descriptor socket;
     Role role;
-    std::optional<LinkKey> key;
+    std::vector<LinkKey> keys;    // the first one is the peer's, once that has proved it
     std::string hello, peerHello; // without their frame heads
     std::string pending;          // still to be sent
     std::string received;

@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/random.h>
 #include <sys/stat.h>
 
 namespace {
@@ -21,31 +20,11 @@ std::string DirectoryPath()
                                : "/tmp/synaptor-" + std::to_string(getuid());
 }
 
-bool IsOwnAlone(struct stat const& status)
-{
-    return status.st_uid == geteuid() && (status.st_mode & 077) == 0;
-}
-
 bool IsNameCharacter(char character)
 {
     const char letter = char(character | 0x20);
     return (letter >= 'a' && letter <= 'z') || (character >= '0' && character <= '9') ||
            std::string_view("-_.$").find(character) != std::string_view::npos;
-}
-
-// A key appears whole or not at all, and the first one made stays.
-void MakeKeyFile(std::string const& path)
-{
-    LinkKey key;
-    if (getentropy(key.data(), key.size()) != 0)
-        return;
-    std::string temporary = path + ".XXXXXX";
-    const Descriptor file(mkostemp(temporary.data(), O_CLOEXEC));
-    if (!file)
-        return;
-    if (write(file.get(), key.data(), key.size()) == ssize_t(key.size()))
-        static_cast<void>(link(temporary.c_str(), path.c_str()) == 0);
-    unlink(temporary.c_str());
 }
 
 }
@@ -57,6 +36,11 @@ bool IsLocalLinkName(std::string_view name)
            std::all_of(name.begin(), name.end(), IsNameCharacter);
 }
 
+bool IsOwnAlone(struct stat const& status)
+{
+    return status.st_uid == geteuid() && (status.st_mode & 077) == 0;
+}
+
 LinkDirectory::LinkDirectory(int& error) : path(DirectoryPath())
 {
     struct stat status;
@@ -65,32 +49,15 @@ LinkDirectory::LinkDirectory(int& error) : path(DirectoryPath())
     error = isSound ? SYErrorNone : SYErrorRefused;
 }
 
+std::string LinkDirectory::pathOfKey() const
+{
+    return pathOf(KeyName);
+}
+
 Descriptor LinkDirectory::lock() const
 {
     Descriptor directory(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (directory)
         flock(directory.get(), LOCK_EX);
     return directory;
-}
-
-bool ReadLinkKey(LinkKey& key)
-{
-    std::string path;
-    if (const char* const named = std::getenv("SYNAPTOR_KEY_FILE")) {
-        path = named;
-    } else {
-        int error;
-        const LinkDirectory directory(error);
-        if (error)
-            return false;
-        path = directory.pathOf(KeyName);
-    }
-    if (access(path.c_str(), F_OK) != 0)
-        MakeKeyFile(path);
-
-    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-    struct stat status;
-    return file && fstat(file.get(), &status) == 0 && S_ISREG(status.st_mode) && IsOwnAlone(status) &&
-           status.st_size == off_t(key.size()) &&
-           read(file.get(), key.data(), key.size()) == ssize_t(key.size());
 }

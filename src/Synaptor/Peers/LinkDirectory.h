@@ -2,13 +2,15 @@
 #pragma once
 
 #include "Synaptor/Peers/Descriptor.h"
-#include "Synaptor/Peers/Proof.h"
 
 #include <string>
 #include <string_view>
 
 // 1 to 64 letters, digits, "-", "_", "." or "$", not beginning with a dot, and not the name of the key.
 bool IsLocalLinkName(std::string_view name);
+
+// Neither others' nor open to them.
+bool IsOwnAlone(struct stat const& status);
 
 class LinkDirectory
 {
@@ -17,12 +19,10 @@ public:
     explicit LinkDirectory(int& error);
 
     std::string pathOf(std::string_view name) const { return path + "/" + std::string(name); }
+    std::string pathOfKey() const;
     // Keeps other programs from cleaning up or taking names until the answer goes away.
     Descriptor lock() const;
 
 private:
     std::string path;
 };
-
-// The key that both ends of a link over TCP must hold, made on first need.
-bool ReadLinkKey(LinkKey& key);

@@ -11,7 +11,7 @@ constexpr std::size_t MostCandidates = 16;
 
 void Meeting::greet(Descriptor connected, Handshake::Role role)
 {
-    candidates.push_back({Handshake(std::move(connected), role, key), Clock::now()});
+    candidates.push_back({Handshake(std::move(connected), role, keys), Clock::now()});
 }
 
 void Meeting::acceptCandidates()
@@ -34,7 +34,7 @@ void Meeting::dropSlowCandidates()
 // A listener goes on listening, unless its own user comes with another version.
 void Meeting::reject(int error)
 {
-    if (!listener.socket || (error == SYErrorVersion && !key))
+    if (!listener.socket || (error == SYErrorVersion && keys.empty()))
         failure = error;
 }
 

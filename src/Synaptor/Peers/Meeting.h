@@ -5,16 +5,16 @@
 #include "Synaptor/Peers/Sockets.h"
 
 #include <chrono>
-#include <optional>
 #include <poll.h>
 #include <vector>
 
 class Meeting
 {
 public:
-    explicit Meeting(std::optional<LinkKey> sharedKey) : key(std::move(sharedKey)) {}
+    explicit Meeting(std::vector<LinkKey> knownKeys = {}) : keys(std::move(knownKeys)) {}
 
     ListeningSocket listener;
+    std::vector<LinkKey> keys; // of which the peer must have one
     void greet(Descriptor connected, Handshake::Role role);
 
     // Goes on as far as it can without waiting; gives the socket once a peer is there.
@@ -38,7 +38,6 @@ private:
     void dropSlowCandidates();
     void reject(int error);
 
-    std::optional<LinkKey> key;
     std::vector<Candidate> candidates;
     int failure = 0;
 };

@@ -1,6 +1,7 @@
 #include "Synaptor/Peers/Sockets.h"
 
 #include "Synaptor/Peers/LinkDirectory.h"
+#include "Synaptor/Peers/LinkKeys.h"
 #include "Synaptor/Synaptor.h"
 
 #include <cerrno>
@@ -25,12 +26,7 @@ std::string RandomName()
     unsigned char bytes[16];
     if (getentropy(bytes, sizeof bytes) != 0)
         return {};
-    std::string name;
-    for (unsigned char byte : bytes) {
-        name += "0123456789abcdef"[byte >> 4];
-        name += "0123456789abcdef"[byte & 15];
-    }
-    return name;
+    return HexText(bytes);
 }
 
 class LocalAddress
