@@ -194,29 +194,32 @@ KernelRef kernelFor(FEObj const& object, Launch launch)
     return kernelNamed(own ? own : EvaluatorAt(place), launch, place);
 }
 
-bool canAnswer(KernelRef kernel)
-{
-    return kernel && kernel->isReadyForDynamics;
-}
-
-// A kernel that waits for our answer listens on the link on which it has asked. Null while none does.
-SYLink* linkForQuestions(Kernel const& kernel)
+// A kernel that waits for our answer listens on the link on which it has asked. One that has no link for
+// questions, such as a kernel of another machine, is asked while it has nothing else to do. Null while none
+// listens.
+SYLink* linkForQuestions(Kernel& kernel)
 {
     const bool isBusy = kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn;
-    return isBusy ? nullptr : kernel.calledOn ? kernel.calledOn : kernel.links.preemptive.get();
+    if (isBusy || kernel.calledOn)
+        return isBusy ? nullptr : kernel.calledOn;
+    const bool isIdle = kernel.isReadyForDynamics && !kernel.currentTask() && !kernel.interrupt.isAtMenu;
+    return kernel.links.preemptive ? kernel.links.preemptive.get()
+           : isIdle                ? kernel.links.main.get()
+                                   : nullptr;
+}
+
+bool canAnswer(KernelRef kernel)
+{
+    return kernel && kernel->isReadyForDynamics && (kernel->links.preemptive || linkForQuestions(*kernel));
 }
 
 // Who writes a kernel learns so, once, why nothing dynamic shows.
 void explainSilence(KernelRef kernel)
 {
-    if (!kernel || kernel->currentTask())
-        return;
-    char const* const missing = !kernel->isReadyForDynamics
-                                    ? "it has not called FrontEnd`KernelStartupCompleted[]"
-                                : !kernel->links.preemptive ? "it has not opened the parallel links"
-                                                            : nullptr;
-    if (missing && questions().explained.insert(kernel->number).second)
-        PrintTraffic("Dynamic values wait for " + std::string(kernel->name) + ": " + missing);
+    const bool isSilent = kernel && !kernel->currentTask() && !kernel->isReadyForDynamics;
+    if (isSilent && questions().explained.insert(kernel->number).second)
+        PrintTraffic("Dynamic values wait for " + std::string(kernel->name) +
+                     ": it has not called FrontEnd`KernelStartupCompleted[]");
 }
 
 // The question tells the kernel of variables, which then count as known.

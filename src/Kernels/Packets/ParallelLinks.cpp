@@ -87,7 +87,9 @@ void openParallelLinks(PacketCall& call)
     const bool isPreemptiveOpen = call.kernel && open(call.kernel, &KernelLinks::preemptive, names->text(2),
                                                       protocol, "Synaptor`$PreemptiveLink");
     call.reply(MakeSymbolExpr("Null"));
-    if (!isServiceOpen || !isPreemptiveOpen)
+    // Those of another machine cannot be reached from here.
+    const bool isExpected = call.kernel && call.kernel->config.isLocal;
+    if (isExpected && !(isServiceOpen && isPreemptiveOpen))
         throw PacketError{"A link could not be opened."};
 }
 
