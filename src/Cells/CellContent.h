@@ -49,7 +49,8 @@ struct ContentQuery
 struct PointedContent
 {
     MouseCursor cursor = MouseCursor::Arrow;
-    ExprRef tooltip; // null without one
+    ExprRef tooltip;          // null without one
+    double tooltipDelay = -1; // in seconds; below 0 the desktop's own
     std::u16string status;
     bool tooltipFollows = false; // the pointer, and at once
 };

@@ -116,10 +116,12 @@ PointedContent PointAtBoxes(Box& root, NPoint point)
     PointedContent pointed;
     StatusText status;
     for (Box const* const box : boxesAround(root, point, info)) {
-        if (ExprRef tooltip = BoxErrorTooltip(*box))
-            pointed.tooltip = std::move(tooltip);
-        else if (ExprRef own = tooltipOf(*box, point))
-            pointed.tooltip = std::move(own);
+        const ExprRef error = BoxErrorTooltip(*box);
+        if (const ExprRef tooltip = error ? error : tooltipOf(*box, point)) {
+            const bool hasDelay = !error && box->is(BoxTypeNumber::TooltipBox);
+            pointed.tooltip = tooltip;
+            pointed.tooltipDelay = hasDelay ? static_cast<TooltipBox const*>(box)->delay() : -1;
+        }
         status.look(*box);
     }
     pointed.status = std::move(status.text);

@@ -28,7 +28,7 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
         tooltip.show(content.get(), cell);
         tooltip.place(TooltipPlacement::Right, place);
     } else if (!followWithTooltip()) {
-        watchTooltip(pointed.tooltip);
+        watchTooltip(pointed.tooltip, pointed.tooltipDelay);
     }
 }
 
@@ -49,7 +49,7 @@ void PointerWatch::end()
 {
     PointAtControl(nullptr, {});
     showStatusText({});
-    watchTooltip(nullptr);
+    watchTooltip(nullptr, 0);
 }
 
 void PointerWatch::showStatusText(std::u16string text)
@@ -59,7 +59,7 @@ void PointerWatch::showStatusText(std::u16string text)
 }
 
 // One that shows already stays until the mouse comes to something else.
-void PointerWatch::watchTooltip(ExprRef const& next)
+void PointerWatch::watchTooltip(ExprRef const& next, double delay)
 {
     const bool isSame = content.get() == next.get();
     content = next;
@@ -68,7 +68,7 @@ void PointerWatch::watchTooltip(ExprRef const& next)
     if (!timer || (isSame && tooltip.isShown()))
         return;
     if (next)
-        timer->start(FEGetSystemTooltipDelay(), false);
+        timer->start(delay < 0 ? FEGetSystemTooltipDelay() : delay, false);
     else
         timer->stop();
 }

@@ -22,7 +22,7 @@ public:
 private:
     void showStatusText(std::u16string text);
     bool followWithTooltip();
-    void watchTooltip(ExprRef const& next);
+    void watchTooltip(ExprRef const& next, double delay);
     void showTooltip();
 
     StatusListener const showStatus;
