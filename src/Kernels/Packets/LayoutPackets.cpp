@@ -403,8 +403,9 @@ void reparseBoxes(PacketCall& call)
     BoxSlot box = BoxFromBoxExpr(call.argument().get());
     if (!box)
         throw NothingThere();
+    FormatBox(box, GetBaseCellStyle()); // styles say how they are read
     BoxSetNeedsReparseRecursive(*box);
-    FormatBox(box, GetBaseCellStyle());
+    box->reparse(box);
     call.reply(ReadExprThroughLoopback(*box));
 }
 
