@@ -464,14 +464,16 @@ void Graphics3DBox::drawScene(DrawData& data)
     NGraphics& graphics = data.graphics;
     const NRect area = data.world->RectToScreen(imageRect());
     Scene const& current = currentScene();
+    constexpr std::size_t usualForRoundBody = 400;
+    const std::size_t triangles =
+        current.triangles.size() + usualForRoundBody * (current.balls.size() + current.tubes.size());
+    const GraphicFeatures features = {current.isTranslucent, triangles > 0, triangles};
     // Documents keep lines and surfaces, unless those are too many. Nothing hides the seams between
     // translucent ones.
     constexpr std::size_t mostTranslucent = 100;
     constexpr int automatic = 0; // among the keywords
-    const bool hasSurfaces = !current.triangles.empty() || !current.balls.empty() || !current.tubes.empty();
-    const GraphicFeatures features = {current.isTranslucent, hasSurfaces, current.triangles.size()};
     const bool showsSeams =
-        current.isTranslucent && current.triangles.size() > mostTranslucent &&
+        current.isTranslucent && triangles > mostTranslucent &&
         GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsOpacityRenderingMethod) == automatic;
     const bool isPicture = graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, cstyle, features);
     if (!isPicture) {

@@ -44,6 +44,7 @@ private:
         {
             Surface,
             Line,
+            DashedEdge, // its style is that of the surface
             Dot
         };
         Kind kind;
@@ -59,7 +60,7 @@ private:
     void addMesh(RoundMesh const& mesh, GTMatrix const& place, std::uint32_t style);
     void addBall(Scene::Ball const& ball);
     void addTube(Scene::Tube const& tube);
-    void addLine(Scene::Line const& line);
+    void addLine(std::span<Scene::Position const> points, std::uint32_t owner);
     void addPiece(SortedPiece piece);
 
     void drawPiece(SortedPiece const& piece);
@@ -69,6 +70,11 @@ private:
     void endLine();
     void beginStroke(SceneColor const& color, double opacity, SceneLength const& width);
 
+    LineStyle const& lineStyleOf(std::uint32_t owner) const
+    {
+        auto const& [kind, style] = owners[owner];
+        return kind == Owner::Line ? scene.lineStyles[style] : *scene.surfaces[style].edges;
+    }
     SceneLighting const& lightingOf(SurfaceStyle const& style);
     GTVector movedNearer(GTVector const& place) const
     {
@@ -248,17 +254,15 @@ void SortedDrawing::addTube(Scene::Tube const& tube)
     addMesh(MakeTubeMesh(around, scene.cylinderPoints[1]), PlaceTube(start, end, tube.radius), tube.style);
 }
 
-void SortedDrawing::addLine(Scene::Line const& line)
+void SortedDrawing::addLine(std::span<Scene::Position const> points, std::uint32_t owner)
 {
-    const std::uint32_t owner = addOwner(Owner::Line, line.style);
     const auto add = [&](GTVector const& start, GTVector const& end) {
         SortedPiece piece;
         piece.owner = owner;
         piece.corners = {{movedNearer(start), {}, 1, true}, {movedNearer(end), {}, 1, true}};
         addPiece(std::move(piece));
     };
-    const std::span points = std::span(scene.linePoints).subspan(line.firstPoint, line.pointCount);
-    LineStyle const& style = scene.lineStyles[line.style];
+    LineStyle const& style = lineStyleOf(owner);
     if (style.dashing.empty()) {
         for (std::size_t i = 0; i + 1 < points.size(); ++i)
             add(toVector(points[i]), toVector(points[i + 1]));
@@ -284,7 +288,7 @@ void SortedDrawing::endLine()
 {
     if (linePoints.size() < 2)
         return;
-    LineStyle const& style = scene.lineStyles[owners[lineOwner].style];
+    LineStyle const& style = lineStyleOf(lineOwner);
     graphics.setAntialiasing(style.antialiasing);
     graphics.setLineCap(style.dashing.empty() && hasRoundEnd ? LineCap::Round : LineCap::Butt);
     beginStroke(style.color, style.opacity, style.thickness);
@@ -358,10 +362,6 @@ void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
     while (start < count && isOutline(start))
         ++start;
     beginStroke(style.color, style.opacity, style.thickness);
-    std::vector<FixCoord> dashes;
-    for (SceneLength const& length : style.dashing)
-        dashes.push_back(std::max(PointsToFixCoord(view.toPoints(length)), 1));
-    graphics.setDashing(dashes);
     std::vector<NPoint> points;
     if (start == count) {
         for (Corner const& corner : piece.corners)
@@ -379,13 +379,12 @@ void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
             points.clear();
         }
     }
-    graphics.setDashing({});
 }
 
 void SortedDrawing::drawPiece(SortedPiece const& piece)
 {
     Owner const& owner = owners[piece.owner];
-    if (owner.kind == Owner::Line)
+    if (owner.kind == Owner::Line || owner.kind == Owner::DashedEdge)
         return addToLine(piece);
     endLine();
     if (owner.kind == Owner::Dot) {
@@ -407,19 +406,30 @@ void SortedDrawing::drawPiece(SortedPiece const& piece)
 
 void SortedDrawing::draw()
 {
-    for (Scene::Polygon const& polygon : scene.polygons)
+    for (Scene::Polygon const& polygon : scene.polygons) {
+        // Where neighbours share an edge its dashes must agree, so they are lines of their own.
+        std::optional<LineStyle> const& edges = scene.surfaces[polygon.style].edges;
+        const bool isDashed = edges && !edges->dashing.empty();
+        if (isDashed)
+            for (std::vector<Scene::Position> const& outline : ListOutlines(scene, polygon))
+                addLine(outline, addOwner(Owner::DashedEdge, polygon.style));
+        const std::span outlines =
+            std::span(scene.outlines).subspan(polygon.firstTriangle, polygon.triangleCount);
         addTriangles(std::span(scene.triangles).subspan(polygon.firstTriangle, polygon.triangleCount),
-                     std::span(scene.outlines).subspan(polygon.firstTriangle, polygon.triangleCount),
-                     polygon.style, [&](Scene::Index i) {
+                     isDashed ? std::span<std::uint8_t const>() : outlines, polygon.style,
+                     [&](Scene::Index i) {
                          Scene::Vertex const& vertex = scene.vertices[i];
                          std::array<std::int16_t, 4> const& normal = vertex.normal;
                          return SurfaceCorner{toVector(vertex.position),
                                               {double(normal[0]), double(normal[1]), double(normal[2])},
                                               &vertex};
                      });
+    }
     std::ranges::for_each(scene.balls, [&](Scene::Ball const& ball) { addBall(ball); });
     std::ranges::for_each(scene.tubes, [&](Scene::Tube const& tube) { addTube(tube); });
-    std::ranges::for_each(scene.lines, [&](Scene::Line const& line) { addLine(line); });
+    for (Scene::Line const& line : scene.lines)
+        addLine(std::span(scene.linePoints).subspan(line.firstPoint, line.pointCount),
+                addOwner(Owner::Line, line.style));
     for (Scene::Dot const& dot : scene.dots) {
         SortedPiece piece;
         piece.owner = addOwner(Owner::Dot, dot.style);
