@@ -238,11 +238,14 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
             return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
     }
     const LiveRef<Notebook> target = notebook;
+    const SavedSelection before = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
     Clipboard outside;
     if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
         TakeOutsideContent(offered, outside, {notebook});
     const bool isTaken =
         target && PasteFromClipboard(*target, isOwn ? drag.content : outside, {PostSelectionType::All});
+    if (!isTaken && target)
+        NoteRestoreSelection(*target, before);
     return isTaken ? DropAction::Copy : DropAction::None;
 }
