@@ -228,9 +228,12 @@ std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
     const LivePlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
     for (EvaluatorConfig const& config : EvaluatorsFor(place)) {
         const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
-        if (!isLeftOut && config.menuListing != "None")
-            add(config.menuListing == "Automatic" ? config.name : config.menuListing,
-                MakeStringExpr(config.name));
+        if (isLeftOut || config.menuListing == "None")
+            continue;
+        add(config.menuListing == "Automatic" ? config.name : config.menuListing,
+            MakeStringExpr(config.name));
+        items.back().isEnabled = list.command != NMenuCommand::EvaluatorQuit ||
+                                 FindKernel(InternCString(config.name), Launch::Never, place);
     }
     return items;
 }

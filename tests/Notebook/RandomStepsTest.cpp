@@ -3,190 +3,12 @@
 #include "Cells/CellOperations.h"
 #include "Editing/Undo.h"
 #include "Notebook/Input/Composition.h"
-#include "Notebook/Input/NoteClick.h"
-#include "Notebook/View/NotebookWindow.h"
+#include "Notebook/RandomNotebook.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/MacEvent.h"
-#include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
-#include <random>
 
 namespace {
-
-class RandomNotebook
-{
-public:
-    explicit RandomNotebook(unsigned seed) : random(seed)
-    {
-        std::string cells;
-        for (int count = int(below(9)); count > 0; --count)
-            cells += (cells.empty() ? "" : ", ") + cell();
-        notebook = test::makeNotebook(cells);
-        constexpr int manual = 2;
-        if (below(3) == 0)
-            notebook->setOwnStyle(
-                SetCellStyleInt(notebook->ownStyle(), CellStyleCommand::CellGrouping, manual));
-        if (below(3) == 0)
-            window = FERef<NotebookWindow>::make(*notebook);
-    }
-
-    bool takesClick() { return window && below(3) == 0; }
-    // A click somewhere, or a press that is dragged about. Answers what it was.
-    std::string click()
-    {
-        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
-        NotebookView& view = window->view();
-        view.update();
-        const NPoint point = somewhere();
-        cellRecord* const cell = view.cellAt(point);
-        if (!cell)
-            return "a click beside the cells";
-        const NoteMouseDown down{cell, view.inCell(*cell, point), 1 + int(below(3)),
-                                 modifiers[below(std::size(modifiers))]};
-        std::string text = "a click at " + placeText(point) + " times " + std::to_string(down.clickCount) +
-                           " with " + std::to_string(down.modifiers);
-        const std::unique_ptr<NotePress> press = NoteClick(*notebook, down);
-        if (!press)
-            return text;
-        for (std::size_t left = below(4); left > 0; --left) {
-            view.update();
-            const NPoint next = somewhere();
-            text += ", to " + placeText(next);
-            press->dragTo(view, next);
-        }
-        press->release(view, somewhere());
-        return text;
-    }
-
-    std::string step()
-    {
-        static constexpr std::string_view steps[] = {
-            "Down",
-            "Up",
-            "Left",
-            "Right",
-            "Down*5",
-            "Up*3",
-            "\"ab\"",
-            "\"+1 \"",
-            "Return",
-            "Delete",
-            "Backspace",
-            "Shift-Down",
-            "Shift-Up",
-            "Shift-Right",
-            "!SelectAll",
-            "!ExpandSelection",
-            "!FirstChildOfSelection",
-            "!SelectNextCell",
-            "!SelectPreviousCell",
-            "!SelectNextLine",
-            "!SelectPreviousLine",
-            "!MoveNextCell",
-            "!MovePreviousCell",
-            "!Clear",
-            "!Cut",
-            "!Copy",
-            "!Paste",
-            "!Paste:All",
-            "!Undo",
-            "!Undo",
-            "!CellGroup",
-            "!CellUngroup",
-            "!OpenCloseGroup",
-            "!OpenCloseGroup:After",
-            "!SelectionOpenAllGroups",
-            "!SelectionCloseAllGroups",
-            "!Copy",
-            "!Cut",
-            "!Paste",
-            "!Paste",
-            "!ToggleCellFormat",
-            "!CellMerge",
-            "!CellSplit",
-            "!SelectionDuplicateCell",
-            "!SelectionCreateCell",
-            "!Style:\"Section\"",
-            "!Style:\"Text\"",
-            "!Style:\"Input\"",
-            "!Style:\"Item\"",
-            "!Style:\"Item\"",
-            "!SelectionConvert:Bitmap",
-
-            "!Tab",
-            "~\"ni\"",
-            "~\"nih\"",
-            "~=\"\u65e5\"",
-            "!CompleteSelection",
-            "!FindSelection",
-            "!FindNext",
-            "!CopyCell",
-            "!PasteApply",
-            "!Editable",
-            "!Deletable",
-            "!CellOpen",
-            "!SelectionDuplicateCell:\"AfterCell\"",
-            "!SelectionCreateCell:\"BeforeCell\"",
-            "!Fraction",
-            "!NewRow",
-            "!MoveNextPlaceHolder",
-            "!FontWeight:\"Bold\"",
-        };
-        return std::string(steps[below(std::size(steps))]);
-    }
-
-    // One that changes the notebook by no way but its edits: to look for something opens groups.
-    std::string edit()
-    {
-        std::string text = step();
-        return text.starts_with("!Find") || text == "!Undo" ? edit() : text;
-    }
-
-    LiveOwner<Notebook> notebook;
-
-private:
-    std::size_t below(std::size_t limit) { return random() % limit; }
-    NPoint somewhere()
-    {
-        const NRect area = window->view().area();
-        const auto place = [&](FixCoord length) { return FixCoord(below(std::size_t(length))); };
-        return {place(area.width()), place(std::min(area.height(), 300 * FixCoordsPerPoint))};
-    }
-    static std::string placeText(NPoint point)
-    {
-        return std::to_string(point.x) + "," + std::to_string(point.y);
-    }
-    std::string cell()
-    {
-        static constexpr std::string_view cells[] = {
-            "Cell[\"Title\", \"Title\"]",
-            "Cell[\"One\", \"Section\"]",
-            "Cell[\"Sub\", \"Subsection\"]",
-            "Cell[\"Some text\", \"Text\"]",
-            "Cell[BoxData[\"x\"], \"Input\"]",
-            "Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]",
-            "Cell[BoxData[\"2\"], \"Output\"]",
-            "Cell[BoxData[SuperscriptBox[\"x\", \"2\"]], \"Output\"]",
-            "Cell[TextData[{\"one \", Cell[BoxData[\"x\"]], \" two\"}], \"Text\"]",
-            "Cell[\"\", \"Text\"]",
-            "Cell[\"a\", \"Text\", Editable->False]",
-            "Cell[\"ba\", \"Text\", Deletable->False]",
-            "Cell[\"a b\", \"Input\", CellOpen->False]",
-            "Cell[BoxData[{}], \"Input\"]",
-            "foo[x]",
-            "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
-            "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",
-            "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",
-            "Cell[CellGroupData[{Cell[\"Part\", \"Section\"], Cell[\"1\", \"Text\"], Cell[\"2\", \"Text\"]}, "
-            "{2}]]",
-        };
-        return std::string(cells[below(std::size(cells))]);
-    }
-
-    FERef<NotebookWindow> window; // null for a notebook without one
-    std::mt19937 random;
-};
 
 void expectConsistentTotals(Notebook const& notebook)
 {
@@ -270,19 +92,13 @@ std::string cellsAlone(Notebook& notebook)
     return text;
 }
 
-unsigned numberOr(char const* variable, unsigned otherwise)
-{
-    char const* const text = std::getenv(variable);
-    return text ? unsigned(std::atoi(text)) : otherwise;
-}
-
 }
 
 TEST(RandomSteps, KeepNotebooksConsistent)
 {
-    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 60);
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 60);
     for (unsigned seed = start; seed < end; ++seed) {
-        RandomNotebook run(seed);
+        test::RandomNotebook run(seed);
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*run.notebook);
         for (int count = 0; count < 40; ++count) {
             const bool isClick = run.takesClick();
@@ -311,9 +127,9 @@ TEST(RandomSteps, KeepNotebooksConsistent)
 // order.
 TEST(RandomSteps, AreTakenBackAndBroughtAgain)
 {
-    const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 60);
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 60);
     for (unsigned seed = start; seed < end; ++seed) {
-        RandomNotebook run(seed);
+        test::RandomNotebook run(seed);
         Notebook& notebook = *run.notebook;
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(notebook);
         std::vector<std::string> states = {cellsAlone(notebook)};

@@ -239,6 +239,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
             return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
     }
     const LiveRef<Notebook> target = notebook;
+    const SavedSelection before = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
     Clipboard outside;
     if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
@@ -247,5 +248,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     const bool isTaken =
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
                    PasteFromClipboard(*target, dropped, {PostSelectionType::All}));
+    if (!isTaken && target)
+        NoteRestoreSelection(*target, before);
     return isTaken ? DropAction::Copy : DropAction::None;
 }

@@ -108,14 +108,24 @@ ComposedText readText(MacEvent const& event)
 
 void ComposeText(Notebook& notebook, ComposedText const& text)
 {
+    static bool hasMadeCell = false; // for what is open
     if (Current.cell && &Current.cell->notebook() != &notebook)
         SettleComposition();
-    const UndoScope whole(notebook.changes(), undoNumber(!Current.cell));
-    takeBack();
-    if (!text.settled.empty())
-        NoteTypeText(notebook, text.settled);
-    if (!text.open.empty() && NotePrepareTyping(notebook))
-        showOpenText(notebook, text.open, text.caret);
+    hasMadeCell = hasMadeCell && Current.cell;
+    {
+        const UndoScope whole(notebook.changes(), undoNumber(!Current.cell));
+        takeBack();
+        if (!text.settled.empty())
+            NoteTypeText(notebook, text.settled);
+        const int cells = notebook.cells.size();
+        if (!text.open.empty() && NotePrepareTyping(notebook)) {
+            hasMadeCell = hasMadeCell || notebook.cells.size() > cells;
+            showOpenText(notebook, text.open, text.caret);
+        }
+    }
+    const bool isGivenUp = text.settled.empty() && text.open.empty();
+    if (isGivenUp && std::exchange(hasMadeCell, false))
+        notebook.changes().undo();
 }
 
 void SettleComposition()

@@ -91,7 +91,10 @@ private:
         graphics.paintRect(dirty);
         graphics.setForeground({pale(text.red, background.red), pale(text.green, background.green),
                                 pale(text.blue, background.blue)});
-        graphics.frameRect(bounds());
+        NRect frame = bounds(); // the lines reach beyond it at the right and below
+        frame.right -= Line;
+        frame.bottom -= Line;
+        graphics.frameRect(frame);
         if (cell)
             cell->draw(graphics, {Line + Padding, Line + Padding + cell->extent().ascent}, dirty);
     }

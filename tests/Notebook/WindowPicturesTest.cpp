@@ -1,0 +1,158 @@
+// Whatever somebody does in a window, only what has changed is laid out and drawn again. What shows then has
+// to be what shows when all of it is done anew.
+#include "Drawing/DrawingSurface.h"
+#include "Expressions/ParseExpr.h"
+#include "Notebook/RandomNotebook.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
+
+#include <gtest/gtest.h>
+#include <QImage>
+
+namespace {
+
+struct Setting
+{
+    NMenuCommand option;
+    char const* value;
+};
+constexpr Setting Settings[] = {
+    {NMenuCommand::WindowToolbars, "{}"},
+    {NMenuCommand::WindowToolbars, "{\"RulerBar\"}"},
+    {NMenuCommand::WindowElements, "{\"VerticalScrollBar\"}"},
+    {NMenuCommand::WindowElements, "{\"VerticalScrollBar\", \"HorizontalScrollBar\", \"StatusArea\"}"},
+    {NMenuCommand::Magnification, "0.75"},
+    {NMenuCommand::Magnification, "1"},
+    {NMenuCommand::Magnification, "1.1"},
+    {NMenuCommand::Magnification, "2"},
+    {NMenuCommand::DockedCells, "{}"},
+    {NMenuCommand::DockedCells, "{Cell[\"Docked text that wraps in a narrow window\", \"Title\"]}"},
+    {NMenuCommand::DockedCells, "{Cell[\"Dark\", \"Text\", Background->GrayLevel[0.2]]}"},
+    {NMenuCommand::ShowPageBreaks, "True"},
+    {NMenuCommand::ShowPageBreaks, "False"},
+    {NMenuCommand::Background, "RGBColor[1, 1, 0.8]"},
+    {NMenuCommand::Background, "None"},
+    {NMenuCommand::ShowCellBracket, "False"},
+    {NMenuCommand::ShowCellBracket, "True"},
+    {NMenuCommand::PageWidth, "300"},
+    {NMenuCommand::PageWidth, "WindowWidth"},
+};
+
+constexpr char const* Looks[] = {
+    "!FontSize:24",       "!FontColor:RGBColor[1,0,0]", "!Background:RGBColor[0.5,1,0.5]",
+    "!CellFrame:True",    "!CellFrame:False",           "!ShowCellLabel:False",
+    "!ShowCellTags:True", "!TextAlignment:Right",       "!CellMargins:{{100,10},{20,20}}",
+};
+
+class UserAtWindow
+{
+public:
+    explicit UserAtWindow(unsigned seed)
+        : user(seed, test::RandomNotebook::Window::Always), window(*user.window)
+    {}
+
+    std::string step()
+    {
+        switch (user.below(8)) {
+        case 0: {
+            const auto length = [this] { return FixCoord(200 + user.below(600)) * FixCoordsPerPoint; };
+            const NPoint size{length(), length()};
+            window.sizeTo(size.x, size.y);
+            return "size " + std::to_string(size.x) + "," + std::to_string(size.y);
+        }
+        case 1: {
+            const FixCoord distance = (FixCoord(user.below(400)) - 200) * FixCoordsPerPoint;
+            window.view().scrollBy(distance);
+            return "scroll by " + std::to_string(distance);
+        }
+        case 2: {
+            Setting const& setting = Settings[user.below(std::size(Settings))];
+            SetOptionInScope(*user.notebook, OptionScope::NotebookDefault, setting.option,
+                             ParseStringToExpr(setting.value).get());
+            return std::string(CommandName(setting.option)) + " -> " + setting.value;
+        }
+        case 3:
+        case 4:
+            return user.click();
+        default: {
+            const std::string step = user.below(4) == 0 ? Looks[user.below(std::size(Looks))] : user.step();
+            test::runNotebookSteps(*user.notebook, step);
+            return step;
+        }
+        }
+    }
+
+    QImage picture()
+    {
+        window.view().update();
+        window.drawNow();
+        window.surface()->flush();
+        return window.surface()->image()->copy();
+    }
+    QImage drawnAnew()
+    {
+        window.invalidate();
+        return picture();
+    }
+    QImage laidOutAnew()
+    {
+        user.notebook->raiseGeneration();
+        return drawnAnew();
+    }
+
+    test::RandomNotebook user;
+
+private:
+    NotebookWindow& window;
+};
+
+// Where they differ; nothing for what nobody sees.
+QRect difference(QImage const& a, QImage const& b)
+{
+    constexpr int visible = 24;
+    if (a.size() != b.size())
+        return a.rect() | b.rect();
+    QRect changed;
+    for (int y = 0; y < a.height(); ++y)
+        for (int x = 0; x < a.width(); ++x) {
+            const QRgb one = a.pixel(x, y), other = b.pixel(x, y);
+            if (one != other &&
+                std::max({std::abs(qRed(one) - qRed(other)), std::abs(qGreen(one) - qGreen(other)),
+                          std::abs(qBlue(one) - qBlue(other))}) > visible)
+                changed |= QRect(x, y, 1, 1);
+        }
+    return changed;
+}
+
+// PICTURES=folder keeps both.
+void expectSame(QImage const& shown, QImage const& anew, std::string const& how)
+{
+    const QRect changed = difference(shown, anew);
+    if (changed.isNull())
+        return;
+    if (char const* const folder = std::getenv("PICTURES")) {
+        shown.save(QString::fromUtf8(folder) + "/shown.png");
+        anew.save(QString::fromUtf8(folder) + "/anew.png");
+    }
+    FAIL() << how << " it differs in " << changed.width() << " by " << changed.height() << " pixels at "
+           << changed.x() << ',' << changed.y();
+}
+
+}
+
+// Other screens: QT_SCALE_FACTOR=1.25
+TEST(WindowPictures, AreWhatDrawingAllAnewGives)
+{
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 12);
+    for (unsigned seed = start; seed < end; ++seed) {
+        UserAtWindow user(seed);
+        std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(*user.user.notebook);
+        for (int count = 0; count < 25; ++count) {
+            trace += user.step() + "\n";
+            SCOPED_TRACE(trace);
+            const QImage shown = user.picture(), drawn = user.drawnAnew();
+            ASSERT_NO_FATAL_FAILURE(expectSame(shown, drawn, "drawn anew"));
+            ASSERT_NO_FATAL_FAILURE(expectSame(drawn, user.laidOutAnew(), "laid out anew"));
+        }
+    }
+}
