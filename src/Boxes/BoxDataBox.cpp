@@ -210,7 +210,8 @@ void BoxDataBox::parseAgain(BoxSlot& slot, int offset, Selection* selection)
     });
 }
 
-// A line is at least as high as its font. What reaches further gets a point of room.
+// A line is at least as high as its font. What reaches further gets a point of room; in a text the lines give
+// it.
 void BoxDataBox::takeContentExtent()
 {
     takeMetrics(*child());
@@ -218,7 +219,7 @@ void BoxDataBox::takeContentExtent()
     sNoteFont* const font = text->cstyle ? text->cstyle->font : GetDefaultNoteFont();
     const bool isGraphic = shownBox(*this).is(BoxTypeNumber::InlineGraphicBox);
     if (!parent || !isGraphic) {
-        const FixCoord room = isGraphic ? 0 : FixCoordsPerPoint;
+        const FixCoord room = isGraphic || isInline ? 0 : FixCoordsPerPoint;
         const auto atLeast = [room](FixCoord extent, FixCoord least) {
             return extent <= least ? least : extent + room;
         };

@@ -145,10 +145,10 @@ bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : previous(DefaultLexInfo)
 {
     const bool isFormula = kind <= RowKind::Plain || kind == RowKind::LinearForm;
-    const bool isSpaced = isFormula && style && GetCellStyleBool(style, CellStyleCommand::AutoSpacing) &&
-                          GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) <= 1;
-    if (isSpaced)
-        emWidth = GetNoteFontMetrics(style->font).emWidth;
+    if (!isFormula || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
+        return;
+    emWidth = GetNoteFontMetrics(style->font).emWidth;
+    isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;
 }
 
 FixCoord LexicalSpacing::before(Box const& child)
@@ -159,6 +159,9 @@ FixCoord LexicalSpacing::before(Box const& child)
     LexicalInfo const* const last = std::exchange(previous, current);
     if (last == LexicalInfoFor(NameApplication) &&
         (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
+        return 0;
+    // Only sums and the like keep apart there.
+    if (isInScript && !last->marked)
         return 0;
     // Spaces are counted in eighteenths of an em.
     return (emWidth * (last->rightSpace + current->leftSpace) + 9) / 18;

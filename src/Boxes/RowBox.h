@@ -97,6 +97,7 @@ public:
 
 private:
     FixCoord emWidth = 0; // 0 when nothing is spaced
+    bool isInScript = false;
     LexicalInfo const* previous;
 };
 

@@ -1,6 +1,7 @@
 // How an animator and the signs on its buttons look.
 #include "Controls/AnimatorBox.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -123,7 +124,7 @@ void AnimatorBox::drawButton(NGraphics& graphics, AnimatorPart part, NRect const
 
     constexpr RGBColor dimmed{0xA0A0, 0xA0A0, 0xA0A0};
     const Sign sign(graphics, place, GetNoteFontMagnificationRatio(cstyle->font),
-                    isEnabled() ? GetNoteFontColor(cstyle->font) : dimmed);
+                    isEnabled() ? ShownFontColor(cstyle->font) : dimmed);
     using enum AnimatorPart;
     switch (part) {
     case StepLeftButton:

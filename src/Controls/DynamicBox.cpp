@@ -270,7 +270,8 @@ sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 // height} or the sides of a rectangle.
 void DynamicBox::takeExtent()
 {
-    takeMetrics(*child());
+    // In whole points, so that digits which change move nothing around them.
+    setMetrics(child()->width, CeilToPoint(child()->ascent), CeilToPoint(child()->descent));
     if (!isPlaceholderShown || !isGiven(ImageSizeCache))
         return;
     double const* const sizes = option(ImageSizeCache).doubleValues();

@@ -1,6 +1,7 @@
 // The graphics state, sessions and documents.
 #include "Drawing/NGraphics.h"
 
+#include "Drawing/LegibleText.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/NPolygon.h"
 #include "Options/NoteFont.h"
@@ -124,7 +125,7 @@ void NGraphics::setFont(sNoteFont* font)
     change(state->font, font, StateFont);
     if (!font)
         return;
-    setForeground(GetNoteFontColor(font));
+    setForeground(ShownFontColor(font));
     setOpacity(GetNoteFontOpacity(font));
 }
 

@@ -6,6 +6,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/NGPath.h"
 #include "Drawing/NGraphics.h"
+#include "Drawing/Rules.h"
 
 #include <cmath>
 #include <numbers>
@@ -128,11 +129,11 @@ void NGraphics::drawTextLines(NPoint const& start, NPoint const& end)
     setTransform(textPlacement(start));
     if (GetFontUnderline(font)) {
         const FixCoord top = GetNoteFontUnderlineOffset(font);
-        paintRect({0, top, length, top + thickness});
+        PaintRule(*this, {0, top, length, top + thickness});
     }
     if (GetFontStrikeThrough(font)) {
         const FixCoord top = -GetNoteFontMetrics(font).xHeight / 2 - thickness / 2;
-        paintRect({0, top, length, top + thickness});
+        PaintRule(*this, {0, top, length, top + thickness});
     }
     grestore();
 }

@@ -3,10 +3,9 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Expressions/MakeExpr.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/CellDrawing.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
-
-#include <string_view>
 
 using enum CellStyleCommand;
 
@@ -21,8 +20,7 @@ void LookAsOnPaper(Notebook& copy)
 
 bool LookAsInDocuments(Notebook& copy)
 {
-    char const* const environment = copy.styleEnvironment();
-    const bool isDark = environment && environment == std::string_view("Dark");
+    const bool isDark = HasDarkLook(copy);
     if (isDark)
         copy.setOwnStyle(
             SetCellStyleExpr(copy.ownStyle(), ScreenStyleEnvironment, MakeStringExpr("Working").get(), true));

@@ -8,6 +8,7 @@
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Editing/Selection.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -412,6 +413,8 @@ void GraphEditRootBox::drawContentAsPicture(int position, DrawData& data)
 
 bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
 {
+    TypedColor const& own = option(GraphicOption::Background).colorValue();
+    const TextGroundScope ground(cstyle->font->background, own.isColor() ? own : cstyle->font->background);
     if (!drawPicture(x, y, position, data))
         drawGraphic(x, y, position, data);
     drawOverlay(x, y, position, data);

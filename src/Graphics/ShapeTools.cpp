@@ -2,6 +2,7 @@
 
 #include "Boxes/DrawingWorld.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -107,7 +108,9 @@ double ShapePainter::finest() const
 void ShapePainter::takeLook(ShapePart part)
 {
     const PartOptions options = OptionsOf(part);
-    graphics.setColor(GetCellStyleColor(style, options.color));
+    graphics.setColor(part == ShapePart::Line
+                          ? ShownLineColor(GetCellStyleColor(style, options.color), style->font)
+                          : GetCellStyleColor(style, options.color));
     graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
     graphics.setAntialiasing(GetCellStyleInt(style, Antialiasing) != OptionCode::False);
     if (part == ShapePart::Face)

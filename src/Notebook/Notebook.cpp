@@ -4,17 +4,21 @@
 #include "Cells/CellContent.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Drawing/LegibleText.h"
 #include "Editing/Undo.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/PageHistory.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Values/OptionStyles.h"
@@ -33,6 +37,13 @@ std::map<int, Notebook*>& livingNotebooks()
 {
     static Everlasting<std::map<int, Notebook*>> only;
     return *only;
+}
+
+bool hasLightPage(sNoteFont const* own)
+{
+    TypedColor const& page = own->background;
+    return NoteFontHasOption(own, NMenuCommand::Background) && page.isColor() &&
+           !IsDarkGround(TypedColorToRGBColor(page));
 }
 
 }
@@ -92,13 +103,16 @@ void Notebook::setStyleDefinitions(ExprObject const* definitions)
     stylesChanged();
 }
 
+// A notebook that brings a light page looks on a dark desktop as it does elsewhere.
 char const* Notebook::styleEnvironment()
 {
     ExprObject const* const name =
         GetCellStyleExpr(own, GetCellStyleBool(own, CellStyleCommand::ShowPageBreaks)
                                   ? CellStyleCommand::PrintingStyleEnvironment
                                   : CellStyleCommand::ScreenStyleEnvironment);
-    return name ? name->text() : nullptr;
+    char const* const environment = name ? name->text() : nullptr;
+    const bool isDark = environment && environment == std::string_view("Dark");
+    return isDark && hasLightPage(own->font) ? InternCString("Working") : environment;
 }
 
 sCellStyle* Notebook::style()

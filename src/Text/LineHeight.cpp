@@ -54,27 +54,36 @@ void MeasureLineHeight(VXRec const& text, LineRec& line)
 {
     FormatRuns const& runs = text.runs();
     const int end = std::max(line.contentEnd(), line.start + 1);
-    // Negative where lines stand closer than their fonts are high.
-    FixCoord widest = -UnboundedWidth;
+    // Of the letters alone; the extra space is negative where lines stand closer than their fonts are high.
+    FixCoord ascent = 0, descent = 0, extra = -UnboundedWidth;
+    const auto includeLetters = [&](sCellStyle const* style) {
+        FixCoord ownAscent, ownDescent, ownExtra;
+        GetStyleFontAscentDescent(style, ownAscent, ownDescent, &ownExtra);
+        ascent = std::max(ascent, ownAscent);
+        descent = std::max(descent, ownDescent);
+        extra = std::max(extra, ownExtra);
+    };
     for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
         FormatRec const& run = runs[i];
         if (run.object) {
             const TextObjectMetrics metrics = MeasureObject({text, run});
             include(line, metrics.ascent, metrics.descent);
-            widest = std::max(widest, 0);
             continue;
         }
-        FixCoord ascent, descent, extra;
-        GetStyleFontAscentDescent(run.style, ascent, descent, &extra);
-        include(line, ascent, descent);
-        widest = std::max(widest, extra);
+        includeLetters(run.style);
         const int from = std::max(run.start, line.start);
         includeInk(line, run.style,
                    text.text(from, std::max(std::min(runs.endOf(i), line.contentEnd()), from)));
     }
+    if (extra == -UnboundedWidth)
+        includeLetters(text.settings().style);
+    else
+        include(line, ascent, descent);
+    line.above = std::max(line.ascent - ascent, 0);
+    line.below = std::max(line.descent - descent, 0);
     if (line.start == 0)
         return;
-    line.extra = std::max(widest, -line.ascent);
+    line.usualExtra = line.extra = std::max(extra, -line.ascent);
     if (line.startsParagraph)
         line.spacing = spaceBetweenParagraphs(text.settings().style);
 }

@@ -3,6 +3,8 @@
 
 #include "Foundation/Geometry.h"
 
+#include <algorithm>
+
 struct LineRec
 {
     int start = 0;
@@ -21,6 +23,8 @@ struct LineRec
     FixCoord extra = 0;   // between lines, above the ascent
     FixCoord ascent = 0;
     FixCoord descent = 0;
+    // The extra space between lines of plain text, and how far this one reaches beyond its letters' room.
+    FixCoord usualExtra = 0, above = 0, below = 0;
     FixCoord indent = 0;
     FixCoord width = 0;     // without what takes no room
     FixCoord available = 0; // from the indent on
@@ -32,6 +36,14 @@ struct LineRec
     FixCoord height() const { return spacing + extra + ascent + descent; }
     FixCoord bottom() const { return SaturatedFixCoord(std::int64_t(top) + height()); }
     FixCoord baseline() const { return bottom() - descent; }
+
+    // What reaches further than letters do uses up the space between the lines first.
+    void standBelow(LineRec const& before)
+    {
+        const FixCoord reach = above + before.below;
+        const FixCoord least = std::clamp(usualExtra, 0, FixCoordsPerPoint);
+        extra = reach > 0 ? std::max(usualExtra - reach, least) : usualExtra;
+    }
 
     friend bool operator==(LineRec const&, LineRec const&) = default;
 };

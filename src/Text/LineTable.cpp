@@ -91,16 +91,23 @@ void LineTable::validate(VXRec const& text)
     std::vector<LineRec> broken;
     int place = lines.empty() ? 0 : lines[first].start;
     FixCoord top = lines.empty() ? 0 : lines[first].top;
+    LineRec const* before = first > 0 ? &lines[first - 1] : nullptr;
     do {
-        broken.push_back(breaker.lineFrom(place));
-        broken.back().top = top;
+        LineRec line = breaker.lineFrom(place);
+        if (before)
+            line.standBelow(*before);
+        line.top = top;
+        broken.push_back(line);
+        before = &broken.back();
         top = broken.back().bottom();
         place = broken.back().end();
         while (old < lines.size() && lines[old].start < std::max(place, wordEnd))
             ++old;
         if (broken.back().isLast)
             old = lines.size();
-    } while (!broken.back().isLast && (old == lines.size() || lines[old].start != place));
+        // The next line stands as close as this one lets it.
+    } while (!broken.back().isLast && (old == lines.size() || lines[old].start != place ||
+                                       lines[old - 1].below != broken.back().below));
     replaceLines(first, old, broken);
     changedStart = 0;
     changedEnd = -1;

@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -39,7 +40,7 @@ void drawLine(NGraphics& graphics, sCellStyle const* style, std::string_view fil
     constexpr RGBColor gray{0x8000, 0x8000, 0x8000};
     graphics.gsave();
     GFXPenNormal(graphics);
-    graphics.setForeground(filling == "GrayUnderline" ? gray : GetNoteFontColor(style->font));
+    graphics.setForeground(filling == "GrayUnderline" ? gray : ShownFontColor(style->font));
     GFXMoveTo(graphics, x, baseline + FixCoordsPerPoint, false);
     GFXLineTo(graphics, width - FixCoordsPerPoint, 0, true);
     graphics.drawPath(true, false);

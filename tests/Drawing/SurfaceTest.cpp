@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/NGPath.h"
 #include "Drawing/Port.h"
+#include "Drawing/Rules.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Support/Desktop.h"
@@ -74,6 +75,25 @@ TEST_F(Surface, togglesBackToWhatWasThere)
     EXPECT_NE(pixels(), before);
     toggle();
     EXPECT_EQ(pixels(), before);
+}
+
+TEST_F(Surface, rulesFillWholePixels)
+{
+    graphics->setForeground({});
+    Transform2D moved;
+    moved.translate(0, 0.3125);
+    graphics->concatTransform(moved);
+    int y = 3 * pt;
+    for (const FixCoord thickness : {3, 10, 15, 16, 30}) {
+        PaintRule(*graphics, {5 * pt, y, 40 * pt, y + thickness});
+        y += 5 * pt + 7;
+    }
+    int black = 0;
+    for (int row = 0; row < side; ++row) {
+        EXPECT_TRUE(pixel(20, row) == 0 || pixel(20, row) == 0xFFFFFF) << row;
+        black += pixel(20, row) == 0;
+    }
+    EXPECT_EQ(black, 6);
 }
 
 TEST_F(Surface, fillsPixelsWithoutBlur)

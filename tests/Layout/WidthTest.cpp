@@ -1,8 +1,12 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxDump.h"
+#include "Boxes/Inspection/DefaultSheet.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
 
+#include <array>
 #include <gtest/gtest.h>
 
 namespace {
@@ -37,4 +41,29 @@ TEST(LineWidth, GivesTheSameLinesWhateverItWasBefore)
     }
 }
 
+// Ticks of a graphic, notebooks that are shown small and paper have formulas of the same shape.
+TEST(FontSize, ChangesNothingButTheSize)
+{
+    test::loadBoxes();
+    constexpr char const* formulas[] = {
+        R"(FractionBox["x", RowBox[{"y", "+", "1"}]])",
+        R"(SqrtBox[SuperscriptBox["x", "2"]])",
+        R"(RadicalBox[FractionBox["a", "b"], "3"])",
+        R"(UnderoverscriptBox["\[NArySummation]", RowBox[{"i", "=", "1"}], "n"])",
+        R"x(RowBox[{"(", FractionBox["a", "b"], ")", OverscriptBox["x", "^"], OverscriptBox["x", "_"]}])x",
+    };
+    const auto extent = [](char const* formula, int size) {
+        sCellStyle* const style = SetCellStyleInt(DefaultSheetStyle("DisplayFormula", "TraditionalForm"),
+                                                  CellStyleCommand::ScriptMinSize, 0);
+        BoxSlot box = test::boxFromText(formula);
+        FormatBox(box, CellStyleWithNoteFont(style, SetNoteFontSize(style->font, size * FixCoordsPerPoint)));
+        return std::array<double, 3>{box->width / double(size), box->ascent / double(size),
+                                     box->descent / double(size)};
+    };
+    for (char const* const formula : formulas) {
+        const auto small = extent(formula, 8), large = extent(formula, 80);
+        for (std::size_t i = 0; i < small.size(); ++i)
+            EXPECT_NEAR(small[i], large[i], 0.03 * FixCoordsPerPoint) << i << " of " << formula;
+    }
+}
 }

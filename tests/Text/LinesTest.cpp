@@ -151,6 +151,21 @@ TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
     EXPECT_GT(lowered.lines()[0].descent, plain.lines()[0].descent);
 }
 
+// What is a little higher than letters uses up the space between the lines first.
+TEST(Lines, StandEvenlyAroundSmallObjects)
+{
+    constexpr FixCoord pt = FixCoordsPerPoint;
+    const auto distance = [](FixCoord side) {
+        VXRec text = page(u"one\u2028two\u2028three", textStyle(), 1000 * pt);
+        if (side > 0)
+            text.insert(5, std::make_unique<Square>(side), {nullptr, textStyle()});
+        return text.lines()[1].baseline() - text.lines()[0].baseline();
+    };
+    const FixCoord letters = VXRec(u"x", {nullptr, textStyle()}).lines()[0].ascent, usual = distance(0);
+    EXPECT_EQ(distance(letters + 3 * pt), usual);
+    EXPECT_EQ(distance(letters + 10 * pt), usual + 7 * pt);
+}
+
 TEST(Lines, OnlyWhatChangedIsDrawnAgain)
 {
     VXRec text = page(u"one\ntwo\nthree\nfour", textStyle(), 1000 * FixCoordsPerPoint);

@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/ExprObject.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Formulas/ScriptsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/LinkText.h"
@@ -50,7 +51,11 @@ bool standsInWords(Box const& token)
 std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
 {
     constexpr std::u16string_view minusSign = u"\u2212";
+    // As many characters as were typed; the second takes no room.
+    constexpr std::u16string_view dotAbove = u"\u02D9", twoDotsAbove = u"\u00A8\u2060";
     const std::u16string_view typed = token.characters();
+    if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
+        return typed.size() == 1 ? dotAbove : twoDotsAbove;
     if (typed != u"-")
         return typed;
     LexicalInfo const* const lexInfo = token.getLexInfo();
@@ -148,8 +153,8 @@ TextExtent TokenDisplay::measure(std::u16string_view run) const
         x += character == '\t' ? tabWidth() : font.advance(character);
     });
     extent.right = std::max(extent.right, x);
-    extent.ascent = -FloorToPoint(top);
-    extent.descent = CeilToPoint(bottom);
+    extent.ascent = -top;
+    extent.descent = bottom;
     return extent;
 }
 

@@ -21,8 +21,8 @@ enum class CellBaselineKeyword
 constexpr FixCoord ResolveLengthKeyword(FixCoord value)
 {
     constexpr FixCoord firstKeyword = -32015;
-    constexpr FixCoord points[] = {0, 3, 0, 0, 0,
-                                   1, 2, 3, 7}; // Top, Automatic, …, Tiny, Small, Medium, Large
+    // None, Automatic, True, False, one that means nothing here, Tiny, Small, Medium, Large
+    constexpr FixCoord points[] = {0, 3, 1, 0, 0, 1, 2, 3, 7};
     const int index = value - firstKeyword;
     return index >= 0 && index < int(std::size(points)) ? points[index] * FixCoordsPerPoint : value;
 }

@@ -31,14 +31,15 @@ FixCoord GetNoteFontLineHeight(sNoteFont* font)
     return GetNoteFontAscent(font) + GetNoteFontDescent(font);
 }
 
+// Parts of the size, so that the lines under letters and signs of several fonts are one.
 FixCoord GetNoteFontUnderlineOffset(sNoteFont* font)
 {
-    return GetNoteFontMetrics(font).descenderDepth / 2;
+    return FixCoord(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font) * 2 / 15);
 }
 
 FixCoord GetNoteFontUnderlineThickness(sNoteFont* font)
 {
-    return GetNoteFontMetrics(font).descenderDepth * 3 / 10;
+    return FixCoord(GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font) / 13);
 }
 
 NRect GetCharacterBounds(sNoteFont* font, char32_t character)

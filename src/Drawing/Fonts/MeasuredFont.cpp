@@ -13,6 +13,7 @@
 #include "Drawing/Fonts/SpanGlyphs.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
 
 #include <set>
 
@@ -141,7 +142,7 @@ void MeasuredFont::measureLetters()
     xHeight = -ink(isComposite ? FormulaX : U'x').top;
     const NRect minus = ink(isComposite ? FormulaMinus : U'-');
     axisOffset = -(minus.top + minus.bottom) / 2;
-    thickness = std::max(minus.height(), FixCoordsPerPoint);
+    thickness = std::max(minus.height(), 1);
     parenthesisHeight = -ink(U'(').top;
     descenderDepth = ink(U'y').bottom;
     digitHeight = -ink(U'1').top;
@@ -156,7 +157,7 @@ void MeasuredFont::useFormulaAxis()
         return;
     const double points = FixCoordToPoints(key_->size);
     axisOffset = PointsToFixCoord(formulas->axisHeight() * points);
-    thickness = std::max(PointsToFixCoord(formulas->fractionRuleThickness() * points), FixCoordsPerPoint);
+    thickness = std::max(PointsToFixCoord(formulas->fractionRuleThickness() * points), 1);
 }
 
 CharacterEntry MeasuredFont::measure(char32_t character)
@@ -167,6 +168,9 @@ CharacterEntry MeasuredFont::measure(char32_t character)
 
     const int index = chooseComponent(character);
     FixCoord advance = component(index).advanceInLayout(codeIn(index, character));
+    // Factors stand closer than words.
+    if (character == TypedSpaceCharacter && !isMonospaced)
+        advance = key_->size / 6;
     if (advance != 0 || !isInvisible(character))
         advance += key_->tracking;
     const CharacterEntry entry(index, advance);

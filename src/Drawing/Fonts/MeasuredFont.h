@@ -27,7 +27,7 @@ struct NoteFontMetrics
     FixCoord descenderDepth = 0;
     FixCoord digitHeight = 0;
     FixCoord lowercaseAscenderHeight = 0;
-    FixCoord thickness = 0; // of rules: a minus sign's height, at least a point
+    FixCoord thickness = 0; // of rules: a minus sign's height
     FixCoord ascent = 0;
     FixCoord descent = 0;
     bool isMonospaced = false;

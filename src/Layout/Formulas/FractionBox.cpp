@@ -3,6 +3,8 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
+#include "Drawing/Rules.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
@@ -116,12 +118,11 @@ void FractionBox::layOutStacked(NoteFontMetrics const& font)
 
 FixCoord FractionBox::roomBelowNumerator(NoteFontMetrics const& font, int level) const
 {
-    const double magnification = GetNoteFontMagnificationRatio(cstyle->font);
     if (level > 0 && !options().hasRule)
-        return RoundedLength(0.3 * font.xHeight * magnification);
+        return RoundedLength(0.3 * font.xHeight);
     const double subscriptDepth =
         level > 0 ? 0 : ScriptLevelSizeRatio(cstyle, ScriptLevelWithin(level)) * font.descenderDepth;
-    return RoundedLength(subscriptDepth + magnification * FixCoordsPerPoint);
+    return RoundedLength(subscriptDepth) + font.thickness;
 }
 
 FixCoord FractionBox::roomAboveDenominator(int level) const
@@ -184,10 +185,10 @@ void FractionBox::drawSigns(int x, int y, DrawData& data) const
         return;
     NoteFontMetrics const& font = FontMetricsOf(*this);
     const FixCoord rule = ruleThickness(font);
-    graphics.setForeground(GetNoteFontColor(cstyle->font));
+    graphics.setForeground(ShownFontColor(cstyle->font));
     if (!options().isBeveled) {
         const FixCoord left = x + (width - ruleWidth()) / 2, top = y - font.axisOffset - rule / 2;
-        graphics.paintRect(NRect{left, top, left + ruleWidth(), top + rule});
+        PaintRule(graphics, {left, top, left + ruleWidth(), top + rule});
         return;
     }
     // A slope of 45 degrees, where there is room for it.

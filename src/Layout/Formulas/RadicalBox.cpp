@@ -62,7 +62,7 @@ void RadicalBox::fitSign(NoteFontMetrics const& font)
     // Roots of low letters are all alike.
     const FixCoord bodyAscent = std::max(body()->ascent, font.digitHeight);
     const FixCoord bodyDescent =
-        body()->descent > CeilToPoint(font.descenderDepth) ? body()->descent : font.descenderDepth / 2;
+        body()->descent > font.descenderDepth + font.thickness ? body()->descent : font.descenderDepth / 2;
 
     const bool isByItself = ScriptLevelOf(cstyle) < 1;
     const FixCoord space = isByItself ? font.thickness + font.xHeight / 4 : 5 * font.thickness / 4;
@@ -83,14 +83,14 @@ void RadicalBox::fitSign(NoteFontMetrics const& font)
 void RadicalBox::placeParts(NoteFontMetrics const& font)
 {
     const FixCoord leastBodyWidth = 3 * font.emWidth / 10;
-    const FixCoord overhang = 3 * font.emWidth / 20 + FixCoordsPerPoint;
+    const FixCoord overhang = 3 * font.emWidth / 20 + font.thickness;
     barLength = font.thickness + std::max(body()->width, leastBodyWidth) + overhang;
     signX = 0;
     if (exponent()) {
         signX = std::max(-exponentPlace(font).x, 0);
         ascent = std::max(ascent, exponent()->ascent - exponentPlace(font).y + font.thickness);
     }
-    width = signX + sign.width() + barLength + FixCoordsPerPoint;
+    width = signX + sign.width() + barLength + font.thickness;
 }
 
 // In the crook of the sign: its right end lies over the sign's first third, its lower edge just above the

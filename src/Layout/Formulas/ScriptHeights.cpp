@@ -20,8 +20,11 @@ bool isLetter(Box const& base)
 
 FixCoord superscriptRise(sCellStyle const* style, Box const& base, ScriptLine const& line)
 {
+    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    if (IsRaisedByFont(*line.first, style->font))
+        return isLetter(base) ? 0 : std::max(base.ascent - font.parenthesisHeight, 0);
     const int level = ScriptLevelOf(style);
-    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    const FixCoord xHeight = font.xHeight;
     const bool isCramped = GetCellStyleBool(style, CellStyleCommand::CrampedStyle);
     const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
     const FixCoord rise = std::max(RoundedLength(usual * xHeight), line.descent + xHeight / 4);
@@ -31,18 +34,34 @@ FixCoord superscriptRise(sCellStyle const* style, Box const& base, ScriptLine co
     const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(level));
     const double letterHeight = ScriptLevelSizeRatio(line.first->cstyle, smallerLevel) *
                                 FontMetricsOf(*line.first).lowercaseAscenderHeight;
-    return std::max(rise, base.ascent - RoundedLength(letterHeight) + PointsFor(style, 1));
+    return std::max(rise, base.ascent - RoundedLength(letterHeight) + font.thickness);
 }
 
 FixCoord subscriptDrop(sCellStyle const* style, Box const& base, ScriptLine const& line, bool isBelowOther)
 {
-    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    const FixCoord xHeight = font.xHeight;
     const FixCoord scriptXHeight = FontMetricsOf(*line.first).xHeight;
     const FixCoord drop =
         isBelowOther ? 3 * scriptXHeight / 4 : std::max(scriptXHeight / 2, line.ascent - 4 * xHeight / 5);
-    return isLetter(base) ? drop : std::max(drop, base.descent + PointsFor(style, 0.5));
+    return isLetter(base) ? drop : std::max(drop, base.descent + font.thickness / 2);
 }
 
+}
+
+bool IsRaisedByFont(Box const& script, sNoteFont* font)
+{
+    constexpr std::u16string_view raised = u"\u2032\u2033\u2034\u2035\u2036\u2037\u2057*\u00B0";
+    Box const* const content = StripWrapperBoxes(&script);
+    if (content->is(BoxFlag::Row))
+        return std::ranges::all_of(content->children(),
+                                   [font](BoxSlot const& part) { return IsRaisedByFont(*part, font); });
+    const FixCoord lowest = -GetNoteFontMetrics(font).xHeight / 2;
+    return content->is(BoxFlag::Leaf) && !content->characters().empty() &&
+           std::ranges::all_of(content->characters(), [=](Unicode character) {
+               return raised.find(character) != raised.npos &&
+                      GetCharacterBounds(font, character).bottom < lowest;
+           });
 }
 
 void ScriptLine::add(Box const& script)
@@ -56,15 +75,16 @@ void ScriptLine::add(Box const& script)
 ScriptHeights::ScriptHeights(sCellStyle const* style, Box const& base, ScriptLine const& upper,
                              ScriptLine const& lower)
 {
-    const FixCoord xHeight = GetNoteFontMetrics(style->font).xHeight;
+    NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
+    const FixCoord xHeight = font.xHeight;
     FloatPoint const& shifts = GetCellStyleFloatPoint(style, CellStyleCommand::ScriptBaselineShifts);
-    const auto wanted = [&](double shift) { return RoundedLength(shift * xHeight) + PointsFor(style, 0.5); };
+    const auto wanted = [&](double shift) { return RoundedLength(shift * xHeight) + font.thickness / 2; };
     if (!upper.isEmpty())
         rise = shifts.y == OptionCode::Automatic ? superscriptRise(style, base, upper) : wanted(shifts.y);
     if (!lower.isEmpty())
         drop = shifts.x == OptionCode::Automatic ? subscriptDrop(style, base, lower, !upper.isEmpty())
                                                  : wanted(shifts.x);
-    if (upper.isEmpty() || lower.isEmpty())
+    if (upper.isEmpty() || lower.isEmpty() || IsRaisedByFont(*upper.first, style->font))
         return;
 
     const FixCoord gap = rise - upper.descent + drop - lower.ascent;

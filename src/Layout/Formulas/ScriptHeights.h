@@ -4,6 +4,8 @@
 
 #include "Boxes/Box.h"
 
+struct sNoteFont;
+
 // The scripts that stand on one line: the highest, the deepest and the font of the first.
 class ScriptLine
 {
@@ -14,6 +16,9 @@ public:
     FixCoord ascent = 0, descent = 0;
     Box const* first = nullptr;
 };
+
+// Primes, stars and degrees stand high in most fonts. As scripts they stay where they are, and as large.
+bool IsRaisedByFont(Box const& script, sNoteFont* font);
 
 struct ScriptHeights
 {

@@ -141,5 +141,8 @@ bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected
 bool ScriptsBoxBaseMayBreak(Box const& box);
 void ScriptsBoxSetBase(BoxSlot& slot, BoxSlot base, int position, FormatInfo* info);
 
+// Whether a token stands close over or under something, and as large as it.
+bool IsShownAsAccent(Box const& token);
+
 // Whether a formula takes this as an operator with limits, as the style's LimitsPositioningTokens say.
 bool IsLimitsPositioningToken(Box const* base);

@@ -24,9 +24,15 @@ Box* signOf(Box* script, BoxTypeNumber type)
     return sign;
 }
 
+bool isDots(Box const* sign)
+{
+    return sign->is(BoxTypeNumber::BasicBox) && (sign->characters() == u"." || sign->characters() == u"..");
+}
+
 bool canBeAccent(Box const* sign)
 {
-    return sign->is(BoxFlag::Leaf) && sign->nChars == 1 && IsScriptSpanCharacter(sign->characters()[0]);
+    return isDots(sign) ||
+           (sign->is(BoxFlag::Leaf) && sign->nChars == 1 && IsScriptSpanCharacter(sign->characters()[0]));
 }
 
 bool isRule(Box const* script)
@@ -60,6 +66,20 @@ bool ScriptsBox::isAccent(Box const* script) const
     return canBeAccent(signOf(const_cast<Box*>(script), typeNumber()));
 }
 
+bool IsShownAsAccent(Box const& token)
+{
+    for (Box const* box = &token; box->parent; box = box->parent) {
+        Box const& around = *box->parent;
+        if (around.isWrapper())
+            continue;
+        if (!around.is(BoxFlag::UnderOverscript))
+            return false;
+        if (around.child(0) != box)
+            return static_cast<ScriptsBox const&>(around).isAccent(box);
+    }
+    return false;
+}
+
 sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
 {
     if (index == 0)
@@ -70,13 +90,20 @@ sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
         constexpr double left = -1, centred = 0;
         style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, isLimitsMode() ? centred : left);
     }
-    return isAccent(script) ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
+    const bool keepsSize = isAccent(script) ||
+                           (!isLimitsMode() && index == upperIndex() && IsRaisedByFont(*script, style->font));
+    return keepsSize ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
 }
 
 void ScriptsBox::formatScript(int part, FormatFrame& frame)
 {
-    if (part > 0)
-        SetScriptSpanForm(*signOf(child(part), typeNumber())->slot(), isAccent(child(part)));
+    if (part > 0) {
+        Box& sign = *signOf(child(part), typeNumber());
+        // What they look like depends on where they stand.
+        if (isDots(&sign))
+            sign.cstyle = nullptr;
+        SetScriptSpanForm(*sign.slot(), isAccent(child(part)));
+    }
     if (child(part)->containsStretchableSpan())
         child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
     FormatPart(frame, *this, part, childStyle(frame.style(), part, &frame.info()));
@@ -156,8 +183,8 @@ void ScriptsBox::placeParts()
 void ScriptsBox::placeAboveAndBelow()
 {
     NoteFontMetrics const& font = FontMetricsOf(*this);
-    const FixCoord edge = PointsFor(cstyle, 1);
-    const FixCoord ruleDistance = RoundedLength(3.5 * font.thickness) + PointsFor(cstyle, 0.5);
+    const FixCoord edge = font.thickness;
+    const FixCoord ruleDistance = 4 * font.thickness;
     const FixCoord lean = BoxItalicCorrection(base());
     Box const* const upper = upperScript();
     Box const* const lower = lowerScript();
@@ -216,7 +243,7 @@ void ScriptsBox::placeBeside()
         place[std::size_t(upperIndex())] = {base()->width, -heights.rise};
     for (std::size_t i = 1; i < place.size(); ++i) {
         Box const& script = *child(int(i));
-        raise(width, place[i].x + script.width + PointsFor(cstyle, 0.5));
+        raise(width, place[i].x + script.width + FontMetricsOf(*this).thickness / 2);
         raise(ascent, script.ascent - place[i].y);
         raise(descent, script.descent + place[i].y);
     }

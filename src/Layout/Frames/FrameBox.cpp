@@ -4,6 +4,7 @@
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Frames/BoxSizes.h"
@@ -171,7 +172,7 @@ void FrameBox::drawSigns(int x, int y, DrawData& data) const
     graphics.gsave();
     if (graphics.getState()->transform().keepsAxes())
         graphics.setAntialiasing(false);
-    graphics.setForeground(GetNoteFontColor(frameStyle->font));
+    graphics.setForeground(ShownFontColor(frameStyle->font));
     GFXFillPolygon(graphics, ringBetween(outer, inner), nullptr, false);
     graphics.grestore();
 }

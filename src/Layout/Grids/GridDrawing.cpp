@@ -4,6 +4,7 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Foundation/NPolygon.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
@@ -53,7 +54,7 @@ public:
 private:
     void setPen(sCellStyle const* style) const
     {
-        graphics.setForeground(style->font->color);
+        graphics.setForeground(ShownFontColor(style->font));
         graphics.setOpacity(style->font->opacity);
     }
 

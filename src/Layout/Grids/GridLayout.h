@@ -144,10 +144,10 @@ private:
     FixCoord rightMargin() const { return outerGap(columnGaps, grid.columnLines, columnCount); }
     FixCoord topMargin() const { return outerGap(rowGaps, grid.rowLines, 0); }
     FixCoord bottomMargin() const { return outerGap(rowGaps, grid.rowLines, rowCount); }
-    // There is room beside a frame only.
-    static FixCoord outerGap(NArray<FixCoord> const& gaps, NArray<GridLine> const& lines, int index)
+    // There is room beside a frame, and on a coloured ground.
+    FixCoord outerGap(NArray<FixCoord> const& gaps, NArray<GridLine> const& lines, int index) const
     {
-        return lines[index].thickness() == 0 ? 0 : gaps[index];
+        return lines[index].thickness() > 0 || grid.looks.hasBackgrounds() ? gaps[index] : 0;
     }
 
     GridBox& grid;

@@ -7,6 +7,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -68,7 +69,7 @@ void MissingArgumentsMark::draw(NGraphics& graphics, Box const& bracket, FixCoor
         return;
     }
     const FixCoord bottom = y + bracket.descent, height = (bracket.ascent + bracket.descent) / 4;
-    graphics.setForeground(GetNoteFontColor(font));
+    graphics.setForeground(ShownFontColor(font));
     graphics.setLineWidth(GetNoteFontMetrics(font).thickness);
     GFXMoveTo(graphics, x + FixCoordsPerPoint, bottom, false);
     GFXLineTo(graphics, x + markWidth / 2, bottom - height, false);

@@ -2,6 +2,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/GFX.h"
+#include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
 #include "Options/CellStyle.h"
@@ -46,7 +47,8 @@ void RadicalSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord x,
     if (sign.character().isRule())
         return drawLines(graphics, style, x, y, barLength);
     const FixCoord left = x + width(), top = y - ascent();
-    const NRect bar{left, top, left + barLength, top + thickness};
+    const NRect bar = AlignedRule(graphics, {left, top, left + barLength, top + thickness});
+    y += bar.top - top; // the sign meets the bar
     const FERef<NGConcretePath> shape = sign.outline(style->font, x, y);
     const FERef<NGConcretePath> whole = shape ? MergeOutlines(*shape, *rectangle(bar), true) : nullptr;
     if (whole) {

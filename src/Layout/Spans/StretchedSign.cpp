@@ -49,19 +49,20 @@ private:
 class HeightRules
 {
 public:
-    HeightRules(SpanChar const& character, SpanOptions const& options, NoteFontMetrics const& font)
-        : options(options), font(font), limits(character, options),
+    HeightRules(SpanChar const& character, SpanOptions const& options, sNoteFont* spanFont)
+        : options(options), font(GetNoteFontMetrics(spanFont)),
+          size(GetNoteFontSize(spanFont) * GetNoteFontMagnificationRatio(spanFont)),
+          limits(character, options),
           isSymmetric(options.isSymmetric && character.character != RadicalSignCharacter),
           axis(isSymmetric ? font.axisOffset : 0)
     {}
 
-    // Letters make no bracket grow, though they do not stand evenly around the axis. Their extent is in whole
-    // points.
-    bool isText(FixCoord ascent, FixCoord descent, NRect const& bracket) const
+    // Letters with a line of scripts make no bracket grow.
+    bool isText(FixCoord ascent, FixCoord descent) const
     {
+        constexpr double highest = 1, deepest = 0.38; // parts of the font's size
         return isSymmetric && !options.isLargeOperator && !limits.areSet() &&
-               adjustedAscent(ascent) <= CeilToPoint(std::max(-bracket.top, font.lowercaseAscenderHeight)) &&
-               adjustedDescent(descent) <= CeilToPoint(std::max(bracket.bottom, font.descenderDepth));
+               adjustedAscent(ascent) <= highest * size && adjustedDescent(descent) <= deepest * size;
     }
 
     struct Height
@@ -96,13 +97,14 @@ private:
     }
     double adjusted(double length, double factor, double offset) const
     {
-        constexpr double usualFactor = 0.9, usualOffset = -0.25;
+        constexpr double usualFactor = 0.95, usualOffset = -0.25;
         return std::max(
             {0.0, orElse(factor, usualFactor) * length, length + orElse(offset, usualOffset) * font.xHeight});
     }
 
     SpanOptions const& options;
     NoteFontMetrics const& font;
+    double const size;
     SizeLimits const limits;
 
 public:
@@ -185,7 +187,7 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
     newAscent = std::clamp(newAscent, 0, LongestSign);
     newDescent = std::clamp(newDescent, 0, LongestSign);
     NoteFontMetrics const& metrics = GetNoteFontMetrics(GetSpanNoteFont(font));
-    const HeightRules rules(*span, options, metrics);
+    const HeightRules rules(*span, options, GetSpanNoteFont(font));
     const HeightRules::Height asked = rules.asked(newAscent, newDescent, GetSpanNoteFont(font));
     if (span->isRule()) {
         width = ruleThickness(metrics, options);
@@ -195,8 +197,7 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
     }
 
     glyphs = SpanGlyphs::of(*span, font);
-    const bool isText = rules.isText(newAscent, newDescent, glyphs->sizes[0]);
-    const int size = isText ? 0 : chooseSize(asked.whole(), options);
+    const int size = rules.isText(newAscent, newDescent) ? 0 : chooseSize(asked.whole(), options);
     if (size == Joined) {
         const FixCoord length = join(asked.whole(), options.rounding);
         descent = rules.isSymmetric ? length / 2 - rules.axis : asked.descent;
@@ -250,6 +251,12 @@ int StretchedSign::chooseSize(FixCoord length, SpanOptions const& options) const
 
     const auto lengthAt = [this](int size) { return lengthOf(glyphs->sizes[std::size_t(size)]); };
     int size = 0;
+    // An accent is no wider than what it covers.
+    if (span->kind == SpanKind::Script) {
+        while (size < last && lengthAt(size + 1) <= length)
+            ++size;
+        return size;
+    }
     while (size < last && lengthAt(size) < length)
         ++size;
     const bool isTooLarge =
@@ -312,8 +319,10 @@ FixCoord StretchedSign::italicCorrection(sNoteFont* font) const
     sNoteFont* const glyphFont = SpanGlyphFont(*span, font);
     if (sizeIndex != Joined)
         return GetGlyphOverhang(glyphFont, span->sizeGlyphs[std::size_t(sizeIndex)]);
+    // It leans as the largest size does; the pieces may not say so.
     FixCoord overhang = 0;
-    for (const std::uint16_t piece : {span->topGlyph, span->middleGlyph, span->bottomGlyph})
+    const std::uint16_t largest = span->sizeGlyphs[std::size_t(glyphs->sizeCount - 1)];
+    for (const std::uint16_t piece : {largest, span->topGlyph, span->middleGlyph, span->bottomGlyph})
         if (piece)
             overhang = std::max(overhang, GetGlyphOverhang(glyphFont, piece));
     return overhang;

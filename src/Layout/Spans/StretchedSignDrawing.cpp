@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/GlyphMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
+#include "Drawing/Rules.h"
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Layout/Spans/StretchedSign.h"
 #include "Options/CellStyle.h"
@@ -27,7 +28,7 @@ void StretchedSign::draw(NGraphics& graphics, sCellStyle const* style, FixCoord 
 {
     if (span->isRule()) {
         graphics.setFont(style->font);
-        graphics.paintRect(NRect{x, y - ascent, x + width, y + descent});
+        PaintRule(graphics, {x, y - ascent, x + width, y + descent});
         return;
     }
     if (!glyphs)

@@ -5,6 +5,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Drawing/GFX.h"
+#include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Input/PictureResize.h"
@@ -16,6 +17,7 @@
 #include "Notebook/View/PageBreaks.h"
 
 #include <algorithm>
+#include <string_view>
 
 namespace {
 
@@ -75,6 +77,12 @@ void drawAroundContent(NGraphics& graphics, cellRecord& cell, NRect const& area)
 
 }
 
+bool HasDarkLook(Notebook& notebook)
+{
+    char const* const environment = notebook.styleEnvironment();
+    return environment && environment == std::string_view("Dark");
+}
+
 FixCoord CellOverflow(cellRecord const& cell)
 {
     const FixCoord room = cell.frame.brackets;
@@ -84,6 +92,7 @@ FixCoord CellOverflow(cellRecord const& cell)
 void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, NRect const& area)
 {
     const PlacedInView placed(graphics, place.corner);
+    const LegibleTextScope legible(HasDarkLook(cell.notebook()));
     const NRect shown = inCell(area, place.corner);
     NoteDrawCellBackgroundAndFrame(graphics, cell);
     drawContent(graphics, cell, shown, place.sideways);

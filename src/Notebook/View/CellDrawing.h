@@ -6,6 +6,7 @@
 #include <span>
 
 class NGraphics;
+class Notebook;
 struct cellRecord;
 
 struct CellView
@@ -20,6 +21,9 @@ void NoteDrawCell(NGraphics& graphics, cellRecord& cell, CellView const& place, 
 // The same without what only people at a window need, and with all of the content, however wide.
 void DrawCellOnPaper(NGraphics& graphics, cellRecord& cell, NPoint corner, NRect const& area);
 void DrawBracketsOnPaper(NGraphics& graphics, cellRecord const& cell, NPoint corner);
+
+// Whether its window shows light text on dark ground, as the desktop does.
+bool HasDarkLook(Notebook& notebook);
 
 // How far the content reaches beyond the room that it has in the window.
 FixCoord CellOverflow(cellRecord const& cell);

@@ -292,7 +292,7 @@ TEST(Fonts, FormulasShareOneAxis)
     const NoteFontMetrics mono = GetNoteFontMetrics(GetCompositeNoteFont(fontOf("DejaVu Sans Mono")));
     EXPECT_EQ(pagella.axisOffset, mono.axisOffset);
     EXPECT_EQ(pagella.emWidth, mono.emWidth);
-    EXPECT_EQ(FixCoordsPerPoint, pagella.thickness);
+    EXPECT_EQ(pagella.thickness, mono.thickness);
     EXPECT_GT(pagella.digitHeight, pagella.xHeight);
     EXPECT_GT(pagella.descenderDepth, 0);
 }

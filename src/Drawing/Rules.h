@@ -1,0 +1,11 @@
+// The lines that belong to formulas: of fractions, roots, and over and under things. Where there are pixels
+// they fill whole ones, and at least one, so that all look alike.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class NGraphics;
+
+// Where a thin level or upright rule is drawn. Its length stays as it is.
+NRect AlignedRule(NGraphics const& graphics, NRect const& rule);
+void PaintRule(NGraphics& graphics, NRect const& rule);
