@@ -129,14 +129,13 @@ private:
         item(CreateOptionValueItem::GlobalValues).setItems(values);
         for (auto const& [list, first, last] : OptionLists) {
             std::vector<ControlItem> options;
-            for (NMenuCommand option = firstPublicCellStyleCom; option <= LastOption; option = option + 1)
+            for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom; option = option + 1)
                 if (isOffered(option) && levelOf(option) >= first && levelOf(option) <= last)
                     options.push_back(choiceOf(CommandName(option)));
             item(list).setItems(options);
         }
     }
-    // Not those of boxes, which no place has by itself.
-    static constexpr NMenuCommand LastOption = NMenuCommand(1117);
+    // Not those of boxes, which no place has by itself: they stand in groups.
     static bool isOffered(NMenuCommand option)
     {
         constexpr int firstInternalCategory = 1173;

@@ -12,8 +12,9 @@
 
 class SYLink;
 
-constexpr NMenuCommand firstPublicCellStyleCom = NMenuCommand(328);
-constexpr NMenuCommand lastPublicCellStyleCom = NMenuCommand(1776);
+// The options follow one another: properties of cells, those of notebooks, then what stands in styles.
+extern const NMenuCommand firstCellProperty, firstNotebookProperty, firstPublicCellStyleCom,
+    lastPublicCellStyleCom;
 
 // What holds the value of an option.
 enum class OptionOwner : std::uint8_t

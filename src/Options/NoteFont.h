@@ -9,20 +9,19 @@
 
 class EvaluationContext;
 
-constexpr NMenuCommand FirstFontOption = NMenuCommand(1025);
-constexpr int FontOptionCount = 32;
+extern const NMenuCommand FirstFontOption;
 
-constexpr bool IsFontOption(NMenuCommand option)
+inline bool IsFontOption(NMenuCommand option)
 {
     return option >= FirstFontOption && option < FirstFontOption + FontOptionCount;
 }
 
 // The place of an option in the record, and its set bit.
-constexpr int FontOptionIndex(NMenuCommand option)
+inline int FontOptionIndex(NMenuCommand option)
 {
     return option - FirstFontOption;
 }
-constexpr std::uint32_t FontOptionBit(NMenuCommand option)
+inline std::uint32_t FontOptionBit(NMenuCommand option)
 {
     return 1u << FontOptionIndex(option);
 }

@@ -8,7 +8,8 @@ endforeach()
 add_custom_command(
     OUTPUT ${command_sources}
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-command-tables ${command_tables} ${command_output}
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-command-tables ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-command-tables ${CMAKE_SOURCE_DIR}/tools/resource_files/options.py
+            ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py
             ${command_tables}/commands.tsv ${command_tables}/keywords.tsv ${command_tables}/options.tsv
             ${command_tables}/packets.tsv ${command_tables}/value-types.tsv ${command_tables}/../characters.tsv)
 target_sources(${floor} PRIVATE ${command_sources})

@@ -65,8 +65,8 @@ TEST_F(BoxTypesTest, GivesEachTypeItsOptions)
         EXPECT_EQ(holder->shared()->optionCount(), OptionCountOf(type.number)) << type.name;
         EXPECT_EQ(holder->optionsPresent(), 0u);
     }
-    EXPECT_EQ(BoxOptionIndex(NMenuCommand(1118)), 0);
-    EXPECT_EQ(BoxOptionIndex(NMenuCommand(1754)), 4);
+    EXPECT_EQ(BoxOptionIndex(NMenuCommand::AdjustmentBoxOptionsBaseStyle), 0);
+    EXPECT_EQ(BoxOptionIndex(NMenuCommand::CounterBoxOptionsBaseStyle), 4);
     EXPECT_EQ(BoxOptionIndex(NMenuCommand::FontSize), -1);
     EXPECT_TRUE(DefaultMetaclass(BoxTypeNumber::GridBox)->styleOption(BoxStyleOption::DefaultBaseStyle));
     EXPECT_FALSE(DefaultMetaclass(BoxTypeNumber::RowBox)->styleOption(BoxStyleOption::BaseStyle));

@@ -83,7 +83,7 @@ void addSystemNames(Names& names, std::string_view start)
     for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
         if (fits(row.name))
             add(names, row.name);
-    for (NMenuCommand option = NMenuCommand::CellLabel; option <= lastPublicCellStyleCom;
+    for (NMenuCommand option = firstCellProperty; option <= lastPublicCellStyleCom;
          option = NMenuCommand(option + 1))
         if (char const* const name = CommandName(option);
             name && CommandParentOption(option) == NMenuCommand::None && fits(name))

@@ -12,7 +12,7 @@ namespace {
 
 bool isProperty(NMenuCommand option)
 {
-    return option >= NMenuCommand::CellLabel && option < firstPublicCellStyleCom;
+    return option >= firstCellProperty && option < firstPublicCellStyleCom;
 }
 
 NoteCommandData propertyRule(NMenuCommand option)

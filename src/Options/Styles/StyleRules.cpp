@@ -24,14 +24,14 @@ PropertyReceiver const* propertyReceiver = &noReceiver;
 
 constexpr int MostNesting = 256;
 
-constexpr bool isCellProperty(NMenuCommand option)
+bool isCellProperty(NMenuCommand option)
 {
-    return option >= NMenuCommand(311) && option <= NMenuCommand(320);
+    return option >= firstCellProperty && option < firstNotebookProperty;
 }
 
-constexpr bool isNotebookProperty(NMenuCommand option)
+bool isNotebookProperty(NMenuCommand option)
 {
-    return option >= NMenuCommand(321) && option <= NMenuCommand(327);
+    return option >= firstNotebookProperty && option < firstPublicCellStyleCom;
 }
 
 ExprRef ruleExpr(ExprRef name, ExprRef value, bool isDelayed)
