@@ -21,7 +21,7 @@ constexpr FixCoord PageWidth = 500 * FixCoordsPerPoint;
 
 struct Page : BoxesAlone
 {
-    FixCoord formatWidth(NotebookEnvStruct const&) const override { return PageWidth; }
+    FixCoord formatWidth(Place const&) const override { return PageWidth; }
 };
 
 std::u16string letterAt(int i)

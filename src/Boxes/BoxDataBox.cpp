@@ -113,7 +113,7 @@ bool BoxDataBox::hasFormatType() const
 void BoxDataBox::setFormatType(char const* form)
 {
     std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
-    EvaluationContext context(this);
+    EvaluationContext context(*this);
     SetCacheFromString(context, changed->slot(FormatTypeOption), FormatTypeOption, form);
     changed->setPresent(FormatTypeOption);
     setMetaclass(BoxMetaclass::intern(std::move(changed)));
@@ -145,7 +145,7 @@ sCellStyle* BoxDataBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     char const* const form = formatType();
     if (hasFormatType() && parent) {
-        EvaluationContext context(this, &info->env);
+        EvaluationContext context(info->place.at(*this));
         style = CombineNamedStyle(context, style, form);
     }
     style = SetCellStyleString(style, CellStyleCommand::FormatType, form);
@@ -159,7 +159,7 @@ sCellStyle* BoxDataBox::ownStyle(sCellStyle* style, FormatInfo* info)
 void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     CellServices const& services = GetCellServices();
-    cellRecord* const passCell = info->env.cell;
+    cellRecord* const passCell = info->place.cell;
     const CellPass pass(passCell);
     isInline = isInline || services.isInline(passCell);
     const bool wasInOuterCell = info->isInOuterCell;
@@ -233,7 +233,7 @@ bool BoxDataBox::drawFunc(int x, int y, int offset, DrawData& data)
 {
     if (!data.outermostRoot)
         data.outermostRoot = this;
-    if (data.env && IsBeingLaidOut(data.env->cell))
+    if (IsBeingLaidOut(data.place.cell))
         return false;
     if (has(BoxMark::DrawsBackground))
         DrawBoxOrnamentation(*this, offset, x, y, BoxOrnament::Background, data);
@@ -274,7 +274,7 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
         return;
     const bool hasEdge = selection.lineRightEdge >= 0;
     if (!hasEdge)
-        selection.lineRightEdge = ContentFormatWidth(selection.environment);
+        selection.lineRightEdge = ContentFormatWidth(selection.place);
     selection.cstyle = cstyle;
     selection.inlineContent = isInline && parent;
     AdminBox::computeSelectionParameters(selection, offset, x, y);

@@ -61,12 +61,12 @@ void ResolveMetaclassForStyle(Box& box, sCellStyle const* style, FormatInfo cons
     if (!below || !box.metaclass())
         return;
     if (info.reresolvesMetaclasses) {
-        EvaluationContext context(&box, &info.env);
+        EvaluationContext context(info.place.at(box));
         box.setMetaclass(box.metaclass()->shared()->resolveInContext(box.metaclass(), context));
     }
     if (below == box.metaclass())
         return;
-    EvaluationContext context(&box, &info.env);
+    EvaluationContext context(info.place.at(box));
     box.setMetaclass(MergeBoxMetaclasses(&context, below, box.metaclass(), nullptr,
                                          int(StyleCombination::OverlayValues), true));
 }

@@ -11,33 +11,30 @@ public:
     cellRecord* parentCell(cellRecord const*) const override { return nullptr; }
     Box* boxOfInlineCell(cellRecord const*) const override { return nullptr; }
     bool mayDeleteInlineCell(Box const&) const override { return true; }
-    ExprRef cellExpression(NotebookEnvStruct const&) const override { return nullptr; }
-    ExprRef notebookExpression(NotebookEnvStruct const&) const override { return nullptr; }
+    ExprRef cellExpression(Place const&) const override { return nullptr; }
+    ExprRef notebookExpression(Place const&) const override { return nullptr; }
 
-    char const* cellStyleName(NotebookEnvStruct const&) const override { return nullptr; }
-    sCellStyle* environmentStyle(NotebookEnvStruct const&) const override;
-    sCellStyle* namedStyle(char const*) const override { return nullptr; }
-    std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const override;
-    TypedColor background(NotebookEnvStruct const&) const override { return {}; }
+    char const* cellStyleName(Place const&) const override { return nullptr; }
+    sCellStyle* environmentStyle(Place const&) const override;
+    sCellStyle* namedStyle(Place const&, char const*) const override { return nullptr; }
+    std::vector<sCellStyle*> outerStyles(Place const&) const override;
+    TypedColor background(Place const&) const override { return {}; }
     bool isMisspelled(std::u16string_view, sCellStyle const*) const override { return false; }
     int spellingGeneration(sCellStyle const*) const override { return 0; }
 
-    FixCoord formatWidth(NotebookEnvStruct const&) const override { return UnboundedWidth; }
+    FixCoord formatWidth(Place const&) const override { return UnboundedWidth; }
     void markForLayout(cellRecord*) const override {}
 
-    void contentEdited(NotebookEnvStruct const&) const override {}
-    void valueShown(NotebookEnvStruct const&) const override {}
+    void contentEdited(Place const&) const override {}
+    void valueShown(Place const&) const override {}
     bool agreesToBreak(Box const&) const override { return true; }
 
-    NRect visibleContentRect(NotebookEnvStruct const&) const override { return LargeNRect; }
-    void invalidateRect(NotebookEnvStruct const&, NRect const&) const override {}
-    int windowFrame(NotebookEnvStruct const&) const override { return 1; }
+    NRect visibleContentRect(Place const&) const override { return LargeNRect; }
+    void invalidateRect(Place const&, NRect const&) const override {}
+    int windowFrame(Place const&) const override { return 1; }
 
-    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const override
-    {
-        return from;
-    }
+    Place referencedCell(Place const& from, CellReference const&) const override { return from; }
     ExprRef counterValue(EvaluationContext const&, ExprObject const*) const override { return nullptr; }
     bool isNotebookVariable(EvaluationContext const&, std::string_view) const override { return false; }
-    Box* notebookModule(NotebookEnvStruct const&) const override { return nullptr; }
+    Box* notebookModule(Place const&) const override { return nullptr; }
 };

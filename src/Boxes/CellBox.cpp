@@ -107,7 +107,7 @@ void CellBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    const EmbeddedCell::Surroundings around = {info->env, frame.style(), frame.extent().width};
+    const EmbeddedCell::Surroundings around = {info->place, frame.style(), frame.extent().width};
     const EmbeddedCell::Extent extent = content->format(around, info->forceAll);
     setMetrics(extent.width, extent.ascent, extent.descent);
 }

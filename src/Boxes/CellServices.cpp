@@ -20,12 +20,12 @@ CellServices const* services = &alone;
 
 }
 
-sCellStyle* BoxesAlone::environmentStyle(NotebookEnvStruct const&) const
+sCellStyle* BoxesAlone::environmentStyle(Place const&) const
 {
     return GetBaseCellStyle();
 }
 
-std::vector<sCellStyle*> BoxesAlone::outerStyles(NotebookEnvStruct const*) const
+std::vector<sCellStyle*> BoxesAlone::outerStyles(Place const&) const
 {
     return {GetGlobalCellStyle(), GetSessionCellStyle()};
 }
@@ -45,9 +45,9 @@ FixCoord FormulaWidth(FixCoord cellWidth)
     return cellWidth > RoomAtRightEnd ? cellWidth - RoomAtRightEnd : cellWidth;
 }
 
-FixCoord ContentFormatWidth(NotebookEnvStruct const& environment)
+FixCoord ContentFormatWidth(Place const& place)
 {
-    return FormulaWidth(GetCellServices().formatWidth(environment));
+    return FormulaWidth(GetCellServices().formatWidth(place));
 }
 
 sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name)
@@ -55,25 +55,23 @@ sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, cha
     using namespace std::string_view_literals;
     if (!name || name == "None"sv || name == "Automatic"sv)
         return style;
-    sCellStyle* const named = GetCellServices().namedStyle(name);
+    sCellStyle* const named = GetCellServices().namedStyle(context.place(), name);
     return named ? CombineCellStyles(&context, style, named, nullptr, StyleCombination::BothValues, true)
                  : style;
 }
 
-void FillBackgroundRect(NGraphics& graphics, NotebookEnvStruct const& environment, NRect const& rect,
-                        TypedColor const& color)
+void FillBackgroundRect(NGraphics& graphics, Place const& place, NRect const& rect, TypedColor const& color)
 {
-    GFXFillBackgroundRect(graphics, rect, color, GetCellServices().windowFrame(environment));
+    GFXFillBackgroundRect(graphics, rect, color, GetCellServices().windowFrame(place));
 }
 
-void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect,
-                       NotebookEnvStruct& environment)
+void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect, Place const& place)
 {
     const ClipScope clip(graphics, rect);
     const NRect whole = {FloorToPoint(rect.left), FloorToPoint(rect.top), CeilToPoint(rect.right),
                          CeilToPoint(rect.bottom)};
     sNoteFont const* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
-    FillBackgroundRect(graphics, environment, whole, font->background);
-    DrawBox(graphics, box, 0, 0, environment, whole);
+    FillBackgroundRect(graphics, place, whole, font->background);
+    DrawBox(graphics, box, 0, 0, place, whole);
     box.addRedrawnRect(whole);
 }

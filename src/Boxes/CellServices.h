@@ -40,47 +40,47 @@ public:
     // The one that the box shows.
     virtual bool mayDeleteInlineCell(Box const&) const = 0;
     // As files have it, and the notebook with all of its cells; null without one.
-    virtual ExprRef cellExpression(NotebookEnvStruct const&) const = 0;
-    virtual ExprRef notebookExpression(NotebookEnvStruct const&) const = 0;
+    virtual ExprRef cellExpression(Place const&) const = 0;
+    virtual ExprRef notebookExpression(Place const&) const = 0;
 
     // Styles.
-    virtual char const* cellStyleName(NotebookEnvStruct const&) const = 0;
+    virtual char const* cellStyleName(Place const&) const = 0;
     // The cell's style, without a cell the notebook's; without either the base style.
-    virtual sCellStyle* environmentStyle(NotebookEnvStruct const&) const = 0;
+    virtual sCellStyle* environmentStyle(Place const&) const = 0;
     // Null when the style sheet has none of this name.
-    virtual sCellStyle* namedStyle(char const* name) const = 0;
+    virtual sCellStyle* namedStyle(Place const&, char const* name) const = 0;
     // What its style is made of, from the cell's own settings outward.
-    virtual std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const*) const = 0;
-    virtual TypedColor background(NotebookEnvStruct const&) const = 0;
+    virtual std::vector<sCellStyle*> outerStyles(Place const&) const = 0;
+    virtual TypedColor background(Place const&) const = 0;
     // Words that a spelling test of text does not know, and a number that changes with the dictionaries.
     virtual bool isMisspelled(std::u16string_view word, sCellStyle const*) const = 0;
     virtual int spellingGeneration(sCellStyle const*) const = 0;
 
     // Layout.
-    virtual FixCoord formatWidth(NotebookEnvStruct const&) const = 0;
+    virtual FixCoord formatWidth(Place const&) const = 0;
     // The cell needs another pass; null is no cell.
     virtual void markForLayout(cellRecord*) const = 0;
 
     // A control has changed its document; or it shows another value of something else, which is saved with
     // the document but is no change of it.
-    virtual void contentEdited(NotebookEnvStruct const&) const = 0;
-    virtual void valueShown(NotebookEnvStruct const&) const = 0;
+    virtual void contentEdited(Place const&) const = 0;
+    virtual void valueShown(Place const&) const = 0;
     // Whether a part of the box may be deleted, which breaks up a structure. The user is asked until he does
     // not want to be.
     virtual bool agreesToBreak(Box const&) const = 0;
 
     // The window.
-    virtual NRect visibleContentRect(NotebookEnvStruct const&) const = 0;
-    virtual void invalidateRect(NotebookEnvStruct const&, NRect const&) const = 0;
-    virtual int windowFrame(NotebookEnvStruct const&) const = 0; // a value of the option
+    virtual NRect visibleContentRect(Place const&) const = 0;
+    virtual void invalidateRect(Place const&, NRect const&) const = 0;
+    virtual int windowFrame(Place const&) const = 0; // a value of the option
 
     // Values.
-    virtual NotebookEnvStruct referencedCell(NotebookEnvStruct const& from, CellReference const&) const = 0;
+    virtual Place referencedCell(Place const& from, CellReference const&) const = 0;
     // Null when there is no such counter.
     virtual ExprRef counterValue(EvaluationContext const&, ExprObject const* name) const = 0;
     virtual bool isNotebookVariable(EvaluationContext const&, std::string_view name) const = 0;
     // The module with the variables that belong to the whole notebook; null without any.
-    virtual Box* notebookModule(NotebookEnvStruct const&) const = 0;
+    virtual Box* notebookModule(Place const&) const = 0;
 };
 
 // Null restores those of boxes that stand alone.
@@ -89,12 +89,10 @@ CellServices const& GetCellServices();
 
 // What a formula has of its cell's width: at the right end some room is kept, when there is enough.
 FixCoord FormulaWidth(FixCoord cellWidth);
-FixCoord ContentFormatWidth(NotebookEnvStruct const& environment);
+FixCoord ContentFormatWidth(Place const& place);
 // The style with the sheet's style of that name laid over it; unchanged for null, None and Automatic.
 sCellStyle* CombineNamedStyle(EvaluationContext& context, sCellStyle* style, char const* name);
 // Fills with the background of the window's kind.
-void FillBackgroundRect(NGraphics& graphics, NotebookEnvStruct const& environment, NRect const& rect,
-                        TypedColor const& color);
+void FillBackgroundRect(NGraphics& graphics, Place const& place, NRect const& rect, TypedColor const& color);
 // Fills the rectangle, in whole points, and draws the cell's content there.
-void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect,
-                       NotebookEnvStruct& environment);
+void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect, Place const& place);

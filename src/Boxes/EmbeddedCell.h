@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 #include <memory>
 #include <string>
@@ -25,8 +25,8 @@ public:
 
     struct Surroundings
     {
-        NotebookEnvStruct environment; // with the cell around it
-        sCellStyle* style = nullptr;   // that it inherits
+        Place place;                 // with the cell around it
+        sCellStyle* style = nullptr; // that it inherits
         FixCoord width = UnboundedWidth;
     };
     struct Extent

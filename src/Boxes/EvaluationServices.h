@@ -96,14 +96,14 @@ public:
 
     // The numbers by which kernels, updates and the debugger name boxes; one that has a number has
     // BoxMark::HasObjectNumber. 0 without a notebook.
-    virtual int objectNumber(NotebookEnvStruct const&, Box const&) const = 0;
+    virtual int objectNumber(Place const& ofBox) const = 0;
     // What the kernel calls by that reference; null for none.
     virtual Box* referredBox(ExprObject const* reference) const = 0;
     // A box with a number is going.
     virtual void forgetBox(Box&) const = 0;
     // What the context names is shown anew then.
     virtual void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const = 0;
-    virtual DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const = 0;
+    virtual DebuggerState debuggerState(Place const& ofBox) const = 0;
 
     // Made only to be looked at: code that acts when a box comes or goes is the original's.
     virtual bool isCopy(Notebook const*) const = 0;

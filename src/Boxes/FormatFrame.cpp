@@ -35,7 +35,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     const bool hasSameStyle = style == std::exchange(box.inheritedStyle, style) && box.cstyle;
     if (info.defersDynamic && box.metaclass() && box.metaclass()->hasDynamicOptions()) {
         box.set(BoxMark::NeedsFormat);
-        GetCellServices().markForLayout(info.env.cell);
+        GetCellServices().markForLayout(info.place.cell);
         return State::Done;
     }
 
@@ -47,7 +47,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
     const ErrorList errorsBefore = RemoveBoxErrors(box, BoxErrorKind::Layout);
     sCellStyle* const outerStyle = style;
     if (isDebugging)
-        if (sCellStyle* const highlight = GetEvaluationServices().debuggerState(info.env, box).highlight)
+        if (sCellStyle* const highlight = GetEvaluationServices().debuggerState(info.place.at(box)).highlight)
             style = highlight;
     style = resolveStyle(style);
     BoxComputeBackgroundFlag(box, style, outerStyle, info);
@@ -68,7 +68,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
 sCellStyle* FormatFrame::resolveStyle(sCellStyle* style)
 {
     if (box.type().firstOption != NMenuCommand::None) {
-        EvaluationContext context(&box, &formatInfo->env);
+        EvaluationContext context(formatInfo->place.at(box));
         style = CombineNamedStyle(context, BoxResolveStyleOption(box, style, context), box.tagName());
         ResolveMetaclassForStyle(box, style, *formatInfo);
     }

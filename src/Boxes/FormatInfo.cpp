@@ -11,11 +11,6 @@ namespace {
 
 constexpr FixCoord LeastExtent = FixCoordsPerPoint;
 
-NotebookEnvStruct currentEnvironment()
-{
-    return CurrentNotebookEnv ? *CurrentNotebookEnv : NotebookEnvStruct();
-}
-
 FixCoord laidOutExtent(FixCoord extent, bool isExact)
 {
     return isExact ? extent : std::clamp(extent, LeastExtent, UnboundedWidth);
@@ -31,16 +26,15 @@ void formatAsBefore(BoxSlot& slot, sCellStyle* style, BoxContext context, Format
 
 }
 
-FormatInfo::FormatInfo() : FormatInfo(currentEnvironment())
+FormatInfo::FormatInfo() : FormatInfo(Place::current())
 {}
 
-FormatInfo::FormatInfo(NotebookEnvStruct const& environment) : env(environment)
+FormatInfo::FormatInfo(Place const& place) : place(place)
 {
-    handed.backgroundColor = GetCellServices().background(env);
+    handed.backgroundColor = GetCellServices().background(place);
 }
 
-FormatInfo::FormatInfo(UpdateInfo const* update)
-    : FormatInfo(update ? update->environment : currentEnvironment())
+FormatInfo::FormatInfo(UpdateInfo const* update) : FormatInfo(update ? update->place : Place::current())
 {
     if (!update)
         return;
@@ -52,7 +46,7 @@ FormatInfo::FormatInfo(UpdateInfo const* update)
 }
 
 FormatInfo::FormatInfo(FormatInfo const& other, Outline)
-    : env(other.env), forceAll(other.forceAll), honoursMarks(other.honoursMarks),
+    : place(other.place), forceAll(other.forceAll), honoursMarks(other.honoursMarks),
       isInOuterCell(other.isInOuterCell), targetContext(other.targetContext)
 {
     handed.extent = other.handed.extent;
@@ -93,12 +87,12 @@ void FormatBox(BoxSlot& slot, sCellStyle* style, BoxContext context)
     formatAsBefore(slot, style, context, info);
 }
 
-void FormatBoxInEnvironment(BoxSlot& slot, NotebookEnvStruct const& environment, BoxContext context,
-                            sCellStyle* style, Selection* selection)
+void FormatBoxInEnvironment(BoxSlot& slot, Place const& place, BoxContext context, sCellStyle* style,
+                            Selection* selection)
 {
     if (!slot || !style)
         return;
-    const NotebookEnvScope scope(environment.notebook, environment.cell);
+    const PlaceScope scope(place);
     FormatInfo info;
     info.selection = selection;
     formatAsBefore(slot, style, context, info);

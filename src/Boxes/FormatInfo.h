@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 #include "Options/TypedColor.h"
 
 #include <algorithm>
@@ -29,9 +29,9 @@ struct CodeHints
 
 struct FormatInfo
 {
-    // The operation in progress, or the environment given.
+    // The operation in progress, or the place given.
     FormatInfo();
-    explicit FormatInfo(NotebookEnvStruct const& environment);
+    explicit FormatInfo(Place const& place);
     // For an edit; null is the same as none.
     explicit FormatInfo(UpdateInfo const* update);
     // The same operation, extent and context for a layout of its own, with hints and boxes of its own.
@@ -42,7 +42,7 @@ struct FormatInfo
     FormatInfo& operator=(FormatInfo const&) = delete;
     ~FormatInfo();
 
-    NotebookEnvStruct env;
+    Place place;
     // The selection that is kept in step when boxes are replaced, or null.
     Selection* selection = nullptr;
 
@@ -103,8 +103,8 @@ private:
 
 // Lays the box out and leaves in the slot what stands there from then on. Without a style nothing happens.
 void FormatBox(BoxSlot& slot, sCellStyle* style, BoxContext context = BoxContext::Any);
-void FormatBoxInEnvironment(BoxSlot& slot, NotebookEnvStruct const& environment, BoxContext context,
-                            sCellStyle* style, Selection* selection);
+void FormatBoxInEnvironment(BoxSlot& slot, Place const& place, BoxContext context, sCellStyle* style,
+                            Selection* selection);
 // For an edit, whose character marks move with the length of the box.
 void FormatBoxInContext(BoxSlot& slot, sCellStyle* style, BoxContext context, UpdateInfo* update);
 // After an edit inside the box: lays it out again and reports what must be redrawn. `selected` is where the

@@ -34,11 +34,11 @@ public:
     bool offerCommand(Notebook&, MenuCommandRecord const&) const override { return false; }
     bool offerClosing(Notebook&) const override { return false; }
 
-    int objectNumber(NotebookEnvStruct const&, Box const&) const override { return 0; }
+    int objectNumber(Place const&) const override { return 0; }
     Box* referredBox(ExprObject const*) const override { return nullptr; }
     void forgetBox(Box&) const override {}
     void addUpdateRequest(EvaluationContext const&, AutoUpdateTime const&) const override {}
-    DebuggerState debuggerState(NotebookEnvStruct const&, Box const&) const override { return {}; }
+    DebuggerState debuggerState(Place const&) const override { return {}; }
 
     bool isCopy(Notebook const*) const override { return false; }
     bool hasRunningEvaluation(Notebook const&) const override { return false; }

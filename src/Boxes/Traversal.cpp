@@ -23,9 +23,8 @@ bool showsContents(Box const& box)
 
 DebuggerState debuggerStateOf(Box const& box, DrawData const& data)
 {
-    if (!box.has(BoxMark::HasObjectNumber) || !data.env)
-        return {};
-    return GetEvaluationServices().debuggerState(*data.env, box);
+    return box.has(BoxMark::HasObjectNumber) ? GetEvaluationServices().debuggerState(data.place.at(box))
+                                             : DebuggerState();
 }
 
 void drawAnnotations(Box const& box, int x, int y, int position, AnnotationPart part, DrawData& data)
@@ -163,19 +162,18 @@ std::optional<NRect> TraverseData::reachIn(Box const& box) const
     return reach;
 }
 
-void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment,
-             NRect const& clip)
+void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, Place const& place, NRect const& clip)
 {
     if (!FEAssert(box.cstyle != nullptr)) {
         BoxSlot* const slot = box.slot();
         if (!slot)
             return;
         FormatBox(*slot, GetBaseCellStyle());
-        return DrawBox(graphics, **slot, x, y, environment, clip);
+        return DrawBox(graphics, **slot, x, y, place, clip);
     }
     DrawingWorld world;
     world.captureGraphicsTransform(graphics);
-    DrawData data(graphics, environment, world, clip);
+    DrawData data(graphics, place, world, clip);
     data.visit(box, x, y, 0);
 }
 

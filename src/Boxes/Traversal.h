@@ -8,7 +8,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Lines/LineBreak.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 #include <optional>
 #include <vector>
@@ -34,9 +34,9 @@ public:
 class TraverseData
 {
 public:
-    TraverseData(NotebookEnvStruct const* env, DrawingWorld* world, NRect const* clip = nullptr,
+    TraverseData(Place const& place, DrawingWorld* world, NRect const* clip = nullptr,
                  SelectionSegments const* segments = nullptr)
-        : env(env), world(world), clip(clip), segments(segments)
+        : place(place), world(world), clip(clip), segments(segments)
     {}
     virtual ~TraverseData() = default;
 
@@ -49,7 +49,7 @@ public:
     // Children of the box that lie outside of this need no visit; nothing where all of them do.
     std::optional<NRect> reachIn(Box const& box) const;
 
-    NotebookEnvStruct const* env;
+    Place const place;
     DrawingWorld* world;
     NRect const* clip;
     SelectionSegments const* segments;
@@ -59,9 +59,8 @@ public:
 
 struct DrawData : TraverseData
 {
-    DrawData(NGraphics& graphics, NotebookEnvStruct const& environment, DrawingWorld& world,
-             NRect const& clip)
-        : TraverseData(&environment, &world, &clip), graphics(graphics)
+    DrawData(NGraphics& graphics, Place const& place, DrawingWorld& world, NRect const& clip)
+        : TraverseData(place, &world, &clip), graphics(graphics)
     {}
     bool visit(Box& box, int x, int y, int position) override { return box.drawFunc(x, y, position, *this); }
 
@@ -73,8 +72,7 @@ struct DrawData : TraverseData
 void DrawBoxAnnotationFills(Box const& box, int x, int y, int position, DrawData& data);
 
 // Draws the tree with its root at that place, as far as it meets the rectangle.
-void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, NotebookEnvStruct const& environment,
-             NRect const& clip);
+void DrawBox(NGraphics& graphics, Box& box, FixCoord x, FixCoord y, Place const& place, NRect const& clip);
 
 // The characters of a tree as one text.
 struct FlattenTreeData : BasicTraverseData

@@ -46,43 +46,39 @@ class CellAnswers final : public CellServices
         return !shown || shown->embedded().isDeletable();
     }
 
-    ExprRef cellExpression(NotebookEnvStruct const& env) const override
+    ExprRef cellExpression(Place const& place) const override
     {
-        return env.cell ? ParseStringToExpr(WriteCellText(*env.cell)) : nullptr;
+        return place.cell ? ParseStringToExpr(WriteCellText(*place.cell)) : nullptr;
     }
-    ExprRef notebookExpression(NotebookEnvStruct const& env) const override
+    ExprRef notebookExpression(Place const& place) const override
     {
-        return env.notebook ? ParseStringToExpr(WriteNotebookText(*env.notebook)) : nullptr;
+        return place.notebook ? ParseStringToExpr(WriteNotebookText(*place.notebook)) : nullptr;
     }
 
     // Styles.
-    char const* cellStyleName(NotebookEnvStruct const& env) const override
+    char const* cellStyleName(Place const& place) const override
     {
-        return env.cell ? env.cell->styleName : nullptr;
+        return place.cell ? place.cell->styleName : nullptr;
     }
-    sCellStyle* environmentStyle(NotebookEnvStruct const& env) const override
+    sCellStyle* environmentStyle(Place const& place) const override
     {
-        return env.cell ? env.cell->style() : env.notebook ? env.notebook->style() : GetBaseCellStyle();
+        return place.cell       ? place.cell->style()
+               : place.notebook ? place.notebook->style()
+                                : GetBaseCellStyle();
     }
-    sCellStyle* namedStyle(char const* name) const override
+    sCellStyle* namedStyle(Place const& place, char const* name) const override
     {
-        NamedStyleRequest request;
-        if (CurrentNotebookEnv) {
-            request.notebook = CurrentNotebookEnv->notebook;
-            request.cell = CurrentNotebookEnv->cell;
-        }
-        request.name = name;
-        return GetNamedCellStyle(request);
+        return GetNamedCellStyle({place, name});
     }
     // An option that one of them leaves alone is there as the next one has it.
-    std::vector<sCellStyle*> outerStyles(NotebookEnvStruct const* env) const override
+    std::vector<sCellStyle*> outerStyles(Place const& place) const override
     {
         std::vector<sCellStyle*> styles;
-        if (env && env->notebook) {
-            sCellStyle* const around = env->notebook->style();
-            if (env->cell) {
-                EvaluationContext context(env->notebook, env->cell);
-                styles = {env->cell->style(), CombineNamedStyle(context, around, env->cell->styleName)};
+        if (place.notebook) {
+            sCellStyle* const around = place.notebook->style();
+            if (place.cell) {
+                EvaluationContext context(place);
+                styles = {place.cell->style(), CombineNamedStyle(context, around, place.cell->styleName)};
             }
             styles.push_back(around);
         }
@@ -90,10 +86,10 @@ class CellAnswers final : public CellServices
         styles.push_back(GetSessionCellStyle());
         return styles;
     }
-    TypedColor background(NotebookEnvStruct const& env) const override
+    TypedColor background(Place const& place) const override
     {
-        return FormatBackgroundColor(env.notebook ? env.notebook->style() : nullptr,
-                                     env.cell ? env.cell->style() : nullptr);
+        return FormatBackgroundColor(place.notebook ? place.notebook->style() : nullptr,
+                                     place.cell ? place.cell->style() : nullptr);
     }
     bool isMisspelled(std::u16string_view word, sCellStyle const* style) const override
     {
@@ -102,53 +98,52 @@ class CellAnswers final : public CellServices
     int spellingGeneration(sCellStyle const* style) const override { return SpellingListsGeneration(style); }
 
     // Layout.
-    FixCoord formatWidth(NotebookEnvStruct const& env) const override
+    FixCoord formatWidth(Place const& place) const override
     {
-        return env.cell ? ComputeCellFormatWidth(*env.cell) : UnboundedWidth;
+        return place.cell ? ComputeCellFormatWidth(*place.cell) : UnboundedWidth;
     }
     void markForLayout(cellRecord* cell) const override
     {
         if (cell)
             InvalidateCellLayout(*cell);
     }
-    void contentEdited(NotebookEnvStruct const& env) const override
+    void contentEdited(Place const& place) const override
     {
-        if (env.cell)
-            CellChanged(*env.cell, CellChange::Content);
+        if (place.cell)
+            CellChanged(*place.cell, CellChange::Content);
     }
-    void valueShown(NotebookEnvStruct const& env) const override
+    void valueShown(Place const& place) const override
     {
-        if (env.cell)
-            CellChanged(*env.cell, CellChange::Values);
+        if (place.cell)
+            CellChanged(*place.cell, CellChange::Values);
     }
 
     bool agreesToBreak(Box const&) const override { return MayBreakStructure(); }
 
     // The window.
-    void invalidateRect(NotebookEnvStruct const& env, NRect const& rect) const override
+    void invalidateRect(Place const& place, NRect const& rect) const override
     {
-        if (env.cell)
-            env.cell->notebook().invalidate(*env.cell, rect);
+        if (place.cell)
+            place.cell->notebook().invalidate(*place.cell, rect);
     }
-    NRect visibleContentRect(NotebookEnvStruct const& env) const override
+    NRect visibleContentRect(Place const& place) const override
     {
-        return env.cell && !env.cell->isInline() && env.notebook && env.notebook->display
-                   ? env.notebook->display->visibleRect(*env.cell)
+        return place.cell && !place.cell->isInline() && place.notebook && place.notebook->display
+                   ? place.notebook->display->visibleRect(*place.cell)
                    : LargeNRect;
     }
 
-    int windowFrame(NotebookEnvStruct const& env) const override
+    int windowFrame(Place const& place) const override
     {
         constexpr int normal = 1;
-        return env.notebook ? env.notebook->windowFrame() : normal;
+        return place.notebook ? place.notebook->windowFrame() : normal;
     }
 
     // Values.
-    NotebookEnvStruct referencedCell(NotebookEnvStruct const& from,
-                                     CellReference const& reference) const override
+    Place referencedCell(Place const& from, CellReference const& reference) const override
     {
         constexpr std::string_view ownFile = "~~none";
-        NotebookEnvStruct place = from;
+        Place place = from;
         const bool isOwn = !reference.file || reference.file == ownFile;
         place.cell = isOwn && from.notebook && reference.tag
                          ? FindTaggedCell(*from.notebook, reference.tag, reference.index)
@@ -165,17 +160,17 @@ class CellAnswers final : public CellServices
         const std::string_view own = symbol ? symbol->context : "";
         return own.starts_with("Notebook$$") || own.starts_with("Cell$$");
     }
-    Box* notebookModule(NotebookEnvStruct const& env) const override
+    Box* notebookModule(Place const& place) const override
     {
-        return env.notebook ? env.notebook->variables().module() : nullptr;
+        return place.notebook ? place.notebook->variables().module() : nullptr;
     }
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
     {
         cellRecord* const cell = context.cell();
         if (!cell || !name->text())
             return nullptr;
-        if (CurrentNotebookEnv && CurrentNotebookEnv->cell)
-            CurrentNotebookEnv->notebook->rememberCounterReader(*CurrentNotebookEnv->cell);
+        if (cellRecord* const reader = Place::current().cell)
+            reader->notebook().rememberCounterReader(*reader);
         return MakeIntegerExpr(CellCounterValue(*cell, name->text()));
     }
 };
@@ -183,7 +178,7 @@ class CellAnswers final : public CellServices
 // Boxes that are read outside of any notebook wait in one of their own.
 Notebook& notebookToReadFor()
 {
-    Notebook* const current = CurrentNotebookEnv ? CurrentNotebookEnv->notebook : nullptr;
+    Notebook* const current = Place::current().notebook;
     static Everlasting<LiveOwner<Notebook>> only;
     LiveOwner<Notebook>& waiting = *only;
     if (!current && !waiting)

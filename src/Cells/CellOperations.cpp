@@ -14,7 +14,7 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType
 {
     CellHandle cell = CellHandle::make(notebook, InternCString(styleName), type);
     const NoLoopScope walk;
-    const NotebookEnvScope environment(&notebook, cell.get());
+    const PlaceScope place(*cell);
     cell->content = KindOfCellType(type).makeEmpty(*cell);
     return cell;
 }
@@ -41,7 +41,7 @@ CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
     if (original.group)
         cell->group = std::make_unique<GroupState>(*original.group);
     const NoLoopScope walk;
-    const NotebookEnvScope environment(&notebook, cell.get());
+    const PlaceScope place(*cell);
     if (original.content)
         cell->content = original.content->duplicate(*cell);
     if (original.textForm)

@@ -6,7 +6,7 @@
 #include "Files/ReadCell.h"
 #include "Notebook/Notebook.h"
 
-CellScope::CellScope(cellRecord& cell) : cell(cell), env(&cell.notebook(), &cell)
+CellScope::CellScope(cellRecord& cell) : cell(cell), place(cell)
 {
     if (cell.content || cell.textForm)
         return;

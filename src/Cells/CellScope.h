@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Foundation/NoLoopScope.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 class CellContent;
 struct cellRecord;
@@ -18,10 +18,9 @@ public:
     CellContent& shown() const;
     // Whatever is shown. Null when only the text form exists and does not hold such a cell.
     CellContent* native() const;
-    NotebookEnvStruct& environment() { return *env.environment(); }
 
 private:
     cellRecord& cell;
     NoLoopScope walk;
-    NotebookEnvScope env;
+    PlaceScope place;
 };

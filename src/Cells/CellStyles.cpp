@@ -21,7 +21,7 @@ namespace {
 class StyleLayers
 {
 public:
-    explicit StyleLayers(cellRecord& cell) : cell(cell), context(&cell.notebook(), &cell) {}
+    explicit StyleLayers(cellRecord& cell) : cell(cell), context(cell) {}
 
     struct Styles
     {
@@ -88,7 +88,7 @@ private:
     // What is resolved here is the cell's own style, which may have further names.
     sCellStyle* laidOver(sCellStyle* below, char const* name, bool isOwn = false)
     {
-        NamedStyleRequest request{&cell.notebook(), &cell, name};
+        NamedStyleRequest request{cell, name};
         request.withFurtherNames = isOwn;
         sCellStyle* const named = name ? GetNamedCellStyle(request) : nullptr;
         return named ? CombineCellStyles(&context, below, named, nullptr, StyleCombination::BothValues, false)

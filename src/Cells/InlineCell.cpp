@@ -84,10 +84,10 @@ InlineCell::~InlineCell()
 
 EmbeddedCell::Extent InlineCell::format(Surroundings const& around, bool isForced)
 {
-    Notebook* const outer = around.environment.notebook;
+    Notebook* const outer = around.place.notebook;
     if (outer && outer != &inside->notebook())
         MoveCellToNotebook(*inside, *outer);
-    inside->parentCell = around.environment.cell;
+    inside->parentCell = around.place.cell;
     InlineHost& host = *inside->inlineHost;
     sCellStyle* const style = CellStyleWithoutValues(around.style);
     if (std::exchange(host.style, style) != style || isForced)

@@ -125,8 +125,7 @@ void AnimatorBox::setOption(AnimatorOption which, ExprObject const* newValue)
     setMetaclass(BoxMetaclass::intern(std::move(changed)));
     nextFrame = 0;
     invalidateFormat();
-    if (CurrentNotebookEnv)
-        GetCellServices().contentEdited(*CurrentNotebookEnv);
+    GetCellServices().contentEdited(Place::current());
 }
 
 // Time.
@@ -403,7 +402,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     clock.setSpeed(GetCellStyleDouble(cstyle, CellStyleCommand::SpeedOfTime));
     const double now = GetCurrentTime1900(), time = frameTime(run);
     FloatIterator const& range = value(SecondValue)->iteratorValue();
-    EvaluationContext context(this, &frame.info().env);
+    EvaluationContext context(frame.info().place.at(*this));
     const auto show = [&](double number) {
         const double snapped = SnapControlValue(range, number, 0, option(Exclusions).value());
         const ExprRef shown = FloatIteratorValueExpr(range, snapped);

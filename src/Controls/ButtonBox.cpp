@@ -36,7 +36,7 @@ public:
     {
         if (!isUsersAct)
             return act(control);
-        GetEvaluationServices().whenTrusted(EvaluationContext(&control), call.get(),
+        GetEvaluationServices().whenTrusted(EvaluationContext(control), call.get(),
                                             [action = *this, button = control.handle()] {
                                                 if (button)
                                                     action.act(button->control);
@@ -46,7 +46,7 @@ public:
 private:
     void act(ControlBox& control) const
     {
-        EvaluationContext context(&control);
+        EvaluationContext context(control);
         FullFormEvaluationData data(&context);
         data.trusted = true;
         constexpr int synchronous = 1, queued = 3;
@@ -144,7 +144,6 @@ ExprRef ButtonBox::source() const
     int which = option(ButtonSource).intValue();
     if (which == Automatic)
         which = metaclass()->hasOption(type().firstOption + int(ButtonData)) ? Data : Contents;
-    const NotebookEnvStruct place = CurrentNotebookEnv ? *CurrentNotebookEnv : NotebookEnvStruct();
     switch (which) {
     case Contents:
         return contentExpression(*child());
@@ -153,9 +152,9 @@ ExprRef ButtonBox::source() const
     case DialogBox:
         return contentExpression(*this);
     case Cell:
-        return GetCellServices().cellExpression(place);
+        return GetCellServices().cellExpression(Place::current());
     case Notebook:
-        return GetCellServices().notebookExpression(place);
+        return GetCellServices().notebookExpression(Place::current());
     default:
         return contentExpression(*ancestor(*this, WholeContent));
     }

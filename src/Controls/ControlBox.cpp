@@ -99,7 +99,7 @@ bool ControlBox::hasValueOfItsOwn() const
 
 void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
 {
-    EvaluationContext context(this);
+    EvaluationContext context(*this);
     const bool isOwn = hasValueOfItsOwn();
     if (assign(context, newValue.get(), phase))
         valueChanged(isOwn);
@@ -121,10 +121,8 @@ bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, 
 void ControlBox::valueChanged(bool isOwn)
 {
     invalidateFormat();
-    if (!CurrentNotebookEnv)
-        return;
     CellServices const& services = GetCellServices();
-    isOwn ? services.contentEdited(*CurrentNotebookEnv) : services.valueShown(*CurrentNotebookEnv);
+    isOwn ? services.contentEdited(Place::current()) : services.valueShown(Place::current());
 }
 
 void ControlBox::markStale(EvaluationSubID subID)
@@ -197,13 +195,11 @@ void ControlBox::setHotControl(ControlBox* control)
 
 void ControlBox::redraw() const
 {
-    if (!CurrentNotebookEnv)
-        return;
     DrawingWorld world;
     const NPoint origin = BoxComputeRootOffset(this, world);
     NRect rect = world.RectToScreen(boundingRect(origin.x, origin.y));
     InsetNRect(rect, -FixCoordsPerPoint, -FixCoordsPerPoint); // focus marks and smooth edges
-    GetCellServices().invalidateRect(*CurrentNotebookEnv, rect);
+    GetCellServices().invalidateRect(Place::current(), rect);
 }
 
 // Layout.

@@ -28,7 +28,7 @@ ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style
     if (!needsFormat())
         return;
     {
-        EvaluationContext context(&control, &info->env);
+        EvaluationContext context(info->place.at(control));
         control.refreshValues(context);
         control.initializeUnsetValue(context);
     }

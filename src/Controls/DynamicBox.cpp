@@ -98,7 +98,7 @@ void DynamicBox::refresh(FormatInfo const& info)
 {
     if (!DynamicUpdatingOn(cstyle))
         return;
-    EvaluationContext context(this, &info.env);
+    EvaluationContext context(info.place.at(*this));
     noteKernel(context);
     initialization.run(context, option(Initialization).value());
     refreshValues(context);
@@ -216,7 +216,7 @@ ExprRef DynamicBox::displayed(FormatInfo const& info)
     if (!isTooDeep && isGiven(CachedValue))
         return option(CachedValue).value();
     isPlaceholderShown = !isTooDeep;
-    EvaluationContext context(this, &info.env);
+    EvaluationContext context(info.place.at(*this));
     return placeholderFor(context, info.targetContext,
                           isTooDeep ? "UnevaluatedDynamicReasonRecursionLimitExceeded"
                                     : "UnevaluatedDynamicReasonEvaluationDisabled");
@@ -305,7 +305,7 @@ void DynamicBox::keepExtent(FormatInfo const& info)
     if (history->widen(extent, delay, now)) {
         constexpr double little = 0.1;
         constexpr EvaluationSubID extentAlone = 4;
-        EvaluationContext context(this, &info.env);
+        EvaluationContext context(info.place.at(*this));
         context.subID = extentAlone;
         GetEvaluationServices().addUpdateRequest(context, {now + delay + little});
     }

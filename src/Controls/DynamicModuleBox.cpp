@@ -187,13 +187,11 @@ static bool countsAsEdit(sCellStyle const* style)
 // The variables are saved with the cell.
 static void noteChangeInCell(sCellStyle const* style)
 {
-    if (!CurrentNotebookEnv)
-        return;
     CellServices const& services = GetCellServices();
-    if (countsAsEdit(style) && !IsBeingLaidOut(CurrentNotebookEnv->cell))
-        services.contentEdited(*CurrentNotebookEnv);
+    if (countsAsEdit(style) && !IsBeingLaidOut(Place::current().cell))
+        services.contentEdited(Place::current());
     else if (!NoLoopScope::isOpen()) // a walk lays the cell out anyhow
-        services.valueShown(*CurrentNotebookEnv);
+        services.valueShown(Place::current());
 }
 
 void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
@@ -294,7 +292,7 @@ ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
 ExprRef DynamicModuleBox::lastAction() const
 {
     ExprObject const* const code = metaclass()->option(DynamicModuleBoxOptionsDeinitialization)->value();
-    const bool isCopy = CurrentNotebookEnv && GetEvaluationServices().isCopy(CurrentNotebookEnv->notebook);
+    const bool isCopy = GetEvaluationServices().isCopy(Place::current().notebook);
     const bool doesNothing =
         isCopy || !IsGivenCode(code) ||
         (code->text() && code->isSymbol() && std::string_view(code->text()) == "Identity");
@@ -355,7 +353,7 @@ void DynamicModuleBox::initialize(FormatInfo const& info)
 {
     if (!DynamicUpdatingOn(cstyle))
         return;
-    EvaluationContext context(this, &info.env);
+    EvaluationContext context(info.place.at(*this));
     initialization.run(context, metaclass()->option(DynamicModuleBoxOptionsInitialization)->value(),
                        metaclass()->option(DynamicModuleBoxOptionsSynchronousInitialization)->boolValue());
 }
@@ -382,7 +380,8 @@ void DynamicModuleBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         variable.isTracked = !isListedIn(DynamicModuleBoxOptionsUntrackedVariables, variable);
     initialize(*info);
     if (introducedTo)
-        GetEvaluationServices().objectNumber(info->env, *this); // who saves the document finds it by this
+        GetEvaluationServices().objectNumber(
+            info->place.at(*this)); // who saves the document finds it by this
     FormatPart(frame, *this, 0, frame.style());
     recomputeFlags();
     takeMetrics(*child());
@@ -485,7 +484,7 @@ DynamicModuleBox* IsInsideDynamicModule(Box const* box)
     Box* found =
         box ? const_cast<Box*>(box)->findAncestorOfType(BoxTypeNumber::DynamicModuleBox, CrossCells::Yes)
             : nullptr;
-    if (!found && CurrentNotebookEnv)
-        found = GetCellServices().notebookModule(*CurrentNotebookEnv);
+    if (!found)
+        found = GetCellServices().notebookModule(Place::current());
     return static_cast<DynamicModuleBox*>(found);
 }

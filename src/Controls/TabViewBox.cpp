@@ -145,7 +145,7 @@ void TabViewBox::layOutLabels(ControlFrame& frame)
 {
     FormatInfo hidden(frame.info(), FormatInfo::Outline{});
     hidden.handed.extent = frame.contentExtent();
-    EvaluationContext context(this, &frame.info().env);
+    EvaluationContext context(frame.info().place.at(*this));
     sCellStyle* const style = BoxResolveLabelStyle(*this, childStyle(frame.style(), 0, &hidden), context);
     for (BoxSlot& label : labels) {
         label->parent = this;

@@ -109,13 +109,13 @@ bool ValueBox::isGiven(Option which) const
 
 ExprRef ValueBox::value(FormatInfo const& info)
 {
-    const NotebookEnvStruct place =
+    const Place place =
         isGiven(ReferenceFile) || isGiven(ReferenceTag)
             ? GetCellServices().referencedCell(
-                  info.env, {option(ReferenceFile).textValue(), option(ReferenceTag).textValue(),
-                             option(ReferenceIndex).intValue() / FixCoordsPerPoint})
-            : info.env;
-    EvaluationContext context(this, &place);
+                  info.place, {option(ReferenceFile).textValue(), option(ReferenceTag).textValue(),
+                               option(ReferenceIndex).intValue() / FixCoordsPerPoint})
+            : info.place;
+    EvaluationContext context(place.at(*this));
     OptionEvaluation settings;
     settings.kernelAllowed = isGiven(Evaluator);
     ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Name).written())

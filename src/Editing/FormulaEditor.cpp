@@ -87,7 +87,7 @@ void FormulaEditor::setWidth(FixCoord newWidth)
 void FormulaEditor::layOut()
 {
     FormatInfo info;
-    info.setFormatWidth(ContentFormatWidth(selected.environment));
+    info.setFormatWidth(ContentFormatWidth(selected.place));
     info.selection = selected.type > SelectNone ? &selected : nullptr;
     boxes->format(boxes, style, 0, &info);
 }
@@ -209,7 +209,7 @@ void FormulaEditor::draw(NGraphics& graphics, NRect const& area)
 {
     const Operation operation(*this);
     const PortScope port(graphics);
-    QuorEditBoxRedraw(graphics, root(), area, selected.environment);
+    QuorEditBoxRedraw(graphics, root(), area, selected.place);
     SelectionDrawInCell(graphics, selected);
     flash.draw(graphics);
 }

@@ -65,10 +65,13 @@ private:
     void endFlash();
     void addChangedArea(NRect const& rect) const;
 
-    sCellStyle* environmentStyle(NotebookEnvStruct const&) const override { return style; }
-    sCellStyle* namedStyle(char const* name) const override { return outer.namedStyle(name); }
-    FixCoord formatWidth(NotebookEnvStruct const&) const override { return width; }
-    void invalidateRect(NotebookEnvStruct const&, NRect const& rect) const override { addChangedArea(rect); }
+    sCellStyle* environmentStyle(Place const&) const override { return style; }
+    sCellStyle* namedStyle(Place const& place, char const* name) const override
+    {
+        return outer.namedStyle(place, name);
+    }
+    FixCoord formatWidth(Place const&) const override { return width; }
+    void invalidateRect(Place const&, NRect const& rect) const override { addChangedArea(rect); }
 
     std::unique_ptr<UndoStep> record();
     Box const& undoableBoxes() const override { return *boxes; }

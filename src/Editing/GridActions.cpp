@@ -147,7 +147,7 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
         return 1;
     }
     CharacterRange added = {place, 0};
-    BoxSlot grid = GridBoxAddRowOrColumn(*found.grid, added, axis, selection.environment);
+    BoxSlot grid = GridBoxAddRowOrColumn(*found.grid, added, axis, selection.place);
     selection.setRange(found.start, found.start + found.grid->nChars);
     replaceAndSelect(selection, std::move(grid), added, false);
     return 1;

@@ -13,9 +13,9 @@
 #include <vector>
 
 Selection::Selection() = default;
-Selection::Selection(Box* root, NotebookEnvStruct const* environment)
+Selection::Selection(Box* root, Place const& place)
 {
-    reset(root, environment);
+    reset(root, place);
 }
 
 Selection::Selection(Selection const& other)
@@ -36,13 +36,12 @@ Selection& Selection::operator=(Selection const& other)
     return *this;
 }
 
-void Selection::reset(Box* newRoot, NotebookEnvStruct const* newEnvironment)
+void Selection::reset(Box* newRoot, Place const& newPlace)
 {
     static_cast<SelectionState&>(*this) = {};
     wrappers.reset();
     root = newRoot;
-    if (newEnvironment)
-        environment = *newEnvironment;
+    place = newPlace;
 }
 
 bool Selection::sameAs(Selection const& other) const

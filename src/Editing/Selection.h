@@ -11,7 +11,7 @@
 #include "Foundation/Geometry.h"
 #include "Foundation/Transform2D.h"
 #include "Options/CommandTypes.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 #include <array>
 #include <cstdint>
@@ -116,7 +116,7 @@ struct SelectionState
     Box const* lineWrap = nullptr; // the innermost line-wrap box around it
     sCellStyle* cstyle = nullptr;  // in force at the caret
     Box* dragBox = nullptr;
-    NotebookEnvStruct environment;
+    Place place;
 
     SelectionType type = Phantom;
     SideOfLine sideOfLine = eNoSide;
@@ -166,14 +166,14 @@ class Selection : public SelectionState
 {
 public:
     Selection();
-    Selection(Box* root, NotebookEnvStruct const* environment);
+    Selection(Box* root, Place const& place);
     Selection(Selection const& other);
     Selection(Selection&& other) noexcept;
     Selection& operator=(Selection const& other);
     Selection& operator=(Selection&& other) noexcept;
     ~Selection();
 
-    void reset(Box* root, NotebookEnvStruct const* environment);
+    void reset(Box* root, Place const& place);
 
     SelectionType stype() const { return type; }
     int nSegments() const { return segments.nSegments(); }

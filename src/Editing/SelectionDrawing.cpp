@@ -31,7 +31,7 @@ NRect grownToPixels(NRect rect)
 void invalidate(Selection const& selection, NRect const& rect)
 {
     if (rect.left < rect.right && rect.top < rect.bottom)
-        GetCellServices().invalidateRect(selection.environment, rect);
+        GetCellServices().invalidateRect(selection.place, rect);
 }
 
 NRect onScreen(Selection const& selection, NRect const& rect)
@@ -44,7 +44,7 @@ NRect onScreen(Selection const& selection, NRect const& rect)
 void redrawCell(Selection& selection)
 {
     if (selection.root && selection.root->is(BoxTypeNumber::BoxDataBox))
-        invalidate(selection, GetCellServices().visibleContentRect(selection.environment));
+        invalidate(selection, GetCellServices().visibleContentRect(selection.place));
 }
 
 }
@@ -64,7 +64,7 @@ void SelectionShow(Selection& selection, bool isShown)
     }
     NRect visible;
     if (SectNRect(onScreen(selection, selection.screenBounds()),
-                  GetCellServices().visibleContentRect(selection.environment), visible))
+                  GetCellServices().visibleContentRect(selection.place), visible))
         invalidate(selection, grownToPixels(visible));
 }
 
@@ -84,8 +84,8 @@ void SelectionHide(Selection& selection)
 
 void SelectionErase(Selection& selection)
 {
-    NotebookEnvStruct const& environment = selection.environment;
-    const NotebookEnvScope scope(environment.notebook, environment.cell);
+    Place const& place = selection.place;
+    const PlaceScope scope(place);
     if (selection.isGraphicsSelection()) {
         selection.highlightShown = false;
         redrawCell(selection);
@@ -149,7 +149,7 @@ NRect RectDifference(NRect const& a, NRect const& b)
 
 void SelectionDrawDifference(Selection& before, Selection& after)
 {
-    FEAssert(before.environment.cell == after.environment.cell);
+    FEAssert(before.place.cell == after.place.cell);
     if ((before.drawSuspend > 0 && after.drawSuspend > 0) || !isVisible(before))
         return;
     const bool isHighlight = before.type == after.type && before.type >= Rectangle &&

@@ -149,12 +149,11 @@ namespace {
 
 // Puts the replacement, or nothing, in the place of the characters. A copy may be cut where its original is
 // locked.
-void cut(BoxSlot& slot, int left, int right, NotebookEnvStruct const& environment,
-         BoxSlot replacement = nullptr)
+void cut(BoxSlot& slot, int left, int right, Place const& place, BoxSlot replacement = nullptr)
 {
     if (left >= right)
         return;
-    UpdateInfo update(environment, nullptr);
+    UpdateInfo update(place, nullptr);
     update.editAnyway = true;
     CharacterRange selected;
     if (!slot->replace(slot, left, right, replacement, selected, &update))
@@ -216,8 +215,8 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
         return copy;
     }
     const StringCuts strings(*content, left, right);
-    cut(copy, right, copy->nChars, selection.environment, strings.quoteAtEnd());
-    cut(copy, 0, left, selection.environment, strings.quoteAtStart());
+    cut(copy, right, copy->nChars, selection.place, strings.quoteAtEnd());
+    cut(copy, 0, left, selection.place, strings.quoteAtStart());
     LinearFormRow::restoreFormulas(copy, 0, nullptr);
     return copy;
 }
@@ -228,7 +227,7 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
 {
     if (!selection.isRange())
         return nullptr;
-    const NotebookEnvScope scope(selection.environment.notebook, selection.environment.cell);
+    const PlaceScope scope(selection.place);
     std::vector<BoxSlot> copies;
     for (SelectionSegment const& segment : selection.segments.all())
         if (BoxSlot copy = copyOfRange(selection, segment, splitsPartial))
@@ -274,8 +273,8 @@ DividedBoxes DivideAtSelection(Selection const& before)
     Box const* const box = selection.computeSelectedBox();
     if (box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable))
         return {};
-    NotebookEnvStruct const& environment = selection.environment;
-    const NotebookEnvScope scope(environment.notebook, environment.cell);
+    Place const& place = selection.place;
+    const PlaceScope scope(place);
     Box const& root = *selection.root;
     const int left = selection.left(), right = selection.last(), end = root.nChars;
     // The line breaks there become the division.
@@ -283,8 +282,8 @@ DividedBoxes DivideAtSelection(Selection const& before)
     const int afterStart = right + (IsLineBreakTokenAt(root, right, right + 1) != nullptr);
     const auto copyOf = [&](int from, int to) {
         BoxSlot copy = root.clone();
-        cut(copy, to, end, environment);
-        cut(copy, 0, from, environment);
+        cut(copy, to, end, place);
+        cut(copy, 0, from, place);
         return copy;
     };
     DividedBoxes parts;

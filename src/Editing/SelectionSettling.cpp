@@ -68,8 +68,8 @@ void Selection::restructureAndCompute(RetryAction action)
         return;
     if (!FEAssert(root->cstyle != nullptr)) {
         BorrowedRoot borrowed(root);
-        FormatBoxInEnvironment(borrowed.slot(), environment, BoxContext::Any,
-                               GetCellServices().environmentStyle(environment), nullptr);
+        FormatBoxInEnvironment(borrowed.slot(), place, BoxContext::Any,
+                               GetCellServices().environmentStyle(place), nullptr);
     }
     retryAction = action;
     clearStyleWrappers();
@@ -77,10 +77,10 @@ void Selection::restructureAndCompute(RetryAction action)
     insideInputField = false;
     normalizeCursor(CursorRight, true);
     clampToRange(0, root->nChars);
-    selectsStructures = wholeStructures == WholeStructures::On ||
-                        (wholeStructures == WholeStructures::AsCellSays &&
-                         GetCellStyleBool(GetCellServices().environmentStyle(environment),
-                                          CellStyleCommand::StructuredSelection));
+    selectsStructures =
+        wholeStructures == WholeStructures::On ||
+        (wholeStructures == WholeStructures::AsCellSays &&
+         GetCellStyleBool(GetCellServices().environmentStyle(place), CellStyleCommand::StructuredSelection));
 
     SettlingSteps steps(root->nChars + 20);
     do {

@@ -40,9 +40,8 @@ class StyleToApply
 {
 public:
     StyleToApply(Selection const& selection, sCellStyle* options, char const* name)
-        : context(selection.environment.notebook, selection.environment.cell), around(styleAround(selection)),
-          options(options), name(name ? InternCString(name) : nullptr),
-          isNameInForce(this->name == nameInForce(selection))
+        : context(selection.place), around(styleAround(selection)), options(options),
+          name(name ? InternCString(name) : nullptr), isNameInForce(this->name == nameInForce(selection))
     {}
 
     void applyTo(BoxSlot& slot);
@@ -53,7 +52,7 @@ private:
         Box const* const box = selection.enclosingBox();
         // Tokens have styles of their own in the style that they were given.
         sCellStyle* const style = !box ? nullptr : box->is(BoxFlag::Leaf) ? box->inheritedStyle : box->cstyle;
-        return style ? style : GetCellServices().environmentStyle(selection.environment);
+        return style ? style : GetCellServices().environmentStyle(selection.place);
     }
 
     static char const* nameInForce(Selection const& selection)
@@ -62,7 +61,7 @@ private:
              box = FindEnclosingStyleBox(box->parent))
             if (box->styleName())
                 return box->styleName();
-        return GetCellServices().cellStyleName(selection.environment);
+        return GetCellServices().cellStyleName(selection.place);
     }
 
     sCellStyle* onlyChanges(sCellStyle* style, Box const& content, char const* contentName);

@@ -30,11 +30,10 @@ class Change
 public:
     Change(Selection& selection, SplitInfo const& split)
         : selection(selection), root(selection.root), formatStyle(selection.root->inheritedStyle),
-          typeBefore(selection.type), caretBefore(caretPlace()),
-          scope(environment().notebook, environment().cell)
+          typeBefore(selection.type), caretBefore(caretPlace()), scope(selection.place)
     {
         selection.normalizeCursor(CursorRight, false);
-        update.emplace(environment(), &selection);
+        update.emplace(selection.place, &selection);
         update->splitInfo = split;
         update->fromUpdate = true;
         SelectionHide(selection);
@@ -44,7 +43,6 @@ public:
     ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);
 
 private:
-    NotebookEnvStruct const& environment() const { return selection.environment; }
     NPoint caretPlace() const { return {selection.screenRects[0].left, selection.caretPoint.y}; }
 
     void replaceSegments(BoxSlot replacement, int leftOffset, int rightOffset);
@@ -59,7 +57,7 @@ private:
     sCellStyle* const formatStyle;
     SelectionType const typeBefore;
     NPoint const caretBefore;
-    NotebookEnvScope const scope;
+    PlaceScope const scope;
     std::optional<UpdateInfo> update;
     CharacterRange selected;
     ChangedArea area = {InvertedNRect};
@@ -71,7 +69,7 @@ ChangedArea Change::run(BoxSlot replacement, int leftOffset, int rightOffset)
     Box const& before = *selection.root;
     const bool emptiesInlineCell = !replacement && selection.nSegments() == 1 && selection.left() == 0 &&
                                    selection.right() == before.nChars &&
-                                   GetCellServices().isInline(environment().cell);
+                                   GetCellServices().isInline(selection.place.cell);
     const bool overhung = before.has(BoxMark::Overhangs);
     if (replacement)
         replacement->parent = nullptr;
@@ -173,8 +171,8 @@ void Change::keepWithinRoot()
 
 void Change::layOut()
 {
-    FormatInfo info(environment());
-    info.setFormatWidth(ContentFormatWidth(environment()));
+    FormatInfo info(selection.place);
+    info.setFormatWidth(ContentFormatWidth(selection.place));
     info.selection = &selection;
     info.layoutHint = update->layoutHint;
     info.isUpdate = true;
@@ -230,8 +228,8 @@ void invalidate(Selection const& selection, ChangedArea const& area, RootExtent 
     InsetNRect(changed, -FixCoordsPerPoint, -FixCoordsPerPoint);
     if (root.cstyle)
         changed.right += GetNoteFontSize(root.cstyle->font);
-    if (SectNRect(changed, GetCellServices().visibleContentRect(selection.environment), changed))
-        GetCellServices().invalidateRect(selection.environment, changed);
+    if (SectNRect(changed, GetCellServices().visibleContentRect(selection.place), changed))
+        GetCellServices().invalidateRect(selection.place, changed);
 }
 
 bool canChange(Selection& selection)

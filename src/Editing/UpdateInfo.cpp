@@ -8,8 +8,8 @@
 SplitInfo::SplitInfo(UpdateInfo const* update) : SplitInfo(update ? update->splitInfo.keepBare : 0)
 {}
 
-UpdateInfo::UpdateInfo(NotebookEnvStruct const& environment, Selection* selection)
-    : environment(environment), oldSelection(selection ? std::make_unique<Selection>(*selection) : nullptr),
+UpdateInfo::UpdateInfo(Place const& place, Selection* selection)
+    : place(place), oldSelection(selection ? std::make_unique<Selection>(*selection) : nullptr),
       selection(selection)
 {}
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Boxes/Box.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 class DrawingWorld;
 class Selection;
@@ -35,7 +35,7 @@ struct SplitInfo
 
 struct UpdateInfo
 {
-    UpdateInfo(NotebookEnvStruct const& environment, Selection* selection);
+    UpdateInfo(Place const& place, Selection* selection);
     UpdateInfo(UpdateInfo const&) = delete;
     UpdateInfo& operator=(UpdateInfo const&) = delete;
     ~UpdateInfo();
@@ -46,7 +46,7 @@ struct UpdateInfo
     void setChange(int start, int end);
     void addChange(int start, int end);
 
-    NotebookEnvStruct environment;
+    Place place;
     std::unique_ptr<Selection> oldSelection; // as it was before the edit
     Selection* selection = nullptr;          // boxes may move its segments
 

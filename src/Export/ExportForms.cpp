@@ -117,7 +117,7 @@ std::string formulaMarkup(Clipboard const& clipboard)
     const ExprRef copied = ParseStringToExpr(clipboard.expression());
     if (!copied)
         return {};
-    const NotebookEnvScope environment(&clipboard.notebook(), clipboard.cells().first());
+    const PlaceScope place({&clipboard.notebook(), clipboard.cells().first()});
     const std::u16string markup = MathMLOfBoxes(copied->hasHead("Cell") ? copied->part(1) : copied.get());
     return markup.empty() ? std::string() : "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n" + ToUTF8(markup);
 }

@@ -13,7 +13,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Synaptor/Handles.h"
@@ -67,10 +67,7 @@ void readOptions(cellRecord& cell, SYLink* link, int count, bool hasName = false
     }
     if (count <= 0)
         return;
-    StyleReading reading;
-    reading.notebook = &cell.notebook();
-    reading.cell = &cell;
-    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.ownStyle(), reading))
+    if (sCellStyle* const style = ReadCellStyleFromLink(link, count, cell.ownStyle(), {cell}))
         cell.setOwnStyle(style);
     if (!hasName)
         takeStyleName(cell);
@@ -105,7 +102,7 @@ CellType typeOfExpression(SYLink* link)
 // Of a cell that shows its expression it is the text of that.
 bool readContent(cellRecord& cell, SYLink* link)
 {
-    const NotebookEnvScope environment(&cell.notebook(), &cell);
+    const PlaceScope environment(cell);
     int count = 0;
     cell.isNative = !SYTestHead(link, "RawData", &count);
     if (cell.isNative) {

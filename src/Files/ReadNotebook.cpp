@@ -114,10 +114,8 @@ public:
         const ExprRef rules = parsedArguments(part(range));
         if (!rules)
             return;
-        StyleReading reading;
-        reading.notebook = &notebook;
         ExprObject const* const list = rules.get();
-        notebook.setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook.ownStyle(), reading));
+        notebook.setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook.ownStyle(), {notebook}));
     }
 
 private:

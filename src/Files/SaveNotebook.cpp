@@ -24,7 +24,7 @@
 
 namespace {
 
-enum class Place
+enum class Goal
 {
     NewFile, // that takes the old one's place
     OldFile,
@@ -51,42 +51,41 @@ bool holdsText(std::string const& path, NotebookFile const& known)
 }
 
 // What speaks against saving there is reported, or the user decides.
-Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
+Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
 {
     Notebook const* const other = FindNotebookOfFile(path);
     if (other && other != notebook.get()) {
         ReportError(TextResource::saveTargetIsOpen);
-        return Place::Nowhere;
+        return Goal::Nowhere;
     }
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     const auto target = CallOnFileThread(
         TextResource::writingFileProgress,
         [path, stamp = known ? known->facts.stamp : FileStamp()] { return ExamineSaveTarget(path, stamp); });
     if (!target || !notebook)
-        return Place::Nowhere;
+        return Goal::Nowhere;
     const bool isOwnFile = target->isOwnFile || path == notebook->filePath;
     if (!target->isFolderReadable && target->exists) {
         ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
-        return Place::Nowhere;
+        return Goal::Nowhere;
     }
     if (!target->exists)
-        return !isOwnFile || !known || agrees(*notebook, TextResource::fileMissingText, path)
-                   ? Place::NewFile
-                   : Place::Nowhere;
+        return !isOwnFile || !known || agrees(*notebook, TextResource::fileMissingText, path) ? Goal::NewFile
+                                                                                              : Goal::Nowhere;
     if (!target->isWritable) {
         ReportError(TextResource::fileNotWritable, path);
-        return Place::Nowhere;
+        return Goal::Nowhere;
     }
     const bool isChanged =
         isOwnFile && known && target->stamp != known->facts.stamp && !holdsText(path, *known);
     if (!notebook || (isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) ||
         !notebook)
-        return Place::Nowhere;
+        return Goal::Nowhere;
     if (!notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
-        return Place::OldFile;
+        return Goal::OldFile;
     if (target->takesNewFiles)
-        return Place::NewFile;
-    return agrees(*notebook, TextResource::folderNotWritableText, path) ? Place::OldFile : Place::Nowhere;
+        return Goal::NewFile;
+    return agrees(*notebook, TextResource::folderNotWritableText, path) ? Goal::OldFile : Goal::Nowhere;
 }
 
 void reportFailure(std::string const& path, FileWriting const& writing)
@@ -103,7 +102,7 @@ void reportFailure(std::string const& path, FileWriting const& writing)
 
 // The file as it is then; null when it could not be written.
 FERef<NotebookFile> writeFile(std::string const& path, std::string text, NotebookFile const* known,
-                              FileFacts facts, Place place)
+                              FileFacts facts, Goal place)
 {
     const bool hasOwnEnds = known && !known->facts.lineEnds.changeNothing();
     if (hasOwnEnds)
@@ -115,8 +114,8 @@ FERef<NotebookFile> writeFile(std::string const& path, std::string text, Noteboo
         const std::string converted =
             units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
         std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
-        return place == Place::OldFile ? OverwriteFileText(path, bytes)
-                                       : ReplaceFileText(path, bytes, *isGivenUp);
+        return place == Goal::OldFile ? OverwriteFileText(path, bytes)
+                                      : ReplaceFileText(path, bytes, *isGivenUp);
     };
     const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);
     if (!writing) {
@@ -142,7 +141,7 @@ void belongTo(Notebook& notebook, std::string const& path)
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.
-bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
+bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
                    bool takesOver)
 {
     PutFileOptions options;
@@ -160,7 +159,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     return true;
 }
 
-bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
+bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
                 bool takesOver)
 {
     const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
@@ -184,7 +183,7 @@ void storeAnew(cellRecord& cell)
     cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
 }
 
-bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Place place,
+bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
                   bool takesOver, StandardForms forms)
 {
     PackageWriter writer(notebook, known);
@@ -206,8 +205,8 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
         GetEvaluationServices().keepValues(*notebook);
     const bool isPackage = notebook && notebook->fileKind == Notebook::FileKind::Package;
     StandardForms forms = isPackage ? CodeInStandardForm(notebook) : StandardForms();
-    const Place place = notebook && forms.isAgreed ? choosePlace(notebook, path) : Place::Nowhere;
-    if (place == Place::Nowhere || !notebook)
+    const Goal place = notebook && forms.isAgreed ? choosePlace(notebook, path) : Goal::Nowhere;
+    if (place == Goal::Nowhere || !notebook)
         return false;
     const bool isText = notebook->fileKind == Notebook::FileKind::Text;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
@@ -253,6 +252,6 @@ bool SaveForOthers(std::string const& path, std::string text)
     if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
-        return bool(writeFile(path, std::move(text), nullptr, {}, Place::NewFile));
+        return bool(writeFile(path, std::move(text), nullptr, {}, Goal::NewFile));
     return false;
 }

@@ -20,7 +20,7 @@
 namespace {
 
 // Where a directive stands says which options it sets.
-enum class Place : std::uint8_t
+enum class Part : std::uint8_t
 {
     Graphics,
     Edge,
@@ -37,7 +37,7 @@ struct DirectiveKind
     std::array<Option, 4> options; // by place; None for one that sets several, or none of its own
     int fewest, most;              // arguments; 0 is any number
 
-    Option optionAt(Place place) const { return options[std::size_t(place)]; }
+    Option optionAt(Part place) const { return options[std::size_t(place)]; }
 };
 
 constexpr std::array<Option, 4> Everywhere = {};
@@ -191,24 +191,24 @@ class DirectiveReader
 public:
     explicit DirectiveReader(sCellStyle*& style) : style(style) {}
 
-    bool apply(ExprObject const* directive, Place place);
+    bool apply(ExprObject const* directive, Part place);
 
 private:
     bool hasRightCount(DirectiveKind const& kind, ExprObject const* directive) const;
-    bool applyAll(ExprObject const* directives, Place place);
+    bool applyAll(ExprObject const* directives, Part place);
     bool applyEdges(ExprObject const* form);
-    bool applyFace(ExprObject const* face, Place place);
-    void addColor(ExprObject const* directive, Place place);
-    void addSpecularity(ExprObject const* directive, Place place);
-    void addSimple(ExprObject const* directive, Option option, Place place);
+    bool applyFace(ExprObject const* face, Part place);
+    void addColor(ExprObject const* directive, Part place);
+    void addSpecularity(ExprObject const* directive, Part place);
+    void addSimple(ExprObject const* directive, Option option, Part place);
 
     void add(Option option, ExprRef value) { rules.push_back({option, false, std::move(value)}); }
     // Outside of a form a directive is for both sides of faces.
-    void addToFaces(Place place, Option front, Option back, ExprRef const& value)
+    void addToFaces(Part place, Option front, Option back, ExprRef const& value)
     {
-        if (place != Place::BackFace)
+        if (place != Part::BackFace)
             add(front, value);
-        if (place != Place::FrontFace)
+        if (place != Part::FrontFace)
             add(back, value);
     }
 
@@ -225,7 +225,7 @@ bool DirectiveReader::hasRightCount(DirectiveKind const& kind, ExprObject const*
                           : CheckArgCountRange(count, name.c_str(), kind.fewest, kind.most, true);
 }
 
-bool DirectiveReader::apply(ExprObject const* directive, Place place)
+bool DirectiveReader::apply(ExprObject const* directive, Part place)
 {
     DirectiveKind const* const kind = kindOf(directive);
     if (!kind) {
@@ -249,8 +249,8 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
     if (kind->name == "FaceForm") {
         ExprObject const* const none = BuiltinSymbol(Symbol::None);
         ExprObject const* const front = directive->length() > 0 ? directive->part(1) : none;
-        const bool isFrontRight = applyFace(front, Place::FrontFace);
-        return applyFace(directive->length() == 2 ? directive->part(2) : front, Place::BackFace) &&
+        const bool isFrontRight = applyFace(front, Part::FrontFace);
+        return applyFace(directive->length() == 2 ? directive->part(2) : front, Part::BackFace) &&
                isFrontRight;
     }
     if (directive->isRule()) {
@@ -270,7 +270,7 @@ bool DirectiveReader::apply(ExprObject const* directive, Place place)
 }
 
 // One that is wrong does not stop the others.
-bool DirectiveReader::applyAll(ExprObject const* directives, Place place)
+bool DirectiveReader::applyAll(ExprObject const* directives, Part place)
 {
     constexpr int mostDepth = 64;
     if (++depth > mostDepth)
@@ -292,13 +292,13 @@ bool DirectiveReader::applyEdges(ExprObject const* form)
         ReportAboutExpression(TextResource::GEEdgeFormBadArgument, form);
         isRight = false;
     } else if (!isOff) {
-        isRight = applyAll(content->isList() ? content : form, Place::Edge);
+        isRight = applyAll(content->isList() ? content : form, Part::Edge);
     }
     style = SetCellStyleBool(style, CellStyleCommand::DrawEdges, !isOff);
     return isRight;
 }
 
-bool DirectiveReader::applyFace(ExprObject const* face, Place place)
+bool DirectiveReader::applyFace(ExprObject const* face, Part place)
 {
     if (face->isCallOf("FaceForm", 1))
         face = face->part(1);
@@ -307,14 +307,14 @@ bool DirectiveReader::applyFace(ExprObject const* face, Place place)
     if (isList && !isOff && face->length() == 0)
         return true;
     const auto draws =
-        place == Place::FrontFace ? CellStyleCommand::DrawFrontFaces : CellStyleCommand::DrawBackFaces;
+        place == Part::FrontFace ? CellStyleCommand::DrawFrontFaces : CellStyleCommand::DrawBackFaces;
     style = SetCellStyleUChar(style, draws, isOff ? OptionCode::False : OptionCode::True);
     if (isOff)
         return true;
     return isList ? applyAll(face, place) : apply(face, place);
 }
 
-void DirectiveReader::addColor(ExprObject const* directive, Place place)
+void DirectiveReader::addColor(ExprObject const* directive, Part place)
 {
     const ColorParts parts = splitColor(directive);
     add(Colors[std::size_t(place)], parts.color);
@@ -327,7 +327,7 @@ void DirectiveReader::addColor(ExprObject const* directive, Place place)
                    parts.exponent);
     if (parts.glow)
         addToFaces(place, Option::FrontFaceGlowColor, Option::BackFaceGlowColor, parts.glow);
-    if (place != Place::Graphics)
+    if (place != Part::Graphics)
         return;
     for (const Option option : {Option::FontColor, Option::FrontFaceColor, Option::BackFaceColor})
         add(option, parts.color);
@@ -336,7 +336,7 @@ void DirectiveReader::addColor(ExprObject const* directive, Place place)
             add(option, parts.opacity);
 }
 
-void DirectiveReader::addSpecularity(ExprObject const* directive, Place place)
+void DirectiveReader::addSpecularity(ExprObject const* directive, Part place)
 {
     ExprObject const* const given = directive->length() > 0 ? directive->part(1) : nullptr;
     const ExprRef color = !given              ? black()
@@ -348,7 +348,7 @@ void DirectiveReader::addSpecularity(ExprObject const* directive, Place place)
                    directive->part(2));
 }
 
-void DirectiveReader::addSimple(ExprObject const* directive, Option option, Place place)
+void DirectiveReader::addSimple(ExprObject const* directive, Option option, Part place)
 {
     ExprRef value = directive->length() > 0 ? ExprRef(directive->part(1)) : black();
     const auto absolute = [](ExprRef const& length) { return MakeFunctionExpr(Symbol::Absolute, length); };
@@ -359,7 +359,7 @@ void DirectiveReader::addSimple(ExprObject const* directive, Option option, Plac
     else if (directive->isCallOf(Symbol::AbsoluteThickness) || directive->isCallOf(Symbol::AbsolutePointSize))
         value = absolute(value);
     add(option, value);
-    if (place != Place::Graphics)
+    if (place != Part::Graphics)
         return;
     if (option == Option::Opacity)
         for (const Option other : {Option::FontOpacity, Option::FrontFaceOpacity, Option::BackFaceOpacity})
@@ -394,7 +394,7 @@ bool ReadDirective(ExprObject const* directive, sCellStyle*& style, ErrorList& e
     const std::size_t before = errors.size();
     const ErrorCollector collector(errors);
     sCellStyle* changed = style;
-    if (!DirectiveReader(changed).apply(directive, Place::Graphics) || errors.size() > before)
+    if (!DirectiveReader(changed).apply(directive, Part::Graphics) || errors.size() > before)
         return false;
     style = changed;
     return true;

@@ -7,7 +7,7 @@
 
 ExprRef EvaluateArgument(ExprObject const* written, Box& owner, FormatInfo const& info)
 {
-    EvaluationContext context(&owner, &info.env);
+    EvaluationContext context(info.place.at(owner));
     OptionValueRequest request;
     request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
     request.owner = &owner;

@@ -131,7 +131,7 @@ GraphEditOptionBox* GraphEditRootBox::optionBox(BoxTypeNumber part) const
 sCellStyle* GraphEditRootBox::styleWith(sCellStyle* style, GraphicOption defaults, GraphicOption own,
                                         FormatInfo const& info) const
 {
-    EvaluationContext context(const_cast<GraphEditRootBox*>(this), &info.env);
+    EvaluationContext context(info.place.at(*this));
     for (const GraphicOption which : {defaults, own})
         if (sCellStyle* const laid = StyleFromOptionCache(&option(which)))
             style = CombineCellStyles(&context, style, laid, nullptr, StyleCombination::BothValues, true);
@@ -403,7 +403,7 @@ void GraphEditRootBox::drawContentAsPicture(int position, DrawData& data)
         graphics.paintRect(NRect{0, 0, size.x, size.y});
         DrawingWorld world;
         world.captureGraphicsTransform(graphics);
-        DrawData drawing(graphics, *data.env, world, LargeNRect);
+        DrawData drawing(graphics, data.place, world, LargeNRect);
         drawUnderlay(0, ascent, position, drawing);
         pushTransform(world, {0, ascent});
         world.pushBaseTransform();
@@ -451,7 +451,7 @@ bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
             graphics.paintRect(NRect{0, 0, size.x, size.y});
             DrawingWorld world;
             world.captureGraphicsTransform(graphics);
-            DrawData drawing(graphics, *data.env, world, LargeNRect);
+            DrawData drawing(graphics, data.place, world, LargeNRect);
             drawGraphic(0, ascent, position, drawing);
         });
     }
@@ -586,7 +586,7 @@ bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData c
     const NMenuCommand plotRange = graphic.type().firstOption + int(GraphicOption::PlotRange);
     if (std::ranges::find(rules, plotRange, &NoteCommandData::command) != rules.end())
         forgetAnswers(graphic, rules);
-    EvaluationContext context(&graphic);
+    EvaluationContext context(graphic);
     BoxMetaclassRef changed =
         graphic.metaclass()->shared()->metaclassFromOptions(context, graphic.metaclass(), rules);
     if (changed.get() == graphic.metaclass())

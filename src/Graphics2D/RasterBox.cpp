@@ -87,7 +87,7 @@ void RasterBox::update(FormatFrame& frame)
     shownArray = array.value();
     shownColoring = std::move(asked);
     makePicture([&](ExprRef const& call) {
-        EvaluationContext context(this, &info.env);
+        EvaluationContext context(info.place.at(*this));
         return EvaluateFullFormForOption(context, call.get());
     });
 }

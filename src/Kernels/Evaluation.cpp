@@ -80,11 +80,11 @@ class KernelServices final : public EvaluationServices
     }
     bool hasSymbols(EvaluationContext const& context) const override { return IsAnySymbolKnown(context); }
 
-    int objectNumber(NotebookEnvStruct const& env, Box const& box) const override
+    int objectNumber(Place const& place) const override
     {
-        if (const int known = FEObjNumberOf(box))
+        if (const int known = FEObjNumberOf(*place.box))
             return known;
-        FEObj const* const object = GetFEObj(env.notebook, env.cell, const_cast<Box*>(&box));
+        FEObj const* const object = GetFEObj(place);
         return object ? object->number : 0;
     }
     Box* referredBox(ExprObject const* reference) const override
@@ -101,14 +101,14 @@ class KernelServices final : public EvaluationServices
     }
     void addUpdateRequest(EvaluationContext const& context, AutoUpdateTime const& time) const override
     {
-        if (FEObj const* const object = GetFEObj(context))
+        if (FEObj const* const object = GetFEObj(context.place()))
             AddTimedAutoUpdate({object->number, context.subID}, time.seconds, time.coalesces);
     }
-    DebuggerState debuggerState(NotebookEnvStruct const& env, Box const& box) const override
+    DebuggerState debuggerState(Place const& place) const override
     {
-        if (!env.cell || !IsDebuggerEnabled())
+        if (!place.cell || !IsDebuggerEnabled())
             return {};
-        return DebuggerStateOf(kernelForCell(*env.cell), FEObjNumberOf(box), env.cell->style());
+        return DebuggerStateOf(kernelForCell(*place.cell), FEObjNumberOf(*place.box), place.cell->style());
     }
 
     bool offerEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event) const override
@@ -167,10 +167,10 @@ class KernelServices final : public EvaluationServices
     ExprRef evaluateAndWait(EvaluationContext const& context, ExprObject const* expression,
                             CodeAuthor author) const override
     {
-        EvaluationContext asking(context.notebook(), context.cell());
+        EvaluationContext asking({context.notebook(), context.cell()});
         if (author == CodeAuthor::Document && !MayRun(asking, expression))
             return nullptr;
-        const TaskPlace place = {context.notebook(), context.cell()};
+        const LivePlace place = context.place();
         return EvaluateAtOnce(KernelForPlace(place, Launch::IfNeeded), place, expression);
     }
 

@@ -107,7 +107,7 @@ bool execute(CommandCall& call)
     if (evaluator.empty())
         evaluator = isForKernel ? "Automatic" : "None";
     Notebook* const notebook = call.notebook();
-    const EvaluationContext context(notebook, notebook ? notebook->selection.theCell : nullptr);
+    const EvaluationContext context({notebook, notebook ? notebook->selection.theCell : nullptr});
     RunAction(context, action.get(), CodeAuthor::Program, {evaluator.c_str()});
     return true;
 }
@@ -211,7 +211,7 @@ std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
     }
     if (!items.empty())
         items.push_back({});
-    const TaskPlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
+    const LivePlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
     for (EvaluatorConfig const& config : EvaluatorsFor(place)) {
         const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
         if (!isLeftOut && config.menuListing != "None")

@@ -105,7 +105,7 @@ void RemoveKernel(Kernel& kernel)
     RemoveAttachedWindowsOfKernel(removed->number);
 }
 
-Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)
+Kernel* FindKernel(char const* name, Launch launch, LivePlace const& asker)
 {
     if (std::string_view(name) == "None")
         return nullptr;
@@ -115,7 +115,7 @@ Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker)
     return launch == Launch::IfNeeded ? LaunchKernel(name, asker) : nullptr;
 }
 
-char const* EvaluatorAt(TaskPlace const& place)
+char const* EvaluatorAt(LivePlace const& place)
 {
     sCellStyle const* const style = place.cell       ? place.cell->style()
                                     : place.notebook ? place.notebook->style()
@@ -126,7 +126,7 @@ char const* EvaluatorAt(TaskPlace const& place)
     return InternCString(std::string_view(name) == "Automatic" ? "Local" : name);
 }
 
-Kernel* KernelForPlace(TaskPlace const& place, Launch launch)
+Kernel* KernelForPlace(LivePlace const& place, Launch launch)
 {
     return FindKernel(EvaluatorAt(place), launch, place);
 }

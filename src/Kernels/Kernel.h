@@ -87,11 +87,11 @@ enum class Launch
     IfNeeded
 };
 // By the name of its evaluator; null for the name "None", or when it can't be started.
-Kernel* FindKernel(char const* name, Launch launch, TaskPlace const& asker = {});
+Kernel* FindKernel(char const* name, Launch launch, LivePlace const& asker = {});
 // As the option Evaluator of the cell or the notebook says, interned.
-char const* EvaluatorAt(TaskPlace const& place);
+char const* EvaluatorAt(LivePlace const& place);
 // The one of that name.
-Kernel* KernelForPlace(TaskPlace const& place, Launch launch);
+Kernel* KernelForPlace(LivePlace const& place, Launch launch);
 
 // Has no link: through it the program does itself what kernels ask for. It is not among the others.
 Kernel& GlobalLoopbackKernel();

@@ -15,7 +15,7 @@ struct KernelLink
     std::unique_ptr<MainLoop::Watcher> watcher; // wakes the program when the kernel has sent something
 
     OutputKind nextOutput = OutputKind::Print; // the text or expression that comes next
-    TaskPlace place = {};                      // for which a side link evaluates at the moment
+    LivePlace place = {};                      // for which a side link evaluates at the moment
     int object = 0;                            // that asks there; 0 for none
     int lateAnswers = 0;                       // that nobody waits for any more
 

@@ -1,10 +1,6 @@
 #include "Kernels/KernelTask.h"
 
-#include "Cells/CellRecord.h"
-
 #include "Foundation/Everlasting.h"
-#include "Notebook/CellGroups.h"
-#include "Notebook/Notebook.h"
 
 #include <algorithm>
 #include <iterator>
@@ -23,13 +19,6 @@ LivingTasks& livingTasks()
 
 int lastSerial = 0;
 
-}
-
-cellRecord* TaskPlace::listedCell() const
-{
-    cellRecord* const outermost = cell ? &OutermostCell(*cell) : nullptr;
-    const bool isThere = outermost && outermost->isLinked() && &outermost->notebook() == notebook.get();
-    return isThere ? outermost : nullptr;
 }
 
 KernelTask::KernelTask() : serial(++lastSerial)

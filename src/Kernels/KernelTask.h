@@ -3,12 +3,11 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
-#include "Cells/CellRecord.h"
+#include "Cells/LivePlace.h"
 #include "Expressions/ExprObject.h"
 #include "Kernels/Output/TaskOutput.h"
 #include "Kernels/Queue/EvaluationMarks.h"
 #include "Kernels/Queue/ReplacedStyles.h"
-#include "Notebook/Notebook.h"
 
 #include <chrono>
 #include <deque>
@@ -36,16 +35,6 @@ enum class TaskKind
 using TaskContent =
     std::variant<std::monostate, std::string, BoxSlot, ExprRef, std::function<void(Kernel&, SYLink*)>>;
 
-struct TaskPlace
-{
-    LiveRef<Notebook> notebook;
-    LiveRef<cellRecord> cell;
-
-    // The cell of the list that is meant or holds it. Null while it is out of the notebook: then it waits for
-    // Undo.
-    cellRecord* listedCell() const;
-};
-
 struct KernelTask
 {
     KernelTask();
@@ -56,9 +45,9 @@ struct KernelTask
     int const serial; // unique in this run of the program
 
     TaskKind kind = TaskKind::Background;
-    TaskPlace place;  // where it evaluates
+    LivePlace place;  // where it evaluates
     int object = 0;   // the number of the box that asks; 0 for none
-    TaskPlace target; // of a button's task: the button's own place
+    LivePlace target; // of a button's task: the button's own place
     TaskContent content;
     std::string form; // that a conversion leads to
     int command = 0;  // the serial of the first of all conversions that were asked for at once

@@ -131,9 +131,8 @@ void keepInside(NGraphics& graphics, NRect& rect)
 void fillBackground(Box const& box, std::vector<NRect> const& pieces, DrawData const& data)
 {
     const TypedColor own = box.is(BoxFlag::OwnBackground) ? box.backgroundOption() : TypedColor();
-    const NotebookEnvStruct environment = data.env ? *data.env : NotebookEnvStruct();
     for (NRect const& piece : pieces)
-        FillBackgroundRect(data.graphics, environment, piece,
+        FillBackgroundRect(data.graphics, data.place, piece,
                            own.isColor() ? own : box.cstyle->font->background);
 }
 

@@ -85,7 +85,7 @@ bool fillGroup(LiveRef<cellRecord> const& head)
     const ExprRef data(UnknownRuleValue(head->ownStyle(), "VirtualGroupData"));
     if (!data || data == Symbol::None || !GetEvaluationServices().kernelForCell(*head))
         return true;
-    const EvaluationContext context(&head->notebook(), head.get());
+    const EvaluationContext context(*head);
     GetEvaluationServices().evaluateAndWait(context, data.get(), CodeAuthor::Document);
     return head && head->isLinked();
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-struct Place
+struct TextPosition
 {
     cellRecord* cell = nullptr;
     int start = 0;
@@ -20,10 +20,10 @@ struct Place
 };
 
 // What follows a cell inside of another follows it there.
-Place behindContentSelection(NoteSelection const& selection)
+TextPosition behindContentSelection(NoteSelection const& selection)
 {
     const ContentSelection::Range range = selection.content->range();
-    Place place = {selection.theCell, range.end, range.isCaret()};
+    TextPosition place = {selection.theCell, range.end, range.isCaret()};
     while (place.cell->isInline() && place.cell->parentCell) {
         cellRecord const& inside = *place.cell;
         place = {inside.parentCell, CellScope(*inside.parentCell).shown().rangeOfInlineCell(inside).end};
@@ -31,7 +31,7 @@ Place behindContentSelection(NoteSelection const& selection)
     return place;
 }
 
-Place behindSelection(Notebook const& notebook)
+TextPosition behindSelection(Notebook const& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.content)
@@ -53,7 +53,7 @@ int startOfWord(std::u16string_view text, int place)
     return place;
 }
 
-std::optional<FoundMisspelling> findIn(Place const& place)
+std::optional<FoundMisspelling> findIn(TextPosition const& place)
 {
     const std::u16string text = TextOfCell(*place.cell, TextUse::Spelling);
     const CellScope scope(*place.cell);
@@ -111,7 +111,7 @@ bool FoundMisspelling::isSelected() const
 
 std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook)
 {
-    for (Place place = behindSelection(notebook); place.cell; place = {place.cell->node.next})
+    for (TextPosition place = behindSelection(notebook); place.cell; place = {place.cell->node.next})
         while (std::optional<FoundMisspelling> found = findIn(place)) {
             place = {place.cell, found->range.end};
             select(*found);

@@ -71,7 +71,7 @@ bool takeNormalSize(Notebook& notebook)
         BoxMetaclassRef plain = graphic.metaclass()->markOptions(options, false);
         if (plain.get() == graphic.metaclass())
             return false;
-        EvaluationContext context(&graphic);
+        EvaluationContext context(graphic);
         graphic.setMetaclass(MergeBoxMetaclasses(&context, DefaultMetaclass(graphic.typeNumber()),
                                                  plain.get(), nullptr, int(StyleCombination::OverlayValues),
                                                  true));

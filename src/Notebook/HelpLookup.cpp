@@ -199,9 +199,7 @@ Notebook* MakeHelpViewer()
     const std::vector<ExprRef> options = viewerOptions();
     for (ExprRef const& option : options)
         rules.push_back(option.get());
-    StyleReading reading;
-    reading.notebook = notebook.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), reading))
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
         notebook->setOwnStyle(style);
     notebook->setModified(false);
     return WindowNotebook(ShowNotebook(std::move(notebook), false));

@@ -102,11 +102,8 @@ sCellStyle* Notebook::style()
 {
     if (!allOptions) {
         allOptions = GetGlobalCellStyle(); // what asks for it meanwhile stands on this
-        NamedStyleRequest request;
-        request.notebook = this;
-        request.name = "Notebook";
-        sCellStyle* const below = GetNamedCellStyle(request);
-        EvaluationContext context(this, nullptr);
+        sCellStyle* const below = GetNamedCellStyle({this, "Notebook"});
+        EvaluationContext context(*this);
         allOptions = CombineCellStyles(&context, below ? below : GetGlobalCellStyle(), own, nullptr,
                                        StyleCombination::OverlayValues, true);
     }

@@ -29,10 +29,7 @@ constexpr char const* BaseOfNamedStyles = "Notebook";
 
 sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand option, ExprObject const* value)
 {
-    StyleReading reading;
-    reading.notebook = &notebook;
-    reading.group = CommandParentOption(option);
-    reading.remove = !value;
+    const StyleReading reading{notebook, CommandParentOption(option), !value};
     const ExprRef rule = MakeRuleExpr(MakeSymbolExpr(CommandOwnName(option)),
                                       value ? ExprRef(value) : MakeSymbolExpr("Inherited"));
     ExprObject const* const rules = rule.get();
@@ -42,9 +39,7 @@ sCellStyle* withOption(sCellStyle* style, Notebook& notebook, NMenuCommand optio
 
 sCellStyle* withRules(sCellStyle* style, Notebook& notebook, std::span<ExprObject const* const> rules)
 {
-    StyleReading reading;
-    reading.notebook = &notebook;
-    sCellStyle* const changed = ReadCellStyleFromExprs(rules, style, reading);
+    sCellStyle* const changed = ReadCellStyleFromExprs(rules, style, {notebook});
     return changed ? changed : style;
 }
 
@@ -257,7 +252,7 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
     std::vector<sCellStyle*> styles;
     if (scope == OptionScope::SelectionCellDefaultStyle) {
         if (FirstSelectedCell(notebook))
-            styles.push_back(GetNamedCellStyle({.notebook = &notebook, .name = BaseOfNamedStyles}));
+            styles.push_back(GetNamedCellStyle({.place = notebook, .name = BaseOfNamedStyles}));
         return styles;
     }
     if (scope == OptionScope::Selection && notebook.selection.content) {

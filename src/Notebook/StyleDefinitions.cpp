@@ -104,9 +104,7 @@ sCellStyle* optionsIn(Notebook& notebook, ExprObject const* cell)
     std::vector<ExprObject const*> rules;
     for (int i = 2; cell && i <= cell->length(); ++i)
         rules.push_back(cell->part(i));
-    StyleReading reading;
-    reading.notebook = &notebook;
-    sCellStyle* const style = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, none, reading);
+    sCellStyle* const style = rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, none, {notebook});
     return style ? style : none;
 }
 

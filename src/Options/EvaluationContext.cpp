@@ -21,25 +21,6 @@ OptionTriggers const& GetOptionTriggers()
     return *optionTriggers;
 }
 
-EvaluationContext::EvaluationContext(Notebook* notebook, cellRecord* cell)
-    : found{notebook, cell}, isPlaceKnown(true)
-{}
-
-EvaluationContext::EvaluationContext(Box* box, NotebookEnvStruct const* environment)
-    : boxInPlace(box), environment(environment)
-{}
-
-EvaluationContext::Place const& EvaluationContext::place() const
-{
-    if (isPlaceKnown)
-        return found;
-    isPlaceKnown = true;
-    NotebookEnvStruct const* const own = environment || !boxInPlace ? environment : CurrentNotebookEnv;
-    if (own)
-        found = {own->notebook, own->cell};
-    return found;
-}
-
 EvaluationContext* CurrentEvaluationContext()
 {
     return currentContext;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 struct sCellStyle;
 
@@ -10,42 +10,28 @@ struct sCellStyle;
 using EvaluationSubID = int;
 constexpr EvaluationSubID WholeObjectSubID = 7;
 
-// A scoped object. Whatever is not given is found when somebody asks for it, so a context that only guards a
-// remembered result costs nothing. It holds nothing: whoever lets others run meanwhile holds the cell.
+// A scoped object. It holds nothing: whoever lets others run meanwhile holds the cell.
 class EvaluationContext
 {
 public:
-    // Nowhere.
-    EvaluationContext() = default;
-    EvaluationContext(Notebook* notebook, cellRecord* cell);
-    // The box's place, or that of the operation in progress when no environment is given.
-    explicit EvaluationContext(Box* box, NotebookEnvStruct const* environment = nullptr);
+    explicit EvaluationContext(Place const& place = {}) : contextPlace(place) {}
     EvaluationContext(EvaluationContext const&) = delete;
     EvaluationContext& operator=(EvaluationContext const&) = delete;
 
-    Notebook* notebook() const { return place().notebook; }
-    cellRecord* cell() const { return place().cell; }
-    Box* box() const { return boxInPlace; }
+    Place const& place() const { return contextPlace; }
+    Notebook* notebook() const { return contextPlace.notebook; }
+    cellRecord* cell() const { return contextPlace.cell; }
+    Box* box() const { return contextPlace.box; }
 
     // Whether values can be evaluated here for what shows them. Readers store their arguments in a context
     // without a cell and a box; what is dynamic then waits for its first refresh.
-    bool hasObject() const { return boxInPlace || cell(); }
+    bool hasObject() const { return box() || cell(); }
 
     EvaluationSubID subID = WholeObjectSubID;
     sCellStyle* resolvedStyle = nullptr;
 
 private:
-    struct Place
-    {
-        Notebook* notebook = nullptr;
-        cellRecord* cell = nullptr;
-    };
-    Place const& place() const;
-
-    Box* boxInPlace = nullptr;
-    mutable Place found;
-    mutable bool isPlaceKnown = false;
-    NotebookEnvStruct const* environment = nullptr;
+    Place const contextPlace;
 };
 
 // The context that code evaluating for a notebook has installed; used where no box's context applies.

@@ -7,7 +7,7 @@
 // corner.
 #pragma once
 
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 #include "Text/FormatRuns.h"
 #include "Text/LineTable.h"
 #include "Text/TextCharacters.h"
@@ -35,7 +35,7 @@ public:
     VXRec(std::u16string text, TextFormat const& format);
 
     // For whom its objects are measured and drawn. Whoever holds the text sets it; a copy keeps it.
-    NotebookEnvStruct owner;
+    Place owner;
 
     // Characters and runs.
     int length() const { return int(characters.size()); }

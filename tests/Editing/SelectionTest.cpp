@@ -11,7 +11,7 @@
 
 namespace {
 
-using Place = SelectionSegments::Place;
+using Side = SelectionSegments::Place;
 
 SelectionSegments segments(std::initializer_list<SelectionSegment> all)
 {
@@ -35,11 +35,11 @@ TEST(SelectionSegments, TellHowRangesLieAmongThem)
     EXPECT_FALSE(SelectionSegments(2, 2).isStrictlyWithin(2, 9));
     EXPECT_TRUE(SelectionSegments(3, 3).isStrictlyWithin(2, 9));
 
-    EXPECT_EQ(two.classifyRange(0, 2), Place::Before);
-    EXPECT_EQ(two.classifyRange(8, 9), Place::Behind);
-    EXPECT_EQ(two.classifyRange(3, 4), Place::Inside);
-    EXPECT_EQ(two.classifyRange(5, 7), Place::Overlapping);
-    EXPECT_EQ(two.classifyRange(4, 6), Place::Between);
+    EXPECT_EQ(two.classifyRange(0, 2), Side::Before);
+    EXPECT_EQ(two.classifyRange(8, 9), Side::Behind);
+    EXPECT_EQ(two.classifyRange(3, 4), Side::Inside);
+    EXPECT_EQ(two.classifyRange(5, 7), Side::Overlapping);
+    EXPECT_EQ(two.classifyRange(4, 6), Side::Between);
 
     EXPECT_TRUE(SelectionSegments(0, 9).containsAll(two));
     EXPECT_FALSE(two.containsAll(segments({{2, 3}, {5, 7}})));

@@ -28,7 +28,7 @@ public:
     void replace(int start, int end, BoxSlot content)
     {
         CharacterRange selected;
-        UpdateInfo update(NotebookEnvStruct(), nullptr);
+        UpdateInfo update(Place(), nullptr);
         update.autoReplace = autoReplaces;
         BoxSplit(box, start, end, std::move(content), selected, &update, style);
         caret = selected.start;

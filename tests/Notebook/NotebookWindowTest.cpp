@@ -316,11 +316,9 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
     for (char const* options : {"WindowSize -> {-50, 100}", "WindowSize -> {1, 1}",
                                 "WindowMargins -> {{-50000, Automatic}, {0, Automatic}}"}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook("");
-        StyleReading reading;
-        reading.notebook = notebook.get();
         const ExprRef rule = ParseStringToExpr(options);
         ExprObject const* const rules = rule.get();
-        notebook->setOwnStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->ownStyle(), reading));
+        notebook->setOwnStyle(ReadCellStyleFromExprs({&rules, 1}, notebook->ownStyle(), {notebook.get()}));
         const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
         const NRect place = window->globalContentBounds(), screen = GetMainScreenBounds(true);
         NRect seen;

@@ -57,7 +57,7 @@ public:
         const CellScope scope(cell);
         DumpGraphics graphics;
         BoxDataBox& root = *scope.shown().boxTree();
-        DrawBox(graphics, root, 0, root.ascent, *CurrentNotebookEnv, LargeNRect);
+        DrawBox(graphics, root, 0, root.ascent, Place::current(), LargeNRect);
         return graphics.getText();
     }
     std::string cellText() const

@@ -150,7 +150,7 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
         // Nor for the cell that has the options.
         int cell = 0;
         StyleReading reading;
-        reading.cell = reinterpret_cast<cellRecord*>(&cell);
+        reading.place.cell = reinterpret_cast<cellRecord*>(&cell);
         const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("CellMargins"), expression);
         ExprObject const* const rules = rule.get();
         ReadCellStyleFromExprs(std::span(&rules, 1), nullptr, reading);
@@ -163,7 +163,7 @@ TEST_F(FrontEndValuesTest, readsEveryOptionWithoutRunningIt)
     // What waited is worked out where something shows it.
     OptionValueRef slot = value(NMenuCommand::FontSize, "Dynamic[CurrentValue[FontSize]]");
     int place = 0;
-    EvaluationContext inBox(reinterpret_cast<Box*>(&place));
+    EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
     inBox.resolvedStyle = styleOf("{FontSize -> 31}");
     RefreshOptionCache(inBox, 0, slot, NMenuCommand::FontSize);
     EXPECT_EQ(slot->intValue(), 31 * 16);

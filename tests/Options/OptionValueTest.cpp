@@ -287,7 +287,7 @@ TEST_F(OptionValueTest, evaluatesDynamicValuesOnlyWhereSomethingShowsThem)
     EXPECT_EQ(slot->intValue(), value(FontSize, CommandDefault(FontSize))->intValue());
 
     int place = 0;
-    EvaluationContext inBox(reinterpret_cast<Box*>(&place));
+    EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
     RefreshOptionCache(inBox, 0, slot, FontSize);
     EXPECT_EQ(slot->intValue(), 16);
     RefreshOptionCache(inBox, 0, slot, FontSize);
@@ -314,7 +314,7 @@ TEST_F(OptionValueTest, followsAChangeForEachOwner)
         for (int i = 0; i < 2; ++i)
             MarkOptionValueStale(slots[i], &places[i]);
         for (int i = 0; i < 2; ++i) {
-            EvaluationContext inBox(reinterpret_cast<Box*>(&places[i]));
+            EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&places[i])});
             RefreshOptionCache(inBox, 0, slots[i], FontSize);
         }
         EXPECT_EQ(kernel.asked, 2 * round);
@@ -335,7 +335,7 @@ TEST_F(OptionValueTest, keepsItsOldFormWhileTheKernelHasNoAnswer)
     } const kernel;
     SetFrontEndServices(&kernel);
     int place = 0;
-    EvaluationContext inBox(reinterpret_cast<Box*>(&place));
+    EvaluationContext inBox({nullptr, nullptr, reinterpret_cast<Box*>(&place)});
     for (const NMenuCommand option : {FontSize, FEFullForm}) {
         OptionValueRef slot = value(option, "Dynamic[size]");
         RefreshOptionCache(inBox, 0, slot, option);

@@ -120,7 +120,7 @@ TEST_F(StyleRulesTest, handsPropertiesToTheirOwner)
     SetPropertyReceiver(&receiver);
     int cell = 0;
     StyleReading reading;
-    reading.cell = reinterpret_cast<cellRecord*>(&cell);
+    reading.place.cell = reinterpret_cast<cellRecord*>(&cell);
     const ExprRef rules = expr("{CellLabel -> \"In[1]:=\", StyleDefinitions -> \"Default.nb\"}");
     ExprObject const* const expression = rules.get();
     EXPECT_EQ(ReadCellStyleFromExprs(std::span(&expression, 1), nullptr, reading), GetBaseCellStyle());

@@ -182,7 +182,7 @@ TEST_F(StyleSheetTest, answersTheNamesThatCellsAndBoxesUse)
     EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->9");
     EXPECT_FALSE(GetCellStyleBool(GetNamedCellStyle(request), CellStyleCommand::Editable));
     int cell = 0;
-    request.cell = reinterpret_cast<cellRecord*>(&cell);
+    request.place.cell = reinterpret_cast<cellRecord*>(&cell);
     request.withFurtherNames = true;
     EXPECT_EQ(writtenRules(GetNamedCellStyle(request)), "FontSize->30, FontWeight->\"Bold\"");
     request.name = "InheritFromParent";

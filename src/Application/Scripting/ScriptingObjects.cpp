@@ -374,7 +374,7 @@ Elements optionsOf(ExposedObject const& container)
 Elements evaluatorsOf(ExposedObject const& container)
 {
     Elements evaluators;
-    const TaskPlace place{container.notebook, nullptr};
+    const LivePlace place{container.notebook, nullptr};
     for (EvaluatorConfig const& evaluator : EvaluatorsFor(place))
         evaluators.push_back(
             {.kind = Kind::Evaluator, .notebook = container.notebook, .evaluator = evaluator.name});

@@ -15,7 +15,7 @@ public:
     DefaultSheet() : styles(*this) {}
 
     StyleSheet* styleSheet(Notebook*) const override { return &BuiltInStyleSheet(); }
-    sCellStyle* namedStyle(char const* name) const override
+    sCellStyle* namedStyle(Place const&, char const* name) const override
     {
         return BuiltInStyleSheet().namedValues(name, nullptr);
     }
@@ -32,7 +32,7 @@ DefaultSheet& defaultSheet()
 
 sCellStyle* laidOver(sCellStyle* style, char const* name)
 {
-    return CombineCellStyles(nullptr, style, defaultSheet().namedStyle(name), nullptr,
+    return CombineCellStyles(nullptr, style, defaultSheet().namedStyle({}, name), nullptr,
                              StyleCombination::BothValues, true);
 }
 

@@ -17,7 +17,7 @@ bool hasLanguage(sCellStyle const* style, char const* internedName)
 }
 
 AutoStyle::AutoStyle(Box const& box, sCellStyle* style, FormatInfo const& info)
-    : current(style), evaluation(const_cast<Box*>(&box), &info.env), written(StyleWrittenAround(box)),
+    : current(style), evaluation(info.place.at(box)), written(StyleWrittenAround(box)),
       recordsReasons(info.handed.code.recordsReasons)
 {}
 

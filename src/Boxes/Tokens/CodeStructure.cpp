@@ -36,7 +36,7 @@ bool isContinuedLine(std::u16string_view token)
 }
 
 RowCodeStructure::RowCodeStructure(RowBox const& row, sCellStyle* style, FormatInfo& info)
-    : row(row), info(info), evaluation(const_cast<RowBox*>(&row), &info.env), outer(info.handed.code.scopes),
+    : row(row), info(info), evaluation(info.place.at(row)), outer(info.handed.code.scopes),
       found(ClassifyCodeRow(row, outer, evaluation))
 {
     CodeHints& code = info.handed.code;

@@ -89,7 +89,7 @@ sCellStyle* FormBox::ownStyle(sCellStyle* style, FormatInfo* info)
     char const* const name = FormBoxForm(*this);
     if (!name)
         return style;
-    EvaluationContext context(this, &info->env);
+    EvaluationContext context(info->place.at(*this));
     return SetCellStyleString(CombineNamedStyle(context, style, name), CellStyleCommand::FormatType, name);
 }
 

@@ -252,7 +252,7 @@ sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     if (carriesNothing())
         return style;
-    EvaluationContext context(this, &info->env);
+    EvaluationContext context(info->place.at(*this));
     style = CombineNamedStyle(context, style, styleName());
     if (options && info->reresolvesMetaclasses)
         options = onlyOptionsOf(CombineCellStyles(&context, options, CellStyleWithoutValues(options), nullptr,

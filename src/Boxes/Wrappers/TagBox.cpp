@@ -250,7 +250,7 @@ ExprRef TagBox::inputBehindControls() const
 {
     if (!tag()->isCallOf("Manipulate`InterpretManipulate"))
         return nullptr;
-    EvaluationContext context(const_cast<TagBox*>(this));
+    EvaluationContext context(*this);
     const ExprRef question =
         MakeFunctionExpr("ToExpression", ReadExprThroughLoopback(*this), MakeSymbolExpr("StandardForm"));
     ExprRef answer = EvaluateFullFormForOption(context, question.get(),

@@ -80,7 +80,7 @@ bool writeMeaning(Box const& box, sNoteStream* stream)
 {
     const ExprRef call =
         MakeFunctionExpr("MakeExpression", ReadExprThroughLoopback(box), Symbol::StandardForm);
-    EvaluationContext context(const_cast<Box*>(&box));
+    EvaluationContext context(box);
     const ExprRef meaning = EvaluateFullFormForOption(context, call.get());
     if (!meaning || !meaning->isCallOf("HoldComplete", 1))
         return false;

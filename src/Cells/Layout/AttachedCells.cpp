@@ -20,10 +20,10 @@
 
 namespace {
 
-using Place = AttachedCells::Place;
+using Side = AttachedCells::Place;
 
 // None for a place without a cell.
-ExprObject const* valueFor(sCellStyle const* style, Place place)
+ExprObject const* valueFor(sCellStyle const* style, Side place)
 {
     if (place == AttachedCells::Dingbat)
         return GetCellStyleExpr(style, CellStyleCommand::CellDingbat);
@@ -41,7 +41,7 @@ bool isNone(ExprObject const* value)
 }
 
 // Null when the value is no cell and nothing that can be the content of one.
-CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Place place)
+CellHandle readAttachedCell(cellRecord& cell, ExprObject const* value, Side place)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     if (!link || !value->putToLink(link.get()))
@@ -75,7 +75,7 @@ FixCoord baselineOf(cellRecord const& cell)
     return cell.frame.content.top + cell.measures.baseline;
 }
 
-NPoint cornerOf(cellRecord const& cell, Place place)
+NPoint cornerOf(cellRecord const& cell, Side place)
 {
     cellRecord const& attached = *cell.attached->cells[place];
     const FixCoord width = attached.measures.width, height = attached.measures.height;
@@ -124,7 +124,7 @@ void UpdateAttachedCells(cellRecord& cell)
     if (cell.isInline())
         return;
     for (int index = 0; index < AttachedCells::Count; ++index) {
-        const Place place = Place(index);
+        const Side place = Side(index);
         ExprObject const* const value = valueFor(cell.style(), place);
         if (!cell.attached) {
             if (isNone(value))
@@ -148,7 +148,7 @@ void PlaceAttachedCells(cellRecord& cell)
         CellHandle const& attached = cell.attached->cells[index];
         if (!attached)
             continue;
-        const NPoint corner = attached->inlineHost->place = cornerOf(cell, Place(index));
+        const NPoint corner = attached->inlineHost->place = cornerOf(cell, Side(index));
         cell.attached->rects[index] = {corner.x, corner.y, corner.x + attached->measures.width,
                                        corner.y + attached->measures.height};
     }

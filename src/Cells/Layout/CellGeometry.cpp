@@ -154,10 +154,8 @@ bool CellBaselineIsBaseline(cellRecord const& cell)
         return false;
     if (CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::CellBaseline))
         return true;
-    NamedStyleRequest request;
-    request.notebook = &cell.notebook();
-    request.name = cell.styleName;
-    sCellStyle const* const named = cell.styleName ? GetNamedCellStyle(request) : nullptr;
+    sCellStyle const* const named =
+        cell.styleName ? GetNamedCellStyle({cell.notebook(), cell.styleName}) : nullptr;
     return named && CellStyleSetsOption(named, CellStyleCommand::CellBaseline);
 }
 

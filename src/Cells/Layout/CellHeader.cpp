@@ -52,11 +52,7 @@ VXRec headerLine(cellRecord const& cell, std::u16string text)
 
 sCellStyle* CellLabelStyle(Notebook& notebook)
 {
-    NamedStyleRequest request;
-    request.notebook = &notebook;
-    request.name = "CellLabel";
-    request.inherit = true;
-    sCellStyle* const style = GetNamedCellStyle(request);
+    sCellStyle* const style = GetNamedCellStyle({.place = notebook, .name = "CellLabel", .inherit = true});
     return style ? style : notebook.style();
 }
 

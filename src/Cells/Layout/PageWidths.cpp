@@ -30,10 +30,7 @@ bool setsMagnification(sCellStyle const* style)
 bool hasOwnMagnification(cellRecord const& cell)
 {
     const auto named = [&](char const* name) {
-        NamedStyleRequest request;
-        request.notebook = &cell.notebook();
-        request.name = name;
-        return name ? GetNamedCellStyle(request) : nullptr;
+        return name ? GetNamedCellStyle({cell.notebook(), name}) : nullptr;
     };
     return setsMagnification(cell.ownStyle()) || setsMagnification(named(cell.styleName)) ||
            (cell.content && setsMagnification(named(cell.content->formatName())));

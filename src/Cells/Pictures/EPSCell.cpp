@@ -38,9 +38,7 @@ void keepPreview(cellRecord& cell, std::string_view tiff)
         return;
     const ExprRef options = MakeListExpr(MakeRuleExpr(MakeSymbolExpr("ImageCache"), picture));
     ExprObject const* const rules = options.get();
-    StyleReading reading;
-    reading.notebook = &cell.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), reading))
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), {cell.notebook()}))
         cell.setOwnStyle(style);
 }
 

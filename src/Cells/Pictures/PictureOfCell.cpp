@@ -154,9 +154,8 @@ void setImageOptions(cellRecord& picture, NRect const& content)
                           "}, ImageMargins -> 0, ImageRegion -> {{0, 1}, {0, 1}}, "
                           "Evaluatable -> False}");
     ExprObject const* const rules = options.get();
-    StyleReading reading;
-    reading.notebook = &picture.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, picture.ownStyle(), reading))
+    if (sCellStyle* const style =
+            ReadCellStyleFromExprs({&rules, 1}, picture.ownStyle(), {picture.notebook()}))
         picture.setOwnStyle(style);
 }
 

@@ -484,7 +484,7 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
     if (passed.empty())
         return;
     SpeechEngine::shared().stop();
-    const EvaluationContext context(&cell.notebook(), &cell);
+    const EvaluationContext context(cell);
     GetEvaluationServices().runAction(context,
                                       MakeFunctionExpr("Speak", MakeStringExprFromUnicode(passed)).get(),
                                       CodeAuthor::Program, {"Automatic"});

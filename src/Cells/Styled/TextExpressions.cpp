@@ -117,11 +117,8 @@ private:
         std::vector<ExprObject const*> options;
         for (; next <= box.length(); ++next)
             options.push_back(box.part(next));
-        StyleReading reading;
-        reading.notebook = &notebook;
-        reading.group = group;
         if (!options.empty())
-            format.style = ReadCellStyleFromExprs(options, format.style, reading);
+            format.style = ReadCellStyleFromExprs(options, format.style, {notebook, group});
         read(*box.part(1), format, depth + 1);
     }
 

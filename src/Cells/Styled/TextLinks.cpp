@@ -106,7 +106,7 @@ BoxMetaclass const* optionsOfValue(sCellStyle const* style)
 // What goes to a place or to a web address and does nothing else; null for any other call.
 ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
 {
-    EvaluationContext place(context.notebook(), context.cell());
+    EvaluationContext place({context.notebook(), context.cell()});
     FullFormEvaluationData data(&place);
     data.dependencyCallback = nullptr;
     data.kernel = false;
@@ -154,13 +154,13 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
 {
     if (!call)
         return;
-    const EvaluationContext context(&cell.notebook(), &cell);
+    const EvaluationContext context(cell);
     if (const ExprRef place = placeToGoTo(context, *call))
         return GetEvaluationServices().runAction(context, place.get(), CodeAuthor::Program);
     GetEvaluationServices().whenTrusted(context, call.get(), [call, clicked = LiveRef<cellRecord>(cell)] {
         if (!clicked)
             return;
-        const EvaluationContext place(&clicked->notebook(), clicked.get());
+        const EvaluationContext place(*clicked);
         GetEvaluationServices().runAction(place, call.get(), CodeAuthor::Document);
     });
 }

@@ -157,7 +157,7 @@ public:
     }
     sCellStyle* styleLayer(TextObjectPlace const& place) const override
     {
-        EvaluationContext context(place.text.owner.notebook, place.text.owner.cell);
+        EvaluationContext context(place.text.owner);
         return LayBoxStyles(context, GetBaseCellStyle(), place.run.style, box->typeNumber());
     }
     bool restyle(TextObjectPlace const& place) override;

@@ -57,7 +57,7 @@ void carryOut(LiveRef<cellRecord> const& cell, ControlRef const& control, std::u
         if (!cell || !control)
             return;
         {
-            const NotebookEnvScope place(&cell->notebook(), cell.get());
+            const PlaceScope place(*cell);
             task->run(control->control);
         }
         if (!cell || !control)

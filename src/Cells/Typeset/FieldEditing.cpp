@@ -42,7 +42,7 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
         }
         if (!typed)
             return;
-        const EvaluationContext place(&cell->notebook(), cell.get());
+        const EvaluationContext place(*cell);
         const ExprRef value = ValueOfTypedBoxes(typed, fieldOf(field).kind(), place);
         if (!value || !cell || !field)
             return;

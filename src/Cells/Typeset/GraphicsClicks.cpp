@@ -188,7 +188,7 @@ ViewMotion motionFor(unsigned modifiers)
 
 Selection const* selectionIn(Box const& root)
 {
-    Notebook* const notebook = CurrentNotebookEnv ? CurrentNotebookEnv->notebook : nullptr;
+    Notebook* const notebook = Place::current().notebook;
     Selection const* const selected = notebook ? SelectionInBoxes(notebook->selection) : nullptr;
     return selected && selected->root == &root ? selected : nullptr;
 }

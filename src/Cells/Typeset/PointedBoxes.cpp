@@ -105,7 +105,7 @@ std::vector<Box const*> boxesAround(Box& root, NPoint point, PointToSelectionInf
 
 PointedContent PointAtBoxes(Box& root, NPoint point)
 {
-    Selection hit(&root, CurrentNotebookEnv);
+    Selection hit(&root, Place::current());
     hit.setCursor(0);
     hit.type = SelectNone;
     PointToSelectionInfo info(point, &root);

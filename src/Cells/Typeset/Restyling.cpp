@@ -65,7 +65,7 @@ void setBoxOptions(Selection& selection, BoxMetaclass const& options)
     if (!content)
         return;
     Box& box = innermost(*content);
-    EvaluationContext context(&box, &selection.environment);
+    EvaluationContext context(selection.place.at(box));
     box.setMetaclass(MergeBoxMetaclasses(&context, box.metaclass(), &options, nullptr,
                                          int(StyleCombination::BothValues), true));
     box.setNeedsFormatRecursive();
@@ -162,7 +162,7 @@ sCellStyle* typingStyle(Selection const& selection)
 {
     Box const* const waiting = selection.hasStyleWrappers() ? selection.innermostStyleBox() : nullptr;
     sCellStyle* const options = waiting ? waiting->ownOptions() : nullptr;
-    EvaluationContext context(nullptr, &selection.environment);
+    EvaluationContext context(selection.place);
     return CombineCellStyles(&context, selection.cstyle, options, nullptr, StyleCombination::BothValues,
                              true);
 }

@@ -223,7 +223,7 @@ cellRecord* TypesetContent::inlineCellAt(NPoint point) const
 {
     if (!boxes->has(BoxMark::HoldsInlineCell))
         return nullptr;
-    Selection hit(boxes.get(), CurrentNotebookEnv);
+    Selection hit(boxes.get(), cell);
     hit.setCursor(0);
     hit.type = SelectNone;
     PointToSelectionInfo info(point, boxes.get());
@@ -258,7 +258,7 @@ void TypesetContent::placeChanged()
 
 void TypesetContent::format(ContentFormat const& format)
 {
-    FormatInfo info;
+    FormatInfo info(cell);
     info.forceAll = isSheetChanged() || format.isForced;
     info.setFormatWidth(FormulaWidth(format.width));
     BoxSelection* const selection = ownSelection();
@@ -336,7 +336,7 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     if (cell.isInline())
         drawInline(graphics, area);
     else
-        QuorEditBoxRedraw(graphics, root(), area, *CurrentNotebookEnv);
+        QuorEditBoxRedraw(graphics, root(), area, cell);
     if (selection)
         drawSelection(graphics, boxesOf(*selection));
     DrawCoordinateMarkers(cell, graphics);
@@ -359,13 +359,13 @@ void TypesetContent::drawInline(NGraphics& graphics, NRect const& area) const
     TypedColor const& background = cell.formattedStyle->font->background;
     sCellStyle const* const around = cell.inlineHost->style;
     if (!around || around->font->background != background)
-        FillBackgroundRect(graphics, *CurrentNotebookEnv, area, background);
-    DrawBox(graphics, root(), 0, 0, *CurrentNotebookEnv, area);
+        FillBackgroundRect(graphics, cell, area, background);
+    DrawBox(graphics, root(), 0, 0, cell, area);
 }
 
 std::unique_ptr<ContentSelection> TypesetContent::makeSelection()
 {
-    Selection selection(boxes.get(), CurrentNotebookEnv);
+    Selection selection(boxes.get(), cell);
     selection.activeHighlight = true;
     return std::make_unique<BoxSelection>(selection);
 }
@@ -480,7 +480,7 @@ std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selectio
     flash.end();
     boxes = partOrEmpty(parts.before);
     root().cell = &cell;
-    boxesOf(selection).reset(boxes.get(), CurrentNotebookEnv);
+    boxesOf(selection).reset(boxes.get(), cell);
     return std::make_unique<TypesetContent>(target, partOrEmpty(parts.after));
 }
 

@@ -11,7 +11,7 @@ namespace {
 // Nothing but a placeholder is left in an inline cell: it stays.
 bool isLastPlaceholder(Selection const& selection)
 {
-    if (!GetCellServices().isInline(selection.environment.cell) || selection.root->nChars != 1)
+    if (!GetCellServices().isInline(selection.place.cell) || selection.root->nChars != 1)
         return false;
     Box const* const content = StripWrapperBoxes(selection.root);
     return content->isPlaceholder() && selection.left() == 0 && selection.right() == 1;

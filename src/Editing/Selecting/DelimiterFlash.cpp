@@ -14,7 +14,7 @@ void DelimiterFlash::start(Selection const& caret, sCellStyle const* style, std:
         caret.isCursor() && seconds > 0 ? FindMatchingDelimiterBefore(caret, caret.left()) : FoundBox();
     if (!found)
         return;
-    partner.emplace(caret.root, &caret.environment);
+    partner.emplace(caret.root, caret.place);
     partner->activeHighlight = true;
     partner->setRange(found.left, found.right);
     partner->computeGeometry();

@@ -24,7 +24,7 @@ bool closes(LexicalType type)
 
 bool matchesStrictly(Selection const& selection)
 {
-    return GetCellStyleBool(GetCellServices().environmentStyle(selection.environment),
+    return GetCellStyleBool(GetCellServices().environmentStyle(selection.place),
                             CellStyleCommand::DelimiterMatching);
 }
 

@@ -54,7 +54,7 @@ private:
 
 void ForEachAbbreviation(CellStyleCommand rules, sCellStyle* style, Visitor const& visit)
 {
-    const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(CurrentNotebookEnv);
+    const std::vector<sCellStyle*> outer = GetCellServices().outerStyles(Place::current());
     sCellStyle* const innermost = style ? style : outer.front();
     RuleWalk(rules, visit).walk(GetCellStyleExpr(innermost, rules), outer);
 }

@@ -357,7 +357,8 @@ void Parser::takeSettingsOfForm(Box const* name)
 {
     if (!name || !name->is(BoxTypeNumber::BasicBox))
         return;
-    if (sCellStyle* const style = GetCellServices().namedStyle(EncodeLinkText(name->characters()).c_str())) {
+    if (sCellStyle* const style =
+            GetCellServices().namedStyle(Place::current(), EncodeLinkText(name->characters()).c_str())) {
         const ParseSettings ofForm(style);
         settings.traditionalCalls = ofForm.traditionalCalls;
         settings.matchesDelimiters = ofForm.matchesDelimiters;

@@ -44,7 +44,7 @@ private:
 // Null without a kernel, or when it leaves the call as it stands.
 ExprRef askKernel(ExprRef const& call)
 {
-    EvaluationContext context(nullptr, CurrentNotebookEnv);
+    EvaluationContext context(Place::current());
     if (GetEvaluationServices().kernelNumberAt(context) == 0) {
         ReportError(TextResource::noKernelForConversion);
         return nullptr;

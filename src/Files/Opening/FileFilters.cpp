@@ -96,7 +96,7 @@ void RunFileAction(FileAction const& action, std::string const& path, MacWindow*
 {
     const ExprRef call = MakeFunctionExpr(action.call, MakeStringExprFromUnicode(FromUTF8(path)),
                                           targetOf(action.call.get(), window));
-    const EvaluationContext context(window ? window->notebook() : nullptr, nullptr);
+    const EvaluationContext context(window ? window->notebook() : nullptr);
     GetEvaluationServices().runAction(context, call.get(), CodeAuthor::Program, {action.evaluator.c_str()});
 }
 

@@ -21,9 +21,7 @@ sCellStyle* withRules(sCellStyle* style, std::string_view rules, Notebook& noteb
     std::vector<ExprObject const*> given;
     for (int i = 1; i <= list->length(); ++i)
         given.push_back(list->part(i));
-    StyleReading reading;
-    reading.notebook = &notebook;
-    return ReadCellStyleFromExprs(given, style, reading);
+    return ReadCellStyleFromExprs(given, style, {notebook});
 }
 
 // All that its named style says becomes the cell's own; only what the palette decides for all cells does not.
@@ -42,8 +40,8 @@ void standAlone(CellListEdit& edit, cellRecord& cell)
                                           NMenuCommand::MenuCommandKey,
                                           NMenuCommand::MenuPosition,
                                           NMenuCommand::ScrollingOptionsPagewiseScrolling};
-    sCellStyle* const named = GetNamedCellStyle(
-        {.notebook = &cell.notebook(), .cell = &cell, .name = cell.styleName, .withFurtherNames = true});
+    sCellStyle* const named =
+        GetNamedCellStyle({.place = cell, .name = cell.styleName, .withFurtherNames = true});
     sCellStyle* style = named ? MergeCellStyleValues(named, cell.ownStyle()) : cell.ownStyle();
     for (const NMenuCommand option : ofPalette)
         style = SetCellStyleFlag(style, option, false);

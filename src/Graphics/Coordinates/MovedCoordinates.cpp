@@ -143,7 +143,7 @@ ExprRef MovedCoordinates::lengthen(ExprObject const& written, ExprObject const& 
 void SetMovedVariables(Box& owner, std::vector<MovedVariable> const& variables)
 {
     for (MovedVariable const& each : variables) {
-        EvaluationContext context(&owner);
+        EvaluationContext context(owner);
         OptionValueRequest request;
         request.option = NMenuCommand::FEFullFormNumericalPreserveScaled;
         request.owner = &owner;

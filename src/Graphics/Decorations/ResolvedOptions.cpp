@@ -62,7 +62,7 @@ ExprRef resolved(GraphicsBox const& graphic, GraphicOption which, char const* re
     }
     const ExprRef call = MakeFunctionExpr(MakeSymbolExpr(resolver), std::span<ExprRef const>(arguments));
     auto& owner = const_cast<GraphicsBox&>(graphic);
-    EvaluationContext context(&owner, &info.env);
+    EvaluationContext context(info.place.at(owner));
     const ExprRef answer = EvaluateFullFormForOption(context, call.get());
     const bool isAnswer =
         answer && answer != call && (answer->isList() || isCache(answer.get()) || isPlain(answer.get()));

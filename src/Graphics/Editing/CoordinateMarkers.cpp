@@ -155,7 +155,7 @@ std::u16string CoordinateMarkers::text(GraphEditRootBox& graphic) const
     }
     if (isPlain(*function))
         return FromUTF8(plain + "}");
-    EvaluationContext context(&graphic);
+    EvaluationContext context(graphic);
     const ExprRef value =
         EvaluateFullFormForOption(context, MakeListExpr(std::span<ExprRef const>(values)).get());
     return value ? std::u16string(ExprToNoteString(value.get()).view()) : std::u16string();

@@ -24,7 +24,7 @@ void GeometricTransformation3DBox::format(BoxSlot& slot, sCellStyle* style, int 
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    EvaluationContext context(this, &info->env);
+    EvaluationContext context(info->place.at(*this));
     const ExprRef value = EvaluateFullFormForOption(context, written.get(), {.numeric = true});
     if (!value || !ReadTransformation3D(value.get(), matrix))
         ReportAboutExpression(TextResource::GETransform3DBadTransform, written.get());

@@ -36,7 +36,7 @@ bool isToken(Box const& box)
 void numberBoxes(cellRecord& cell, Box& box)
 {
     if (!isToken(box))
-        GetFEObj(&cell.notebook(), &cell, &box);
+        GetFEObj(Place(cell).at(box));
     if (box.is(BoxFlag::Leaf))
         return;
     for (BoxSlot const& child : box.children())

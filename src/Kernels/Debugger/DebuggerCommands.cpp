@@ -79,7 +79,7 @@ ExprRef breakpointFor(cellRecord& cell, Box& box, bool isWatched)
         return MakeFunctionExpr("Message",
                                 MakeStringExpr(std::string(parts->text(1)) + "::" + std::string(tag)));
     }
-    FEObj const* const object = GetFEObj(&cell.notebook(), &cell, &box);
+    FEObj const* const object = GetFEObj(Place(cell).at(box));
     return MakeFunctionExpr("NotebookInterfaceObject", MakeIntegerExpr(object->number));
 }
 
@@ -142,7 +142,7 @@ bool goOnToSelection(CommandCall& call)
     if (!kernel || !call.notebook())
         return false;
     forEachMeantBox(*call.notebook(), [&](cellRecord& cell, Box& box) {
-        const int object = GetFEObj(&cell.notebook(), &cell, &box)->number;
+        const int object = GetFEObj(Place(cell).at(box))->number;
         QueueCommand(*kernel, MakeFunctionExpr("Debugger`setOneShotBreakpoint", MakeIntegerExpr(object)));
     });
     if (!isEvaluating(*kernel))

@@ -53,13 +53,13 @@ void select(PacketCall& call)
 // The selected box; of a token also the formula around it.
 void describeSelection(PacketCall& call)
 {
-    const TaskPlace place = call.place();
+    const LivePlace place = call.place();
     Selection* const selection = place.notebook ? SelectionInBoxes(place.notebook->selection) : nullptr;
     Box* const selected = selection ? BoxShownContent(selection->selectedBox()) : nullptr;
     if (!selected)
         throw NothingThere();
     const ExprRef object =
-        ObjectReference(GetFEObj(place.notebook.get(), place.notebook->selection.theCell, selected));
+        ObjectReference(GetFEObj({place.notebook.get(), place.notebook->selection.theCell, selected}));
     const ExprRef content = ContentAroundToken(*selected);
     call.reply(content ? MakeListExpr(object, content) : object);
 }

@@ -17,24 +17,24 @@ namespace {
 
 struct Action
 {
-    TaskPlace button;
+    LivePlace button;
     ExprRef call;
     std::string evaluator;
     bool isPreemptive;
 };
 
 // A palette's button acts where the user types.
-TaskPlace actingPlace(TaskPlace const& button)
+LivePlace actingPlace(LivePlace const& button)
 {
     MacWindow* const front = GetFrontDocumentWindow();
     Notebook* const notebook = front ? front->notebook() : nullptr;
     const bool isTypedIn = notebook && notebook->selection.type == NoteSelection::Content;
-    return isTypedIn ? TaskPlace{*notebook, notebook->selection.theCell} : button;
+    return isTypedIn ? LivePlace{*notebook, notebook->selection.theCell} : button;
 }
 
-ExprRef evaluate(TaskPlace const& place, ExprRef const& call, bool mayAskKernel)
+ExprRef evaluate(LivePlace const& place, ExprRef const& call, bool mayAskKernel)
 {
-    EvaluationContext context(place.notebook.get(), place.cell.get());
+    EvaluationContext context(place);
     OptionEvaluation settings;
     settings.kernelAllowed = mayAskKernel;
     settings.withoutDependencies = true;
@@ -48,7 +48,7 @@ bool isPacket(ExprObject const* value)
     return head->isSymbol() && CommandNumberFromContextName(head->text()) != PacketCommand::None;
 }
 
-void queue(Action const& action, TaskPlace const& place)
+void queue(Action const& action, LivePlace const& place)
 {
     Kernel* const kernel = action.evaluator == "Automatic"
                                ? KernelForPlace(action.button, Launch::IfNeeded)
@@ -65,7 +65,7 @@ void queue(Action const& action, TaskPlace const& place)
 
 void run(Action const& action)
 {
-    const TaskPlace place = actingPlace(action.button);
+    const LivePlace place = actingPlace(action.button);
     const bool isOwn = action.evaluator.empty() || action.evaluator == "None";
     if (!isOwn && !action.isPreemptive)
         return queue(action, place);
@@ -79,8 +79,8 @@ void run(Action const& action)
 void RunAction(EvaluationContext const& context, ExprObject const* call, CodeAuthor author,
                ActionMethod const& method)
 {
-    const TaskPlace button = {context.notebook(), context.cell()};
-    EvaluationContext place(context.notebook(), context.cell());
+    const LivePlace button = context.place();
+    EvaluationContext place({context.notebook(), context.cell()});
     if (author == CodeAuthor::Document && !MayRun(place, call))
         return;
     NoLoopScope::afterwards([action = Action{button, call, method.evaluator ? method.evaluator : "",

@@ -177,7 +177,7 @@ class Triggers final : public OptionTriggers
     {
         if (!context.hasObject())
             return;
-        if (FEObj const* const object = GetFEObj(context))
+        if (FEObj const* const object = GetFEObj(context.place()))
             updates().waitFor(trigger, {object->number, context.subID});
     }
     void fire(int* trigger) const override { updates().fire(trigger); }

@@ -206,7 +206,7 @@ ExprRef callOf(std::vector<ExprRef> const& actions)
 
 struct Occasion
 {
-    TaskPlace place;
+    LivePlace place;
     MacEvent const* event = nullptr;
     ExprRef commandArgument{};
 };
@@ -218,7 +218,7 @@ Box* boxOf(FoundActions const& actions)
     return object ? object->box : nullptr;
 }
 
-sCellStyle* styleAt(TaskPlace const& place)
+sCellStyle* styleAt(LivePlace const& place)
 {
     return place.cell ? place.cell->style() : place.notebook ? place.notebook->style() : GetGlobalCellStyle();
 }
@@ -226,9 +226,8 @@ sCellStyle* styleAt(TaskPlace const& place)
 // Whether they may act.
 bool run(Occasion const& occasion, FoundActions const& actions)
 {
-    TaskPlace const& place = occasion.place;
-    const NotebookEnvStruct environment{place.notebook.get(), place.cell.get()};
-    EvaluationContext context(boxOf(actions), &environment);
+    LivePlace const& place = occasion.place;
+    EvaluationContext context({place.notebook.get(), place.cell.get(), boxOf(actions)});
     const ExprRef call = callOf(actions.list);
     if (actions.areOfDocument && !MayRun(context, call.get()))
         return false;
@@ -255,7 +254,7 @@ bool run(Occasion const& occasion, FoundActions const& actions)
 }
 
 // Where the pointer is, or else around the caret.
-std::vector<Box const*> eventHandlersAt(TaskPlace const& place, PointerPlace const* pointer)
+std::vector<Box const*> eventHandlersAt(LivePlace const& place, PointerPlace const* pointer)
 {
     if (pointer)
         return EventHandlersAround(pointer->box());
@@ -264,7 +263,7 @@ std::vector<Box const*> eventHandlersAt(TaskPlace const& place, PointerPlace con
     return boxes ? EventHandlersAround(boxes->enclosingBox()) : std::vector<Box const*>();
 }
 
-void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* pointer)
+void lookAtLevels(Search& search, LivePlace const& place, PointerPlace const* pointer)
 {
     search.look(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::FrontEndEventActions), false);
     if (place.notebook)
@@ -278,8 +277,7 @@ void lookAtLevels(Search& search, TaskPlace const& place, PointerPlace const* po
         const std::size_t known = search.actions.list.size();
         search.look(static_cast<TagBox const*>(box)->tag()->part(1), true);
         if (search.actions.list.size() > known)
-            search.actions.box =
-                GetFEObj(place.notebook.get(), place.cell.get(), const_cast<Box*>(box))->number;
+            search.actions.box = GetFEObj(Place(place).at(*box))->number;
     }
 }
 
@@ -324,7 +322,7 @@ bool isClose(NPoint a, NPoint b)
 class TakenPress final : public MousePress
 {
 public:
-    TakenPress(TaskPlace place, PointerPlace const& start, MouseButton button)
+    TakenPress(LivePlace place, PointerPlace const& start, MouseButton button)
         : place(std::move(place)), start(start), button(button), last(start.onDesktop)
     {}
     ~TakenPress() override { SetPlaceOfPress(nullptr); }
@@ -349,13 +347,13 @@ private:
             offerBoth({place, &event}, EventNames(name, button), &start);
     }
 
-    TaskPlace const place;
+    LivePlace const place;
     PointerPlace const start;
     MouseButton const button;
     NPoint last;
 };
 
-bool offerPress(TaskPlace const& place, MacEvent const& event)
+bool offerPress(LivePlace const& place, MacEvent const& event)
 {
     const PointerPlace pointer(event);
     SetPlaceOfPress(&pointer);
@@ -372,7 +370,7 @@ bool offerPress(TaskPlace const& place, MacEvent const& event)
 
 bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event)
 {
-    const TaskPlace place = {notebook, cell};
+    const LivePlace place = {notebook, cell};
     switch (event.kind) {
     case EventKind::MouseDown:
         return AnswerByPress(event) || offerPress(place, event);
@@ -407,7 +405,7 @@ bool OfferClosing(Notebook& notebook)
     return offerBoth({{notebook, nullptr}}, EventNames(MakeStringExpr("WindowClose")));
 }
 
-bool OfferNamedEvent(TaskPlace const& place, ExprRef const& name)
+bool OfferNamedEvent(LivePlace const& place, ExprRef const& name)
 {
     return offerBoth({place}, EventNames::ofSent(name));
 }
@@ -416,7 +414,7 @@ namespace {
 
 struct Target
 {
-    TaskPlace place;
+    LivePlace place;
     std::optional<PointerPlace> pointer; // for what is under the mouse
 };
 
@@ -433,7 +431,7 @@ Target underMouse()
     return {{pointer.notebook, pointer.cell}, pointer};
 }
 
-Target targetOf(ExprObject const& target, TaskPlace const& sender)
+Target targetOf(ExprObject const& target, LivePlace const& sender)
 {
     const std::string_view word = target.isString() ? target.text() : "";
     if (word == "Cell")
@@ -453,7 +451,7 @@ ExprRef sendEvent(ExprObject const* call, FullFormEvaluationData& data)
 {
     if (call->length() != 2 || !data.context || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
-    const TaskPlace sender = {data.context->notebook(), data.context->cell()};
+    const LivePlace sender = data.context->place();
     NoLoopScope::afterwards([sender, name = ExprRef(call->part(1)), target = ExprRef(call->part(2))] {
         const Target found = targetOf(*target, sender);
         offerBoth({found.place}, EventNames::ofSent(name), found.pointer ? &*found.pointer : nullptr);

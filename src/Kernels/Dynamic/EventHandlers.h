@@ -16,7 +16,7 @@ bool OfferEvent(Notebook& notebook, cellRecord* cell, MacEvent const& event);
 bool OfferCommand(Notebook& notebook, MenuCommandRecord const& record);
 bool OfferClosing(Notebook& notebook);
 // One that a kernel or a document sends, by its name.
-bool OfferNamedEvent(TaskPlace const& place, ExprRef const& name);
+bool OfferNamedEvent(LivePlace const& place, ExprRef const& name);
 
 // Documents and kernels can send events too.
 void InitEventHandlers();

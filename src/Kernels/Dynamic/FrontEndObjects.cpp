@@ -13,43 +13,36 @@ namespace {
 
 constexpr int NumberStep = 16;
 
-void const* innermostOf(Notebook* notebook, cellRecord* cell, Box* box)
+void const* innermostOf(Place const& place)
 {
-    if (box)
-        return box;
-    return cell ? static_cast<void const*>(cell) : notebook;
+    if (place.box)
+        return place.box;
+    return place.cell ? static_cast<void const*>(place.cell) : place.notebook;
 }
 
 class Objects
 {
 public:
-    FEObj const& get(Notebook* notebook, cellRecord* cell, Box* box)
+    FEObj const& get(Place const& place)
     {
-        void const* const innermost = innermostOf(notebook, cell, box);
+        void const* const innermost = innermostOf(place);
         if (FEObj const* const known = knownAs(innermost)) {
-            if (known->isAlive() && (!box || known->cell() == cell))
+            if (known->isAlive() && (!place.box || known->cell() == place.cell))
                 return *known;
             remove(known->number);
         }
         if (objects.size() >= sweepSize)
             sweep();
         last += NumberStep;
-        numbers[innermost] = last;
-        if (box)
-            box->set(BoxMark::HasObjectNumber);
-        return objects.try_emplace(last, last, notebook, cell, box).first->second;
+        return add(last, place);
     }
 
-    void renew(int number, cellRecord& cell, Box* box)
+    void renew(int number, Place const& place)
     {
         remove(number);
-        void const* const innermost = innermostOf(nullptr, &cell, box);
-        if (FEObj const* const known = knownAs(innermost))
+        if (FEObj const* const known = knownAs(innermostOf(place)))
             remove(known->number);
-        numbers[innermost] = number;
-        if (box)
-            box->set(BoxMark::HasObjectNumber);
-        objects.try_emplace(number, number, &cell.notebook(), &cell, box);
+        add(number, place);
     }
 
     FEObj const* find(int number) const
@@ -80,6 +73,14 @@ public:
     }
 
 private:
+    FEObj const& add(int number, Place const& place)
+    {
+        numbers[innermostOf(place)] = number;
+        if (place.box)
+            place.box->set(BoxMark::HasObjectNumber);
+        return objects.try_emplace(number, number, place).first->second;
+    }
+
     // Cells go without a word.
     void sweep()
     {
@@ -104,34 +105,31 @@ Objects& objects()
 
 }
 
-FEObj::FEObj(int number, Notebook* notebook, cellRecord* cell, Box* box)
-    : number(number), box(box), inNotebook(notebook), inCell(cell), object(innermostOf(notebook, cell, box))
+FEObj::FEObj(int number, Place const& place)
+    : number(number), box(place.box), place(place), object(innermostOf(place))
 {}
 
 // Cells move between notebooks.
 Notebook* FEObj::notebook() const
 {
-    return inCell ? &inCell->notebook() : inNotebook.get();
+    return place.cell ? &place.cell->notebook() : place.notebook.get();
 }
 
 bool FEObj::isOf(Notebook const& notebook) const
 {
-    return inNotebook == LiveRef<Notebook>(const_cast<Notebook&>(notebook));
+    return place.notebook == LiveRef<Notebook>(const_cast<Notebook&>(notebook));
 }
 
 bool FEObj::isAlive() const
 {
-    return object == inNotebook.get() || (inCell && (box || object == inCell.get()));
+    return object == place.notebook.get() || (place.cell && (box || object == place.cell.get()));
 }
 
-FEObj const* GetFEObj(Notebook* notebook, cellRecord* cell, Box* box)
+FEObj const* GetFEObj(Place const& place)
 {
-    return notebook ? &objects().get(notebook, cell, cell ? box : nullptr) : nullptr;
-}
-
-FEObj const* GetFEObj(EvaluationContext const& context)
-{
-    return GetFEObj(context.notebook(), context.cell(), context.box());
+    if (!place.notebook)
+        return nullptr;
+    return &objects().get({place.notebook, place.cell, place.cell ? place.box : nullptr});
 }
 
 FEObj const* FEObjFromNumber(int number)
@@ -145,9 +143,9 @@ int FEObjNumberOf(Box const& box)
     return object ? object->number : 0;
 }
 
-void RenewFEObj(int number, cellRecord& cell, Box* box)
+void RenewFEObj(int number, Place const& place)
 {
-    objects().renew(number, cell, box);
+    objects().renew(number, place);
 }
 
 void ForgetFEObj(int number)

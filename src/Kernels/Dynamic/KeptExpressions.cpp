@@ -29,7 +29,7 @@ KeptExpressions& keptExpressions()
 
 void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
 {
-    FEObj const* const object = GetFEObj(place);
+    FEObj const* const object = GetFEObj(place.place());
     if (!object)
         return;
     ExprRef& kept = keptExpressions()[object->number];
@@ -38,8 +38,7 @@ void KeepEvaluated(EvaluationContext const& place, ExprObject const* expression)
     kept = expression;
     // Who only keeps a value does not wait for a kernel.
     const NoLoopScope walk;
-    const NotebookEnvStruct environment{place.notebook(), place.cell()};
-    EvaluationContext context(place.box(), &environment);
+    EvaluationContext context(place.place());
     const ExprRef dynamic =
         kept->hasHead("Dynamic") ? kept : MakeFunctionExpr("Dynamic", ExprRef(expression));
     EvaluateFullFormForOption(context, dynamic.get());
@@ -53,7 +52,7 @@ void KeepNotebookEvaluated(Notebook& notebook)
         !value || value == BuiltinSymbol(Symbol::None) || value == BuiltinSymbol(Symbol::Null);
     if (isNone)
         return;
-    KeepEvaluated({&notebook, nullptr}, value);
+    KeepEvaluated(EvaluationContext(notebook), value);
 }
 
 // A notebook that nobody sees keeps it.

@@ -71,7 +71,7 @@ OpenQuestions& questions()
     return *only;
 }
 
-TaskPlace placeOf(FEObj const& object)
+LivePlace placeOf(FEObj const& object)
 {
     return {object.notebook(), object.cell()};
 }
@@ -87,7 +87,7 @@ sCellStyle* styleAt(EvaluationContext const& context)
     return context.notebook() ? context.notebook()->style() : GetGlobalCellStyle();
 }
 
-double timeLimit(TaskPlace const& place)
+double timeLimit(LivePlace const& place)
 {
     sCellStyle const* const style = place.cell       ? place.cell->style()
                                     : place.notebook ? place.notebook->style()
@@ -104,10 +104,10 @@ ExprRef withoutDynamics(ExprRef expression)
 }
 
 // The outermost modules stand in that of their notebook.
-class ObjectScope : public NotebookEnvScope
+class ObjectScope : public PlaceScope
 {
 public:
-    explicit ObjectScope(FEObj const& object) : NotebookEnvScope(object.notebook(), object.cell()) {}
+    explicit ObjectScope(FEObj const& object) : PlaceScope({object.notebook(), object.cell()}) {}
 };
 
 ExprRef inModule(FEObj const& object, ExprRef expression, Kernel const& kernel)
@@ -178,7 +178,7 @@ char const* evaluatorOf(Box const* box)
     return name && std::string_view(name) != "Automatic" ? name : nullptr;
 }
 
-KernelRef kernelNamed(char const* name, Launch launch, TaskPlace const& place)
+KernelRef kernelNamed(char const* name, Launch launch, LivePlace const& place)
 {
     if (Kernel* const running = FindKernel(name, Launch::Never, place))
         return running;
@@ -189,7 +189,7 @@ KernelRef kernelNamed(char const* name, Launch launch, TaskPlace const& place)
 // A box may name another kernel than its cell.
 KernelRef kernelFor(FEObj const& object, Launch launch)
 {
-    const TaskPlace place = placeOf(object);
+    const LivePlace place = placeOf(object);
     char const* const own = evaluatorOf(object.box);
     return kernelNamed(own ? own : EvaluatorAt(place), launch, place);
 }
@@ -220,7 +220,7 @@ void explainSilence(KernelRef kernel)
 }
 
 // The question tells the kernel of variables, which then count as known.
-ExprRef ask(Question const& question, KernelRef kernel, TaskPlace const& place)
+ExprRef ask(Question const& question, KernelRef kernel, LivePlace const& place)
 {
     return kernel && linkForQuestions(*kernel)
                ? EvaluateAtOnce(kernel, place, wrapped(question, timeLimit(place), *kernel), question.object)
@@ -323,7 +323,7 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         return Symbol::Aborted;
     if (!mayRun(data, expression))
         return expression;
-    FEObj const* const object = GetFEObj(context);
+    FEObj const* const object = GetFEObj(context.place());
     constexpr int synchronous = 1;
     const Question question{
         object ? object->number : 0,    context.subID,           expression, data.numeric, data.stripDynamic,
@@ -344,7 +344,7 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         PostTickleEvent();
         return expression;
     }
-    const TaskPlace place = {context.notebook(), context.cell()};
+    const LivePlace place = context.place();
     const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded)
                                     : kernelNamed(EvaluatorAt(place), Launch::IfNeeded, place);
     // What the user has asked for is done in the end, also by a kernel that still starts.
@@ -359,9 +359,7 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
 
 ExprRef KernelValues::cellContext() const
 {
-    NotebookEnvStruct const* const place = CurrentNotebookEnv;
-    return MakeStringExpr(
-        CellContextName({place ? place->notebook : nullptr, place ? place->cell : nullptr}));
+    return MakeStringExpr(CellContextName(Place::current()));
 }
 
 ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answer)
@@ -426,7 +424,7 @@ namespace {
 class AskedLink
 {
 public:
-    AskedLink(KernelRef kernel, SYLink* link, TaskPlace const& place, int object)
+    AskedLink(KernelRef kernel, SYLink* link, LivePlace const& place, int object)
         : kernel(kernel), waitedBefore(std::exchange(kernel->links.waitedFor, link)),
           placeBefore(std::exchange(kernel->links.preemptive.place, place)),
           objectBefore(std::exchange(kernel->links.preemptive.object, object))
@@ -445,7 +443,7 @@ public:
 private:
     KernelRef const kernel;
     SYLink* const waitedBefore;
-    TaskPlace const placeBefore;
+    LivePlace const placeBefore;
     int const objectBefore;
 };
 
@@ -462,7 +460,7 @@ void send(SYLink* link, ExprObject const& expression)
 class ContextOfPlace
 {
 public:
-    ContextOfPlace(KernelRef kernel, KernelLink& link, TaskPlace const& place)
+    ContextOfPlace(KernelRef kernel, KernelLink& link, LivePlace const& place)
         : kernel(kernel), link(link.get())
     {
         const std::string present = kernel->cellContext;
@@ -517,7 +515,7 @@ ReadPacket readPacket(SYLink* link)
 }
 
 // Null for none, and when the kernel has gone.
-ExprRef readAnswer(KernelRef kernel, SYLink* link, TaskPlace const& place)
+ExprRef readAnswer(KernelRef kernel, SYLink* link, LivePlace const& place)
 {
     const auto openLink = [&] { return PacketOrigin{kernel, {}, link}.holder(); };
     SlowKernel slowness(timeLimit(place));
@@ -557,7 +555,7 @@ ExprRef readAnswer(KernelRef kernel, SYLink* link, TaskPlace const& place)
     return nullptr;
 }
 
-ExprRef evaluateOnLink(KernelRef kernel, SYLink* link, TaskPlace const& place, ExprRef const& expression,
+ExprRef evaluateOnLink(KernelRef kernel, SYLink* link, LivePlace const& place, ExprRef const& expression,
                        int object)
 {
     const AskedLink waiting(kernel, link, place, object);
@@ -574,7 +572,7 @@ ExprRef evaluateOnLink(KernelRef kernel, SYLink* link, TaskPlace const& place, E
 
 }
 
-ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression, int object)
+ExprRef EvaluateAtOnce(KernelRef kernel, LivePlace const& place, ExprRef const& expression, int object)
 {
     if (!kernel)
         return nullptr;

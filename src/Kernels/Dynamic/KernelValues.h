@@ -31,4 +31,4 @@ void ForgetAnswer(UpdatedValue const& value);
 
 // On the link that a busy kernel listens to, within the time that dynamic values have. Null when no answer
 // came.
-ExprRef EvaluateAtOnce(KernelRef kernel, TaskPlace const& place, ExprRef const& expression, int object = 0);
+ExprRef EvaluateAtOnce(KernelRef kernel, LivePlace const& place, ExprRef const& expression, int object = 0);

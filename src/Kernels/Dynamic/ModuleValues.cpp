@@ -39,7 +39,7 @@ DynamicModuleBox* moduleWith(int number)
 }
 
 // False when the kernel was asked and did not answer.
-bool keepValues(int number, KernelRef kernel, TaskPlace const& place)
+bool keepValues(int number, KernelRef kernel, LivePlace const& place)
 {
     DynamicModuleBox const* const asked = moduleWith(number);
     const ExprRef question = asked ? asked->questionForSaving(kernel->number) : nullptr;
@@ -57,13 +57,13 @@ bool keepValues(int number, KernelRef kernel, TaskPlace const& place)
 
 void RegisterModuleValues()
 {
-    RegisterFrontEndValue(
-        "FEPrivate`ParentDynamicModule", [](ExprObject const*, FullFormEvaluationData& data) {
-            EvaluationContext const* const place = data.context;
-            DynamicModuleBox* const module =
-                place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
-            return ObjectReference(module ? GetFEObj(place->notebook(), place->cell(), module) : nullptr);
-        });
+    RegisterFrontEndValue("FEPrivate`ParentDynamicModule",
+                          [](ExprObject const*, FullFormEvaluationData& data) {
+                              EvaluationContext const* const place = data.context;
+                              DynamicModuleBox* const module =
+                                  place && place->box() ? IsInsideDynamicModule(place->box()) : nullptr;
+                              return ObjectReference(module ? GetFEObj(place->place().at(*module)) : nullptr);
+                          });
 }
 
 void KeepModuleValues(Notebook& notebook)

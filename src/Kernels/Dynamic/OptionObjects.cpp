@@ -27,10 +27,7 @@ namespace {
 sCellStyle* changed(sCellStyle* style, std::span<ExprObject const* const> rules, Notebook* notebook,
                     bool removes)
 {
-    StyleReading reading;
-    reading.notebook = notebook;
-    reading.remove = removes;
-    sCellStyle* const result = ReadCellStyleFromExprs(rules, style, reading);
+    sCellStyle* const result = ReadCellStyleFromExprs(rules, style, {.place = notebook, .remove = removes});
     return result ? result : style;
 }
 

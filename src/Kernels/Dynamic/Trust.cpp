@@ -168,10 +168,9 @@ bool IsTrusted(Notebook const& notebook)
     return trustOf(notebook).trust == Trust::Given;
 }
 
-bool MayRunAt(TaskPlace const& place, ExprObject const* expression)
+bool MayRunAt(LivePlace const& place, ExprObject const* expression)
 {
-    Notebook* const notebook = place.notebook.get();
-    EvaluationContext context(notebook, place.cell.get());
+    EvaluationContext context(place);
     return MayRun(context, expression);
 }
 

@@ -10,7 +10,7 @@
 
 class EvaluationContext;
 class Notebook;
-struct TaskPlace;
+struct LivePlace;
 
 enum class Trust
 {
@@ -22,7 +22,7 @@ enum class Trust
 bool IsTrusted(Notebook const& notebook);
 // Until the user has answered it is "not now". Whoever was refused is asked for its values again then.
 bool MayRun(EvaluationContext& context, ExprObject const* expression);
-bool MayRunAt(TaskPlace const& place, ExprObject const* expression);
+bool MayRunAt(LivePlace const& place, ExprObject const* expression);
 // For what the user has clicked on: acts at once, or when he has seen the code and agreed.
 void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act);
 

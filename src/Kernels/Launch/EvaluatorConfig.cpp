@@ -173,7 +173,7 @@ std::string EvaluatorConfig::command() const
     return script.empty() ? shown : shown + '\n' + script;
 }
 
-std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place)
+std::vector<EvaluatorConfig> EvaluatorsFor(LivePlace const& place)
 {
     std::vector<EvaluatorConfig> evaluators;
     if (place.cell)
@@ -186,7 +186,7 @@ std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place)
     return evaluators;
 }
 
-bool FindEvaluator(std::string_view name, TaskPlace const& place, FoundEvaluator& found)
+bool FindEvaluator(std::string_view name, LivePlace const& place, FoundEvaluator& found)
 {
     const std::vector<EvaluatorConfig> all = EvaluatorsFor(place), own = ownEvaluators();
     auto const match = std::ranges::find(all, name, &EvaluatorConfig::name);

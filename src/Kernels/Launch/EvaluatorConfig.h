@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-struct TaskPlace;
+struct LivePlace;
 
 struct EvaluatorConfig
 {
@@ -38,11 +38,11 @@ private:
 };
 
 // Of all evaluators that can be chosen there, the first of each name.
-std::vector<EvaluatorConfig> EvaluatorsFor(TaskPlace const& place);
+std::vector<EvaluatorConfig> EvaluatorsFor(LivePlace const& place);
 struct FoundEvaluator
 {
     EvaluatorConfig config;
     bool isForeign = false; // a notebook has brought it, not the user
 };
 // False when nobody has configured it.
-bool FindEvaluator(std::string_view name, TaskPlace const& place, FoundEvaluator& found);
+bool FindEvaluator(std::string_view name, LivePlace const& place, FoundEvaluator& found);

@@ -120,7 +120,7 @@ void queueStartupRequests(Kernel& kernel)
 
 }
 
-Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
+Kernel* LaunchKernel(char const* name, LivePlace const& asker)
 {
     FoundEvaluator found;
     if (!FindEvaluator(name, asker, found)) {
@@ -147,7 +147,7 @@ Kernel* LaunchKernel(char const* name, TaskPlace const& asker)
     return &kernel;
 }
 
-bool StartsForValues(char const* name, TaskPlace const& asker)
+bool StartsForValues(char const* name, LivePlace const& asker)
 {
     FoundEvaluator found;
     return !failedStarts().contains(name) && FindEvaluator(name, asker, found) && isAllowed(found);

@@ -10,7 +10,7 @@
 class Notebook;
 struct KernelTask;
 struct PacketOrigin;
-struct TaskPlace;
+struct LivePlace;
 
 struct OutputPlace
 {

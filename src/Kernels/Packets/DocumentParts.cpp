@@ -120,7 +120,7 @@ ExprRef DocumentPartReference(DocumentPart const& part)
         return MakeFunctionExpr("FrontEndObject", MakeSymbolExpr("$ParentLink"));
     if (!part.cell)
         return NotebookReference(part.notebook);
-    return ObjectReference(GetFEObj(part.notebook, part.cell, BoxShownContent(part.box)));
+    return ObjectReference(GetFEObj({part.notebook, part.cell, BoxShownContent(part.box)}));
 }
 
 std::vector<DocumentPart> ChildrenOf(DocumentPart const& part)
@@ -237,7 +237,7 @@ static bool editBoxInCell(DocumentPart const& part,
         Box* const there = root ? SelectedBoxForRange(*root, start, end) : nullptr;
         // Where nothing stands any more, the neighbour must not be taken for it.
         if (there && there->ncharOffsetInAncestor() >= start)
-            RenewFEObj(number, *cell, there);
+            RenewFEObj(number, Place(*cell).at(*there));
         else
             ForgetFEObj(number);
     }
@@ -262,7 +262,7 @@ bool RestyleBoxInCell(DocumentPart const& part, sCellStyle* options)
 bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)
 {
     Notebook& notebook = old.notebook();
-    const int number = GetFEObj(&notebook, &old)->number;
+    const int number = GetFEObj(old)->number;
     CellHandle copy = DuplicateCell(replacement, notebook);
     cellRecord& cell = *copy;
     if (old.isLinked()) {
@@ -273,6 +273,6 @@ bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)
             return false;
     } else
         return false;
-    RenewFEObj(number, cell, nullptr);
+    RenewFEObj(number, cell);
     return true;
 }

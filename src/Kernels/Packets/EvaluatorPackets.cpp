@@ -15,7 +15,7 @@ namespace {
 
 Kernel* evaluatorNamed(PacketCall const& call, std::string const& name, Launch launch)
 {
-    const TaskPlace place = call.place();
+    const LivePlace place = call.place();
     return name == "Automatic" ? KernelForPlace(place, launch)
                                : FindKernel(InternCString(name), launch, place);
 }

@@ -69,11 +69,8 @@ void defaultFormatType(PacketCall& call)
         return;
     }
     const std::string name = call.text();
-    const TaskPlace place = call.place();
-    NamedStyleRequest request;
-    request.notebook = place.notebook.get();
-    request.name = InternCString(name);
-    sCellStyle const* const style = GetNamedCellStyle(request);
+    const LivePlace place = call.place();
+    sCellStyle const* const style = GetNamedCellStyle({place.notebook.get(), InternCString(name)});
     call.reply(MakeSymbolExpr(GetStyleDefaultFormatType(style ? style : GetGlobalCellStyle(), false).name));
 }
 

@@ -348,7 +348,7 @@ void forEachLayout(Notebook& notebook, Visit const& visit)
 
 void setUpLayoutInformation(PacketCall& call)
 {
-    const TaskPlace place = call.place();
+    const LivePlace place = call.place();
     if (place.notebook)
         forEachLayout(*place.notebook, [](cellRecord& cell, ExprRef const& layout) {
             SetOwnCellStyle(

@@ -75,7 +75,7 @@ FoundNotebook ofButton(PacketOrigin const& origin)
 
 FoundNotebook ofEvaluation(PacketOrigin const& origin)
 {
-    const TaskPlace place = origin.place();
+    const LivePlace place = origin.place();
     return document(place.notebook  ? place.notebook.get()
                     : origin.kernel ? &origin.kernel->notebook()
                                     : nullptr);
@@ -111,8 +111,8 @@ FoundNotebook selectionOf(FoundNotebook found)
 FoundNotebook ofResource(ExprObject const& expression, PacketOrigin const& origin,
                          NotebookLookup const& lookup)
 {
-    const TaskPlace place = origin.place();
-    EvaluationContext context(place.notebook.get(), place.cell.get());
+    const LivePlace place = origin.place();
+    EvaluationContext context(place);
     const ExprRef value = EvaluateFullFormForOption(context, &expression);
     return value && value->head() != expression.head() ? FindNotebookOf(value.get(), origin, lookup)
                                                        : FoundNotebook();
@@ -226,9 +226,7 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
     std::vector<ExprObject const*> rules;
     for (ExprRef const& option : options)
         rules.push_back(option.get());
-    StyleReading reading;
-    reading.notebook = notebook.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), reading))
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, notebook->ownStyle(), {notebook.get()}))
         notebook->setOwnStyle(style);
     giveName(*notebook);
     notebook->setModified(false);

@@ -133,10 +133,8 @@ void open(PacketCall& call)
     const std::vector<ExprRef> given = takeOptions(call);
     for (ExprRef const& option : given)
         options.push_back(option.get());
-    StyleReading reading;
-    reading.notebook = &notebook;
     if (!options.empty())
-        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.ownStyle(), reading))
+        if (sCellStyle* const style = ReadCellStyleFromExprs(options, notebook.ownStyle(), {notebook}))
             notebook.setOwnStyle(style);
     const bool isVisible = notebook.isOn(CellStyleCommand::Visible);
     NoteSetVisible(notebook, isVisible, isVisible);
@@ -280,7 +278,7 @@ void locate(PacketCall& call)
     }
     ExprObject const* const completion = call.option("CompletionFunction");
     if (completion && !completion->isSymbol() && notebook) {
-        const EvaluationContext context(notebook, nullptr);
+        const EvaluationContext context(notebook);
         GetEvaluationServices().runAction(context,
                                           MakeFunctionExpr(completion, NotebookReference(notebook)).get(),
                                           CodeAuthor::Program, {.evaluator = "Automatic"});

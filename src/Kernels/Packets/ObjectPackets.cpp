@@ -29,8 +29,8 @@ ExprRef evaluate(PacketCall& call)
     const bool isTracked = !call.hasArgument() || call.nextArgument()->text() == nullptr ||
                            std::string_view(call.nextArgument()->text()) != "False";
     const ExprRef expression = asked->isSymbolOrString() ? MakeFunctionExpr("FrontEndValue", asked) : asked;
-    const TaskPlace place = call.place();
-    EvaluationContext context(place.notebook.get(), place.cell.get());
+    const LivePlace place = call.place();
+    EvaluationContext context(place);
     return EvaluateFullFormForOption(context, expression.get(),
                                      {.kernelAllowed = false, .withoutDependencies = !isTracked});
 }

@@ -50,7 +50,7 @@ ExprRef ObjectReference(FEObj const* object)
 
 ExprRef ObjectReference(cellRecord* cell)
 {
-    return ObjectReference(cell ? GetFEObj(&cell->notebook(), cell) : nullptr);
+    return ObjectReference(cell ? GetFEObj(*cell) : nullptr);
 }
 
 ExprRef NumberedCellReference(cellRecord* cell)
@@ -74,7 +74,7 @@ static FEObj const* findObject(ExprObject const* reference)
     auto const& cells = numberedCells().cells;
     auto const found = cells.find(reference->partInteger(2));
     cellRecord* const cell = found == cells.end() ? nullptr : found->second.get();
-    return cell ? GetFEObj(&cell->notebook(), cell) : nullptr;
+    return cell ? GetFEObj(*cell) : nullptr;
 }
 
 // A cell that shows as text has none.

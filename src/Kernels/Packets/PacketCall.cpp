@@ -169,7 +169,7 @@ KernelLink* PacketOrigin::holder() const
     return nullptr;
 }
 
-TaskPlace PacketOrigin::place() const
+LivePlace PacketOrigin::place() const
 {
     if (task)
         return task->place;
@@ -177,7 +177,7 @@ TaskPlace PacketOrigin::place() const
     if (side && side->place.notebook)
         return side->place;
     KernelTask const* const running = kernel ? kernel->currentTask() : nullptr;
-    return running ? running->place : TaskPlace();
+    return running ? running->place : LivePlace();
 }
 
 void PacketOrigin::dependOn(int* trigger) const
@@ -349,7 +349,7 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
         CompleteTask(kernel, origin.task);
 }
 
-ExprRef ServeOwnPacket(TaskPlace const& place, TaskPlace const& target, ExprRef const& packet)
+ExprRef ServeOwnPacket(LivePlace const& place, LivePlace const& target, ExprRef const& packet)
 {
     Kernel& own = GlobalLoopbackKernel();
     auto task = std::make_unique<KernelTask>();

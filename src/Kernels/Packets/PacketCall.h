@@ -90,4 +90,4 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet);
 void AnswerLater(PacketOrigin const& origin, ExprRef answer);
 // One that the program itself wants served, such as what a button does: where that acts, and the button's own
 // place. The answer, or null.
-ExprRef ServeOwnPacket(TaskPlace const& place, TaskPlace const& target, ExprRef const& packet);
+ExprRef ServeOwnPacket(LivePlace const& place, LivePlace const& target, ExprRef const& packet);

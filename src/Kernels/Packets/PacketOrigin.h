@@ -14,7 +14,7 @@ struct PacketOrigin
     // Null when the link was closed.
     KernelLink* holder() const;
     // Where it is evaluated: of the task, or of what is asked on another link.
-    TaskPlace place() const;
+    LivePlace place() const;
     // Dynamic content that has asked for this packet is shown anew when the word is fired.
     void dependOn(int* trigger) const;
 };

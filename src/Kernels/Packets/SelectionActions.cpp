@@ -53,13 +53,13 @@ std::vector<ExprRef> argumentsFor(Notebook& notebook, Given given)
 template <Given given>
 void apply(PacketCall& call)
 {
-    const TaskPlace place = call.place();
+    const LivePlace place = call.place();
     const LiveRef<Notebook> notebook =
         call.argumentsLeft() > 1 ? LiveRef<Notebook>(call.notebook()) : place.notebook;
     const ExprRef function = ToFunctionExpr(call.argument());
     if (!notebook)
         return;
-    const EvaluationContext context(notebook.get(), nullptr);
+    const EvaluationContext context(notebook.get());
     for (ExprRef const& argument : argumentsFor(*notebook, given))
         if (argument) {
             ExprRef arguments[] = {argument, MakeSymbolExpr("None")};

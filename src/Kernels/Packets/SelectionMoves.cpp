@@ -185,13 +185,13 @@ void selectAt(cellRecord& first, cellRecord& last, MoveDirection direction)
         NoteSelectRange(notebook, first, last);
 }
 
-void selectPlace(TaskPlace const& place, MoveDirection direction)
+void selectPlace(LivePlace const& place, MoveDirection direction)
 {
     if (cellRecord* const cell = place.listedCell())
         selectAt(*cell, *cell, direction);
 }
 
-void selectGenerated(TaskPlace const& place, MoveDirection direction)
+void selectGenerated(LivePlace const& place, MoveDirection direction)
 {
     if (!place.listedCell())
         return;
@@ -293,7 +293,7 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
     case MoveUnit::EvaluationCell:
         return selectPlace(origin.place(), direction);
     case MoveUnit::ButtonCell:
-        return selectPlace(origin.task ? origin.task->target : TaskPlace(), direction);
+        return selectPlace(origin.task ? origin.task->target : LivePlace(), direction);
     case MoveUnit::GeneratedCell:
         return selectGenerated(origin.place(), direction);
     case MoveUnit::VisibleCell:

@@ -41,7 +41,7 @@ class CodeSpelling final : public SpellingHandler
             return {};
         }
         awaitedWords().emplace();
-        const EvaluationContext context(notebook, cell);
+        const EvaluationContext context({notebook, cell});
         const ExprRef call = MakeFunctionExpr("FE`CheckSpelling", MakeStringExprFromUnicode(word));
         if (!kernels.evaluateAndWait(context, call.get(), CodeAuthor::Program))
             ReportError(TextResource::noKernelForRequest);

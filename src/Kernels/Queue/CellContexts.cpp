@@ -44,7 +44,7 @@ cellRecord* headOfInputGroup(cellRecord& cell)
 
 }
 
-std::string CellContextName(TaskPlace const& place)
+std::string CellContextName(LivePlace const& place)
 {
     cellRecord* const cell = place.cell ? &OutermostCell(*place.cell) : nullptr;
     if (!cell && !place.notebook)
@@ -67,7 +67,7 @@ std::string CellContextName(TaskPlace const& place)
     return std::string(kind);
 }
 
-CellContextScope::CellContextScope(SYLink* link, TaskPlace const& place) : link(link)
+CellContextScope::CellContextScope(SYLink* link, LivePlace const& place) : link(link)
 {
     std::string context = CellContextName(place);
     if (context.ends_with('`'))

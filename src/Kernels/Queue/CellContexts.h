@@ -9,13 +9,13 @@
 class Kernel;
 
 // "Global`", "Notebook$$12`", "Cell$$34`".
-std::string CellContextName(TaskPlace const& place);
+std::string CellContextName(LivePlace const& place);
 
 // While this lives, the link writes the place's context for $CellContext.
 class CellContextScope
 {
 public:
-    CellContextScope(SYLink* link, TaskPlace const& place);
+    CellContextScope(SYLink* link, LivePlace const& place);
     ~CellContextScope();
     CellContextScope(CellContextScope const&) = delete;
     CellContextScope& operator=(CellContextScope const&) = delete;

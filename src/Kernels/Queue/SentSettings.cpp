@@ -176,7 +176,7 @@ bool isSame(ExprRef const& sent, ExprRef const& wanted)
     return sent == wanted || (areNumbers && std::abs(sent->integerValue() - wanted->integerValue()) <= 1);
 }
 
-void queueProlog(Kernel& kernel, TaskPlace const& place)
+void queueProlog(Kernel& kernel, LivePlace const& place)
 {
     ExprObject const* const prolog =
         place.cell ? GetCellStyleExpr(place.cell->style(), CellStyleCommand::CellProlog) : nullptr;
@@ -200,7 +200,7 @@ void QueueChangedSettings(Kernel& kernel, KernelTask& task)
     if (ExprRef context = SwitchCellContext(kernel, CellContextName(task.place)))
         commands.push_back(std::move(context));
     sCellStyle* const output =
-        GetNamedCellStyle({.notebook = &notebook, .name = InternCString("Output"), .inherit = true});
+        GetNamedCellStyle({.place = notebook, .name = InternCString("Output"), .inherit = true});
     sCellStyle* const style = task.place.cell ? task.place.cell->style() : notebook.style();
     const Asked asked = {task, notebook, output, style, kernel};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {

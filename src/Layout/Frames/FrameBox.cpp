@@ -81,7 +81,7 @@ NRect FrameBox::insets() const
 
 sCellStyle* FrameBox::styleOfFrame(FormatInfo& info)
 {
-    EvaluationContext context(this, &info.env);
+    EvaluationContext context(info.place.at(*this));
     sCellStyle* style = cstyle;
     for (const NMenuCommand option : {FrameBoxOptionsDefaultFrameStyle, FrameBoxOptionsFrameStyle})
         style = CombineCellStyles(&context, style, StyleFromOptionCache(metaclass()->option(option)), nullptr,
@@ -150,8 +150,7 @@ void FrameBox::drawUnderlay(int x, int y, int position, DrawData& data) const
     const TypedColor background = backgroundOption();
     if (!has(BoxMark::DrawsBackground) || !background.isColor())
         return IsolationBox::drawUnderlay(x, y, position, data);
-    FillBackgroundRect(data.graphics, data.env ? *data.env : NotebookEnvStruct(), frameRect(x, y),
-                       background);
+    FillBackgroundRect(data.graphics, data.place, frameRect(x, y), background);
     DrawBoxAnnotationFills(*this, x, y, position, data);
 }
 

@@ -183,8 +183,7 @@ void GridBox::reduceToBlock(int left, int right)
     rebuild.finish(std::move(items), block.columnCount());
 }
 
-BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis,
-                              NotebookEnvStruct const& environment)
+BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis, Place const& owner)
 {
     const int item = grid.itemHolding(place.start);
     const bool isAtStart = place.start == grid.ncharOffsetToChild(item);
@@ -231,7 +230,7 @@ BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAx
         place.start += first.nChars;
     if (grid.cstyle) {
         box->formatWidth = grid.formatWidth;
-        FormatBoxInEnvironment(box, environment, BoxContext::Typeset, grid.inheritedStyle, nullptr);
+        FormatBoxInEnvironment(box, owner, BoxContext::Typeset, grid.inheritedStyle, nullptr);
     }
     return box;
 }

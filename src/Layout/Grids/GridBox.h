@@ -17,7 +17,7 @@
 
 class BoxArguments;
 struct GridItemExtent;
-struct NotebookEnvStruct;
+struct Place;
 
 // Where a line stands; without a thickness there is none.
 struct GridLine
@@ -188,8 +188,7 @@ BoxSlot MakeGridBox(std::span<BoxSlot> items, int columnCount, BoxMetaclassRef m
 
 // A copy with one more row, or column, beside the place, which is counted in the grid's characters: before
 // that item's when the place is its very start. `place` is then the first new item, or a caret in it.
-BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis,
-                              NotebookEnvStruct const& environment);
+BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAxis axis, Place const& owner);
 
 // Content for a new grid in that style.
 BoxSlot GridDefaultElementBox(sCellStyle const* style);

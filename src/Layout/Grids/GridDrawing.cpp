@@ -149,7 +149,7 @@ void GridBox::drawBackgrounds(GridBlock const& visible, NPoint origin, DrawData 
             // On whole points no seam shows between two of one colour.
             for (FixCoord* const side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
                 *side = RoundToPoint(*side);
-            FillBackgroundRect(data.graphics, data.env ? *data.env : NotebookEnvStruct(), cell, *color);
+            FillBackgroundRect(data.graphics, data.place, cell, *color);
         }
     }
 }

@@ -132,7 +132,7 @@ void GridLayout::updateLook(bool isRestyled)
                 ResolveMetaclassForStyle(*box, grid.cstyle, frame.info());
     if (!isRestyled && !grid.hasItemBoxes() && grid.rowLines.getSize() == rowCount + 1)
         return;
-    EvaluationContext context(&grid, &frame.info().env);
+    EvaluationContext context(frame.info().place.at(grid));
     grid.looks = GridLook(grid, context);
     grid.rowLines.setSize(rowCount + 1);
     grid.columnLines.setSize(columnCount + 1);
@@ -315,7 +315,7 @@ sCellStyle* GridBox::childStyle(sCellStyle* style, int index, FormatInfo* info) 
 
     const GridPlace place = placeOf(index);
     if (sCellStyle* const own = looks.item(place.row, place.column).style) {
-        EvaluationContext context(const_cast<GridBox*>(this), info ? &info->env : nullptr);
+        EvaluationContext context(info ? info->place.at(*this) : Place(*this));
         style = CombineCellStyles(&context, style, own, nullptr, StyleCombination::NoValues, true);
     }
     if (TypedColor const* const color = looks.background(place.row, place.column))

@@ -26,7 +26,7 @@ sNoteFont* markFont(Box const& bracket)
                                  : CellStyleCommand::AutoStyleOptionsMissingArgumentStyle));
     if (!overlay)
         return style->font;
-    EvaluationContext context(const_cast<Box*>(&bracket));
+    EvaluationContext context(bracket);
     return CombineCellStyles(&context, style, overlay, nullptr, StyleCombination::BothValues, true)->font;
 }
 

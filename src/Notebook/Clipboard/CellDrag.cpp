@@ -136,7 +136,7 @@ bool callDropFunction(Notebook& notebook, DropPlace const& place)
                                         MakeListExpr({place.position, place.position}));
     if (!GetEvaluationServices().isTrusted(notebook))
         return false;
-    const EvaluationContext context(&notebook, &cell);
+    const EvaluationContext context({&notebook, &cell});
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr(function, ParseStringToExpr(WriteCellText(cell)), ranges).get(),
         CodeAuthor::Document,

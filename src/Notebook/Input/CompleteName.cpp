@@ -133,8 +133,7 @@ TextResource askKernel(Names& names, TypedName const& typed)
         return TextResource::noKernelForRequest;
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
-    Notebook& notebook = typed.cell->notebook();
-    const EvaluationContext context(&notebook, typed.cell.get());
+    const EvaluationContext context(*typed.cell);
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
         CodeAuthor::Program);
@@ -270,7 +269,7 @@ bool InsertCallTemplate(Notebook& notebook)
         return refuse(TextResource::noKernelForTemplate);
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
         return refuse(TextResource::kernelIsBusy);
-    const EvaluationContext context(&notebook, typed.cell.get());
+    const EvaluationContext context(*typed.cell);
     GetEvaluationServices().runAction(
         context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), CodeAuthor::Program);
     return true;

@@ -53,7 +53,7 @@ std::u16string formOf(ArgumentTemplate const& arguments)
 // What the kernel has told of the function; empty when that is nothing.
 std::u16string knownForm(Notebook& notebook, std::string const& name)
 {
-    const EvaluationContext context(&notebook, notebook.selection.theCell);
+    const EvaluationContext context(*notebook.selection.theCell);
     FunctionInfo const* const info = GetEvaluationServices().functionInfo(context, name);
     return info && !info->arguments.patterns.empty()
                ? DecodeLinkText(name) + u'[' + formOf(info->arguments) + u']'
@@ -88,7 +88,7 @@ void FunctionTemplate::begin(std::string const& function)
     place = {caret->left, caret->bottom - line};
     name = function;
     form = knownForm(notebook, name);
-    const EvaluationContext context(&notebook, notebook.selection.theCell);
+    const EvaluationContext context(*notebook.selection.theCell);
     const int kernel = form.empty() ? GetEvaluationServices().kernelNumberAt(context) : 0;
     if (kernel == 0)
         return;

@@ -17,7 +17,7 @@ void NoteSpeakCell(cellRecord& cell)
     if (written->length() < 1)
         return;
     SpeechEngine::shared().stop();
-    const EvaluationContext context(&cell.notebook(), &cell);
+    const EvaluationContext context(cell);
     GetEvaluationServices().runAction(context, MakeFunctionExpr("Speak", ExprRef(written->part(1))).get(),
                                       CodeAuthor::Document, {.evaluator = "Automatic"});
 }

@@ -25,11 +25,7 @@ constexpr FixCoord Padding = 4 * FixCoordsPerPoint, Line = FixCoordsPerPoint;
 
 sCellStyle* styleNamed(Notebook& notebook, char const* name)
 {
-    NamedStyleRequest request;
-    request.notebook = &notebook;
-    request.name = name;
-    request.inherit = true;
-    sCellStyle* const style = GetNamedCellStyle(request);
+    sCellStyle* const style = GetNamedCellStyle({.place = notebook, .name = name, .inherit = true});
     return style ? style : notebook.style();
 }
 
@@ -71,9 +67,7 @@ void settleTextColor(cellRecord& cell)
     const ExprRef rule =
         ParseStringToExpr(isBright ? "FontColor -> GrayLevel[0]" : "FontColor -> GrayLevel[1]");
     ExprObject const* const rules = rule.get();
-    StyleReading reading;
-    reading.notebook = &cell.notebook();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), reading))
+    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), {cell.notebook()}))
         cell.setOwnStyle(style);
 }
 
@@ -118,8 +112,8 @@ void PopupWindow::setCell(std::unique_ptr<EmbeddedCell> next, cellRecord* around
     if (!cell || !shown)
         return;
     EmbeddedCell::Surroundings surroundings;
-    surroundings.environment.notebook = shown.get();
-    surroundings.environment.cell = around;
+    surroundings.place.notebook = shown.get();
+    surroundings.place.cell = around;
     surroundings.style = styleNamed(*shown, "TooltipLabel");
     surroundings.width = GetMainScreenBounds(true).width() / 2;
     cell->format(surroundings, true);

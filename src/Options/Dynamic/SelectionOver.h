@@ -1,7 +1,7 @@
 // The objects that show whether the selection touches them.
 #pragma once
 
-#include "Options/NotebookEnvironment.h"
+#include "Options/Place.h"
 
 // The innermost thing that is given: a box, else a cell, else the notebook.
 struct DocumentObject

@@ -17,11 +17,11 @@ sCellStyle* standOn(sCellStyle* below, sCellStyle* values)
 
 sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* name) const
 {
-    StyleSheet* const sheet = notebooks.styleSheet(request.notebook);
+    StyleSheet* const sheet = notebooks.styleSheet(request.place.notebook);
     if (!sheet)
         return nullptr;
-    return sheet->namedValues(name, request.useEnvironment ? notebooks.styleEnvironment(request.notebook)
-                                                           : nullptr);
+    return sheet->namedValues(
+        name, request.useEnvironment ? notebooks.styleEnvironment(request.place.notebook) : nullptr);
 }
 
 sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
@@ -34,7 +34,7 @@ sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
     if (name == "GlobalPreferences")
         return GetGlobalCellStyle();
     if (name == "NotebookDefault")
-        return notebooks.notebookStyle(request.notebook);
+        return notebooks.notebookStyle(request.place.notebook);
     if (name != "Notebook")
         return nullptr;
     sCellStyle* const values = valuesOf(request, request.name);
@@ -50,12 +50,13 @@ sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) con
     sCellStyle* values = valuesOf(request, request.name);
     if (!values)
         return nullptr;
-    if (request.withFurtherNames && request.cell)
-        for (char const* const name : notebooks.furtherStyleNames(request.cell))
+    if (request.withFurtherNames && request.place.cell)
+        for (char const* const name : notebooks.furtherStyleNames(request.place.cell))
             if (sCellStyle* const further = valuesOf(request, name))
                 values =
                     CombineCellStyles(nullptr, values, further, nullptr, StyleCombination::BothValues, false);
-    sCellStyle* const notebookStyle = request.inherit ? notebooks.notebookStyle(request.notebook) : nullptr;
+    sCellStyle* const notebookStyle =
+        request.inherit ? notebooks.notebookStyle(request.place.notebook) : nullptr;
     return standOn(notebookStyle ? notebookStyle : GetBaseCellStyle(), values);
 }
 

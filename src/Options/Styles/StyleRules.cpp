@@ -176,14 +176,15 @@ void StyleReader::addDirective(ExprObject const* directive, NMenuCommand group)
 void StyleReader::setValue(NoteCommandData const& rule)
 {
     if (isCellProperty(rule.command)) {
-        if (reading.cell && !propertyReceiver->setCellProperty(reading.notebook, reading.cell, rule.command,
-                                                               rule.value.get()))
+        if (reading.place.cell &&
+            !propertyReceiver->setCellProperty(reading.place.notebook, reading.place.cell, rule.command,
+                                               rule.value.get()))
             keepRefused(rule);
         return;
     }
     if (isNotebookProperty(rule.command)) {
-        if (reading.notebook &&
-            !propertyReceiver->setNotebookProperty(reading.notebook, rule.command, rule.value.get()))
+        if (reading.place.notebook &&
+            !propertyReceiver->setNotebookProperty(reading.place.notebook, rule.command, rule.value.get()))
             keepRefused(rule);
         return;
     }
@@ -366,9 +367,7 @@ sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> r
 
 sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook)
 {
-    StyleReading reading;
-    reading.notebook = notebook;
-    return ReadCellStyleFromExprs(std::span(&rule, 1), style, reading);
+    return ReadCellStyleFromExprs(std::span(&rule, 1), style, {notebook});
 }
 
 namespace {

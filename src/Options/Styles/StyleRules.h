@@ -7,10 +7,7 @@
 
 #include "Options/CellStyle.h"
 #include "Options/NoteCommandData.h"
-
-class Box;
-class Notebook;
-struct cellRecord;
+#include "Options/Place.h"
 
 // Properties of cells and notebooks that stand among options are no part of a style. What the receiver does
 // not take is kept with the style, as unknown rules are.
@@ -35,8 +32,7 @@ void SetPropertyReceiver(PropertyReceiver const* receiver);
 // Where the options belong to, and what is done with them.
 struct StyleReading
 {
-    Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr;
+    Place place{};
     // The options stand inside this group.
     NMenuCommand group{};
     // The named options are no longer set. Each is marked as set in `removed`, when there is one.
@@ -50,9 +46,7 @@ sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base,
                                   StyleReading const& reading = {});
 inline sCellStyle* ReadSubOptionStyle(SYLink* link, int count, sCellStyle* base, NMenuCommand group)
 {
-    StyleReading reading;
-    reading.group = group;
-    return ReadCellStyleFromLink(link, count, base, reading);
+    return ReadCellStyleFromLink(link, count, base, {.group = group});
 }
 // The same from expressions and from rules; over the base style when there is no other.
 sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, sCellStyle* base,

@@ -43,14 +43,11 @@ void ForgetOptionStyles()
 
 ExprRef EvaluatedOptionValue(Notebook* notebook, NMenuCommand option)
 {
-    NamedStyleRequest request;
-    request.notebook = notebook;
-    request.name = "NotebookDefault";
-    sCellStyle const* const own = GetNamedCellStyle(request);
+    sCellStyle const* const own = GetNamedCellStyle({notebook, "NotebookDefault"});
     FullFormPlusCache const* const value = CellStyleOptionValue(own ? own : GetGlobalCellStyle(), option);
     if (!value)
         return {};
-    EvaluationContext context(notebook, nullptr);
+    EvaluationContext context(notebook);
     OptionEvaluation evaluation;
     evaluation.kernelAllowed = false;
     return EvaluateFullFormForOption(context, value->written(), evaluation);
@@ -84,10 +81,7 @@ public:
 private:
     void addNamed(char const* name, sCellStyle*& style)
     {
-        NamedStyleRequest request;
-        request.notebook = notebook;
-        request.name = name;
-        if (sCellStyle* const named = GetNamedCellStyle(request))
+        if (sCellStyle* const named = GetNamedCellStyle({notebook, name}))
             style = style ? MergeCellStyleValues(style, named) : named;
     }
 
@@ -121,11 +115,8 @@ sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* noteb
     if (!value || !value->value())
         return defaultStyle;
     if (!notebook) {
-        if (EvaluationContext const* const context = CurrentEvaluationContext()) {
-            notebook = context->notebook();
-        } else if (CurrentNotebookEnv) {
-            notebook = CurrentNotebookEnv->notebook;
-        }
+        EvaluationContext const* const context = CurrentEvaluationContext();
+        notebook = context ? context->notebook() : Place::current().notebook;
     }
     sCellStyle* const style =
         KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(notebook), [&] {

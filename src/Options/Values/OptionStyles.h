@@ -3,14 +3,14 @@
 #pragma once
 
 #include "Options/CellStyle.h"
+#include "Options/Place.h"
 
 class Notebook;
 struct cellRecord;
 
 struct NamedStyleRequest
 {
-    Notebook* notebook = nullptr;
-    cellRecord* cell = nullptr;
+    Place place{};
     char const* name = nullptr;
     bool withFurtherNames = false; // the cell's other style names are laid over the first
     bool useEnvironment = true;

@@ -123,7 +123,7 @@ void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
 
 void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange const& change)
 {
-    EvaluationContext context(text.owner.notebook, text.owner.cell);
+    EvaluationContext context(text.owner);
     ChangeSelectedFormat(text, selection, [&](FormatRec& run) {
         if (run.object)
             run.object->applyStyle(change);

@@ -215,7 +215,7 @@ SpellingWordLists GetSpellingWordLists(sCellStyle const* style)
 {
     SpellingWordLists lists;
     std::vector<sCellStyle const*> levels = {style};
-    for (sCellStyle const* const outer : GetCellServices().outerStyles(CurrentNotebookEnv))
+    for (sCellStyle const* const outer : GetCellServices().outerStyles(Place::current()))
         levels.push_back(outer);
     for (sCellStyle const* const level : levels) {
         addList(lists.correct, GetCellStyleExpr(level, CellStyleCommand::SpellingDictionariesCorrectWords));

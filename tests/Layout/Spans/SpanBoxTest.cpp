@@ -100,8 +100,7 @@ TEST_F(SpanBoxes, TakeTheCaretBeforeOrBehind)
         int caret;
     } cases[] = {{1, 0}, {bracket->width - 1, 1}, {row->width - 1, row->nChars}};
     for (auto const& [x, caret] : cases) {
-        const NotebookEnvStruct environment;
-        Selection selection(row.get(), &environment);
+        Selection selection(row.get(), {});
         const NPoint point = {x, bracket->descent - 1};
         PointToSelectionInfo info(point, row.get());
         row->pointToSelection(point, 0, selection, info);

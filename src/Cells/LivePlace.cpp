@@ -1,0 +1,10 @@
+#include "Cells/LivePlace.h"
+
+#include "Notebook/CellGroups.h"
+
+cellRecord* LivePlace::listedCell() const
+{
+    cellRecord* const outermost = cell ? &OutermostCell(*cell) : nullptr;
+    const bool isThere = outermost && outermost->isLinked() && &outermost->notebook() == notebook.get();
+    return isThere ? outermost : nullptr;
+}
