@@ -265,7 +265,7 @@ void Box::writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
     rawWriteToSynaptor(link, info);
     if (isNumbered) {
         SYPutFunction(link, "DebugTag", 1);
-        SYPutInteger(link, GetEvaluationServices().objectNumber({}, *this));
+        SYPutInteger(link, GetEvaluationServices().objectNumber(Place().at(*this)));
     }
 }
 

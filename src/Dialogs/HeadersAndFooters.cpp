@@ -169,7 +169,7 @@ private:
     // The notebook says itself only what it has different from its style sheet.
     static sCellStyle* withoutInherited(sCellStyle* style, Notebook& notebook)
     {
-        sCellStyle* const below = GetNamedCellStyle({.notebook = &notebook, .name = "Notebook"});
+        sCellStyle* const below = GetNamedCellStyle({.place = notebook, .name = "Notebook"});
         for (const CellStyleCommand option : Options)
             if (OptionValueRead(style, option)->value() == OptionValueRead(below, option)->value())
                 style = SetCellStyleFlag(style, option, false);

@@ -421,7 +421,7 @@ sCellStyle* withWindowOptionsOf(sCellStyle* present, sCellStyle* style)
         style = SetCellStyleFlag(style, option, CellStyleSetsOption(present, option));
     }
     NoteFontDescription font = style->font->description;
-    constexpr std::uint32_t magnification =
+    const std::uint32_t magnification =
         FontOptionBit(NMenuCommand::Magnification) | FontOptionBit(NMenuCommand::ExactMagnification);
     CopyFontDescription(present->font->description, font, magnification);
     return CellStyleWithNoteFont(style, NoteFontFromDescription(font));

@@ -183,7 +183,7 @@ ItemMark markOfOption(CommandCall const& call)
     return markFor(std::ranges::count_if(styles, holds), std::ssize(styles));
 }
 
-constexpr CommandHandler Handlers[] = {
+const CommandHandler Handlers[] = {
     {NMenuCommand::Style, OnNotebook<setStyle>, nullptr, markOfStyle},
     {NMenuCommand::PlainFace, OnNotebook<setPlainFace>},
     {{NMenuCommand::ShowPageBreaksCommand, NMenuCommand::MagnificationCommand},

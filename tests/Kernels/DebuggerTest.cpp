@@ -35,7 +35,7 @@ int numberOfPart(cellRecord& cell, int place)
 {
     const CellScope scope(cell);
     Box* const shown = BoxShownContent(scope.shown().boxTree());
-    return GetFEObj(&cell.notebook(), &cell, shown->child(place))->number;
+    return GetFEObj(Place(cell).at(*shown->child(place)))->number;
 }
 
 }

@@ -23,7 +23,7 @@ protected:
 
     static bool mayRun(Notebook& notebook)
     {
-        EvaluationContext context(&notebook, notebook.cells.first());
+        EvaluationContext context(*notebook.cells.first());
         return MayRun(context, ParseStringToExpr("Run[1]").get());
     }
 

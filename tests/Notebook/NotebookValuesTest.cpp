@@ -10,7 +10,7 @@ TEST(NotebookValues, AreThoseOfTheNotebookThatAsks)
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["a", "Section"], Cell["b", "Section"], Cell["c", "Text"])");
     RegisterFrontEndValueSymbols();
-    EvaluationContext context(notebook.get(), notebook->cells.last());
+    EvaluationContext context(*notebook->cells.last());
     const auto valueOf = [&](char const* expression) {
         return EvaluateFullFormForOption(context, ParseStringToExpr(expression).get())->debugPrint();
     };

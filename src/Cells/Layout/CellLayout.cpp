@@ -151,7 +151,7 @@ void requestOwnValue(cellRecord& cell)
 {
     ExprObject const* const value = GetCellStyleExpr(cell.style(), CellStyleCommand::CellDynamicExpression);
     if (value != BuiltinSymbol(Symbol::Null) && !cell.notebook().isCopy)
-        GetEvaluationServices().requestValue({&cell.notebook(), &cell}, value);
+        GetEvaluationServices().requestValue(EvaluationContext(cell), value);
 }
 
 }

@@ -17,9 +17,7 @@ namespace {
 class RunStyles
 {
 public:
-    RunStyles(VXRec const& text, sCellStyle* around)
-        : text(text), around(around), context(text.owner.notebook, text.owner.cell)
-    {}
+    RunStyles(VXRec const& text, sCellStyle* around) : text(text), around(around), context(text.owner) {}
 
     // Texts have many runs and few formats.
     sCellStyle* styleOf(FormatRec const& run)

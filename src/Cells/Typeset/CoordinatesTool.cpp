@@ -157,7 +157,7 @@ ExprRef CoordinatesTooltip(Box& root, NPoint point)
     auto* const graphic = dynamic_cast<GraphicsBox*>(pointed.graphic);
     if (!graphic)
         return nullptr;
-    EvaluationContext context(graphic);
+    EvaluationContext context(*graphic);
     const ExprRef function = CoordinatesToolFunction(*graphic, "DisplayFunction");
     return MakeCoordinateTooltip(context, function.get(), pointed.plain.x, pointed.plain.y, false);
 }

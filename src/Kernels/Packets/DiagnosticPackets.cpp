@@ -30,7 +30,7 @@ CellHandle inputCell(PacketCall& call, Notebook& room)
     while (call.argumentsLeft() > 0)
         rules.push_back(held.emplace_back(call.argument()).get());
     if (sCellStyle* const style =
-            rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, cell->ownStyle(), {.notebook = &room}))
+            rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, cell->ownStyle(), {room}))
         SetOwnCellStyle(*cell, style);
     return cell;
 }
