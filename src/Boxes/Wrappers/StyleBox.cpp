@@ -267,7 +267,7 @@ sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
                                                   StyleCombination::BaseValues, true));
     if (options)
         style = CombineCellStyles(&context, style, options, nullptr, StyleCombination::BaseValues, true);
-    if (hidesForeignCode(style, info->env.notebook))
+    if (hidesForeignCode(style, info->place.notebook))
         style = SetCellStyleBool(style, ShowContents, true);
     return CellStyleWithNoteFont(style, GetCompositeNoteFont(style->font));
 }

@@ -178,7 +178,7 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
 static std::u16string addressOnWeb(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
-    const ExprRef packet = call ? placeToGoTo(EvaluationContext(&cell.notebook(), &cell), *call) : ExprRef();
+    const ExprRef packet = call ? placeToGoTo(EvaluationContext(cell), *call) : ExprRef();
     char const* const file = packet ? fileOf(*packet->part(1, 1)->part(1)) : nullptr;
     return file && IsURL(file) ? FromUTF8(file) : std::u16string();
 }

@@ -30,8 +30,8 @@ Graphics3DBox* graphicOf(int object)
 // {the options, the state of all controllers}; null when there are none. The graphic hears of them again.
 ExprRef questionFor(Graphics3DBox& graphic, cellRecord& cell)
 {
-    CellScope scope(cell);
-    const ExprRef controllers = graphic.watchControllers(scope.environment());
+    const CellScope scope(cell);
+    const ExprRef controllers = graphic.watchControllers(cell);
     if (!controllers || !controllers->isList() || controllers->length() == 0)
         return nullptr;
     return MakeFunctionExpr(MakeSymbolExpr("FrontEnd`Execute3DControllerNavigationFunction"),
