@@ -68,15 +68,22 @@ int playWithForeignNotebook(unsigned seed)
     const std::string path =
         std::filesystem::temp_directory_path() / ("foreign-" + std::to_string(getpid()) + ".nb");
     std::ofstream(path) << test::ForeignNotebook(seed).text();
+    const std::string open = "!Open:\"" + path + "\"";
+    test::Session session(open);
     constexpr int steps = 80;
-    test::Session session("!Open:\"" + path + "\"");
-    session.continueWith([user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"})]() mutable {
-        const std::string traces = test::ForeignNotebook::tracesOfCode();
-        if (traces.empty())
-            return user();
-        std::printf("code has run: %s\n", traces.c_str());
-        return std::string();
-    });
+    session.continueWith(
+        [&, user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"}), elsewhere = 0]() mutable {
+            const std::string traces = test::ForeignNotebook::tracesOfCode();
+            if (!traces.empty()) {
+                std::printf("code has run: %s\n", traces.c_str());
+                return std::string();
+            }
+            MacWindow* const front = GetFrontDocumentWindow();
+            const bool isElsewhere = front && front->notebook() && front->notebook()->filePath != path;
+            elsewhere = isElsewhere && !test::openDialog() ? elsewhere + 1 : 0;
+            constexpr int longest = 3;
+            return elsewhere > longest ? open : user();
+        });
     const int status = test::playSession(session);
     std::filesystem::remove(path);
     return status;

@@ -129,8 +129,7 @@ private:
             "LocatorPaneBox[Dynamic[p, # &], PaneBox[\"pane\", ImageSize -> {90, 30}]]",
             "ProgressIndicatorBox[Dynamic[#]]",
             "TooltipBox[\"note\", DynamicBox[#]]",
-            "TagBox[\"events\", EventHandlerTag[{\"MouseClicked\" :> #, \"KeyDown\" :> #, \"MouseEntered\" "
-            ":> #}]]",
+            "TagBox[\"events\", EventHandlerTag[{\"MouseClicked\" :> #, \"KeyDown\" :> #}]]",
             "TagBox[\"mouse\", MouseAppearanceTag[#]]",
             "TemplateBox[{\"t\"}, \"name\", DisplayFunction -> (# &), InterpretationFunction -> (# &)]",
             "StyleBox[\"styled\", FontSize -> Dynamic[#], FontColor :> #]",

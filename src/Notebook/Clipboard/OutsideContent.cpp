@@ -117,6 +117,7 @@ private:
         const bool isRoomHere = target && target->cells.isEmpty() && target->filePath.empty();
         LiveOwner<Notebook> opened = isRoomHere ? nullptr : MakeUntitledNotebook();
         Notebook& notebook = isRoomHere ? *target : *opened;
+        notebook.origin.isOtherProgram = true;
         if (!ReadNotebookText(notebook, stored))
             return;
         notebook.setModified(true);
@@ -198,14 +199,11 @@ bool CanTakeOutsideContent(OfferedData const& offered)
     return std::ranges::any_of(TakenFlavors, [&](Flavor flavor) { return offered.has(flavor); });
 }
 
-void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
+static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
-    clipboard.clear();
     if (std::optional<std::string> cells = offered.data(Flavor::Cells);
-        cells && clipboard.setExpression(std::move(*cells))) {
-        clipboard.notebook().origin.isOtherProgram = true;
+        cells && clipboard.setExpression(std::move(*cells)))
         return;
-    }
     TextReader reader(clipboard, target);
     std::optional<std::string> text = offered.data(Flavor::Text);
     if (const std::optional<std::string> formula = offered.data(Flavor::MathML);
@@ -221,4 +219,11 @@ void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteT
         clipboard.setCell(std::move(picture));
     else if (CellHandle sound = soundOf(offered, clipboard.notebook()))
         clipboard.setCell(std::move(sound));
+}
+
+void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
+{
+    clipboard.clear();
+    takeFirstReadable(offered, clipboard, target);
+    clipboard.notebook().origin.isOtherProgram = true;
 }
