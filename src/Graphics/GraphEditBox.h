@@ -28,6 +28,7 @@ class ShapeVisitor;
 struct GraphicFeatures
 {
     bool isTranslucent = false, hasBlendedColors = false;
+    bool showsSeams = false; // blended colours that let shine through what is behind
     std::size_t areas = 0; // triangles, where colours are blended
 };
 

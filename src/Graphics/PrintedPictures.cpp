@@ -18,7 +18,7 @@ bool BecomesPictureIn(NGraphics& document, sCellStyle const* style, GraphicFeatu
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
            isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||
-           (features.areas > mostAreas &&
+           ((features.areas > mostAreas || features.showsSeams) &&
             GetCellStyleInt(style, PrintingOptionsVertexColorRenderingMethod) == automatic);
 }
 

@@ -74,10 +74,23 @@ void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 void PolygonBox::addFeatures(GraphicFeatures& features) const
 {
     PointsBox::addFeatures(features);
-    const bool areBlended = bool(pointColors());
+    const PointColorLists colors = pointColors();
+    const bool areBlended = bool(colors);
     features.hasBlendedColors |= areBlended;
+    features.showsSeams |= areBlended && areTranslucent(colors);
     for (int list = 0; list < coordinates().listCount(); ++list)
         features.areas += areBlended ? std::size_t(std::max(coordinates().pointCount(list) - 2, 1)) : 1;
+}
+
+bool PolygonBox::areTranslucent(PointColorLists const& colors) const
+{
+    if (GetCellStyleDouble(cstyle, CellStyleCommand::FrontFaceOpacity) < 1)
+        return true;
+    for (int list = 0; list < coordinates().listCount(); ++list)
+        for (int point = 0; point < coordinates().pointCount(list); ++point)
+            if (readShade(colorOf(list, point, colors), {}).opacity < 1)
+                return true;
+    return false;
 }
 
 // In a complex the points are named by their numbers, and so are their colours.

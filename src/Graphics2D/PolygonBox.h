@@ -19,6 +19,7 @@ private:
         explicit operator bool() const { return own || shared; }
     };
     PointColorLists pointColors() const;
+    bool areTranslucent(PointColorLists const& colors) const;
     CellStyleCommand lengthAround() const override;
     // The line back to the first point can be selected, too.
     int coordinateCharacters() const override { return coordinates().characterCount(); }

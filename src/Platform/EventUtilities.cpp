@@ -6,6 +6,8 @@
 #include "Platform/MacView.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/ViewWidget.h"
 
 #include <QApplication>
 #include <QGuiApplication>
@@ -57,6 +59,8 @@ void InitFEEvent(MacEvent& event)
 {
     event.time = TickCount();
     event.location = InputQueue::shared().mousePosition();
+    event.view = ViewWidget::viewOf(QApplication::widgetAt(ToQPoint(event.location)));
+    event.window = event.view ? event.view->window() : nullptr;
     event.button = isButtonHeld() ? MouseButton::Primary : MouseButton::None;
     event.setCurrentModifiers();
 }

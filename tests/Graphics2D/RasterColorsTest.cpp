@@ -54,6 +54,37 @@ TEST(RasterColors, FollowTheColorFunction)
     }
 }
 
+TEST(RasterColors, OfGreysAreBytesWithTheSameLooks)
+{
+    test::loadBoxes();
+    const ExprRef array = ParseStringToExpr("{{0, 0.25, 0.5}, {2, 1, -1}}");
+    const RasterShape shape = ShapeOfRaster(array.get());
+    const RasterColoring coloring = {Symbol::Automatic, true, 0, 0.5};
+    ASSERT_TRUE(AreCellsGray(shape, coloring));
+    std::vector<std::uint8_t> bytes(6);
+    GrayCells(*array, shape, coloring, [&](int row) { return bytes.data() + 3 * row; });
+    const std::vector<std::uint32_t> pixels = pixelsOf(array, coloring, {});
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+        EXPECT_EQ(0xFF000000 | bytes[i] * 0x010101U, pixels[i]) << i;
+}
+
+TEST(RasterColors, AreAveragedWhereSeveralFallOnAPixel)
+{
+    for (const bool isColored : {false, true}) {
+        const FERef<MacBitmap> pixels = MacBitmap::create(5, 4, isColored, isColored);
+        const std::size_t channels = isColored ? 4 : 1;
+        for (int y = 0; y < 4; ++y)
+            for (std::size_t i = 0; i < 5 * channels; ++i)
+                pixels->row(y)[i] = std::uint8_t(10 * (i / channels) + std::size_t(y));
+        const FERef<MacBitmap> reduced = ReducedPixels(*pixels, 2, 2);
+        // Columns 0 and 1, then 2 to 4; rows 0 and 1, then 2 and 3.
+        const std::uint8_t means[2][2] = {{6, 31}, {8, 33}};
+        for (int y = 0; y < 2; ++y)
+            for (std::size_t i = 0; i < 2 * channels; ++i)
+                EXPECT_EQ(reduced->row(y)[i], means[y][i / channels]) << y << " " << i;
+    }
+}
+
 TEST(RasterColors, AreAskedOfAKernel)
 {
     test::loadBoxes();

@@ -4,11 +4,13 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Boxes/Traversal.h"
+#include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Graphics/GraphicsTools.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/SheetDisplay.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -71,6 +73,7 @@ public:
     }
 
     LiveOwner<Notebook> notebook;
+    bool wasInterfered = false; // in the last step
 
 private:
     std::size_t below(std::size_t limit) { return random() % limit; }
@@ -143,12 +146,37 @@ private:
         for (std::size_t left = press ? below(4) : 0; left > 0; --left) {
             last = somewhere();
             text += ", to " + placeText(last);
+            if (below(20) == 0)
+                text += interfere();
             press->dragTo(view, last);
             view.update();
         }
         if (press)
             press->release(view, last);
         return text;
+    }
+    // What clocks, kernels and other programs do while the button is down.
+    std::string interfere()
+    {
+        wasInterfered = true;
+        switch (below(4)) {
+        case 0:
+            notebook->changes().undo();
+            return " while it is taken back";
+        case 1:
+            NoteDeselect(*notebook);
+            return " without a selection";
+        case 2: {
+            CellListEdit edit(*notebook);
+            edit.replace(cell(), DuplicateCell(cell(), *notebook));
+            return " while it is made anew";
+        }
+        default: {
+            CellListEdit edit(*notebook);
+            edit.remove(cell());
+            return " after the cell has gone";
+        }
+        }
     }
     std::string chooseTool()
     {
@@ -213,7 +241,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
                                   (selection.content && selection.content->range().isCaret()) ||
                                   text.find("TagBox[\"\"") != text.npos;
             ASSERT_TRUE(isInText || picture == whole) << test::difference(whole, picture) << text;
-            if (text == before)
+            if (std::exchange(run.wasInterfered, false) || text == before)
                 continue;
             run.notebook->changes().undo();
             ASSERT_EQ(run.cellText(), before) << text;

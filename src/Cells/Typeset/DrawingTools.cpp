@@ -81,7 +81,7 @@ public:
         if (!isAdded || !cell || !isInset)
             return;
         LayoutCell(OutermostCell(*cell));
-        const int caret = start + 1;
+        const int caret = start + 2; // in the tag, which keeps the formula from being evaluated
         inside ? NoteSelectContent(cell->notebook(), *inside, 0, 0)
                : NoteSelectContent(cell->notebook(), *cell, caret, caret);
     }

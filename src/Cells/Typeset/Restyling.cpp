@@ -16,7 +16,9 @@
 #include "Editing/SelectionStyles.h"
 #include "Editing/Update.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
@@ -28,6 +30,18 @@ void restyleCell(cellRecord& cell, sCellStyle* options, char const* styleName)
     if (options)
         SetOwnCellStyle(cell, CombineCellStyles(nullptr, cell.ownStyle(), options, nullptr,
                                                 StyleCombination::BothValues, false));
+}
+
+// In a graphic lines and areas take the colour of texts, too.
+sCellStyle* colorsOfElements(sCellStyle* options)
+{
+    if (!options || !CellStyleSetsOption(options, NMenuCommand::FontColor))
+        return options;
+    const RGBColor color = options->font->color;
+    for (const CellStyleCommand option :
+         {CellStyleCommand::GraphicsColor, CellStyleCommand::FrontFaceColor, CellStyleCommand::BackFaceColor})
+        options = SetCellStyleColor(options, option, color);
+    return options;
 }
 
 // Through what only places and restyles the box that is meant.
@@ -114,6 +128,8 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
             options = withoutOptionsFor(type, options);
         }
     }
+    if (selection.isInsideGraphics())
+        options = colorsOfElements(options);
     const bool hasOptions = options && CellStyleHasValues(options);
     ApplyStyleToSelection(selection, hasOptions ? options : nullptr, styleName);
 }

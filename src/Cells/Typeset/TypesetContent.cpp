@@ -555,6 +555,8 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
         return 0;
     }
     const bool isDeleting = command == NMenuCommand::DeletePrevious || command == NMenuCommand::DeleteNext;
+    if (command == NMenuCommand::Linebreak && boxesOf(selection).isInsideGraphics())
+        return 0; // there are no lines
     if (NudgeElement(*boxes, boxesOf(selection), command, count) ||
         (isDeleting && RemovePoints(boxesOf(selection))))
         return 0;

@@ -6,6 +6,8 @@
 #include "Options/EvaluationContext.h"
 #include "Options/OptionValue.h"
 
+#include <algorithm>
+#include <limits>
 #include <string_view>
 
 namespace {
@@ -33,6 +35,16 @@ ExprRef partOf(ExprObject const& value, int part, ExprObject const& otherwise)
     return hasParts && part <= value.length() ? ExprRef(value.part(part)) : ExprRef(&otherwise);
 }
 
+}
+
+std::size_t PointMotion::nextMoved(std::size_t point) const
+{
+    if (chosen.empty())
+        return point;
+    const auto from = chosen.begin() + std::ptrdiff_t(std::min(point, chosen.size()));
+    const auto next = std::find(from, chosen.end(), true);
+    return next == chosen.end() ? std::numeric_limits<std::size_t>::max()
+                                : std::size_t(next - chosen.begin());
 }
 
 FloatPoint PointMotion::wayOf(FloatPoint const& place) const
@@ -74,11 +86,14 @@ ExprRef MovedCoordinates::movedArray(ExprObject const& array)
 {
     const std::span<double const> before = array.packedReals();
     std::vector<double> numbers(before.begin(), before.end());
-    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
-        const FloatPoint after = next({numbers[i], numbers[i + 1]}, "");
-        numbers[i] = after.x;
-        numbers[i + 1] = after.y;
+    const std::size_t first = number, end = first + numbers.size() / 2;
+    for (number = motion->nextMoved(first); number < end; number = motion->nextMoved(number)) {
+        double* const point = numbers.data() + 2 * (number - first);
+        const FloatPoint after = next({point[0], point[1]}, "");
+        point[0] = after.x;
+        point[1] = after.y;
     }
+    number = end;
     return MakePackedArrayExpr(array.dimensions(), numbers);
 }
 

@@ -18,6 +18,8 @@ struct PointMotion
     std::vector<bool> chosen; // by their numbers; empty for all
 
     bool moves(std::size_t point) const { return chosen.empty() || (point < chosen.size() && chosen[point]); }
+    // That point or the first behind it; as large as can be when no other moves.
+    std::size_t nextMoved(std::size_t point) const;
     FloatPoint wayOf(FloatPoint const& place) const;
 };
 

@@ -8,6 +8,7 @@
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/GraphicsTools.h"
+#include "Options/CommandNumbers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,6 +29,19 @@ std::vector<Box const*> unitsAround(Box const& element, Box const& graphic)
             units.push_back(box);
     std::ranges::reverse(units);
     return units;
+}
+
+// ContentSelectable of a group, a complex or an inset.
+int choiceOf(Box const& unit)
+{
+    using enum NMenuCommand;
+    for (const NMenuCommand option :
+         {GraphicsGroupBoxOptionsContentSelectable, GraphicsComplexBoxOptionsContentSelectable,
+          InsetBoxOptionsContentSelectable, GraphicsGroup3DBoxOptionsContentSelectable,
+          GraphicsComplex3DBoxOptionsContentSelectable})
+        if (FullFormPlusCache const* const value = unit.metaclass()->option(option))
+            return value->intValue();
+    return OptionCode::AutomaticState;
 }
 
 // The point there, the way between two, or all points.
@@ -74,7 +88,10 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
         const int end = start + unit->nChars;
         // Points in space can't be taken hold of.
         const bool hasParts = unit != element || element->childCount() > 0 || !element->places().empty();
-        const bool isEntered = hasParts && info.clickCount > 1 && selected == SelectionSegments(start, end);
+        const int choice = choiceOf(*unit);
+        const bool isOpened = info.clickCount > 1 && selected == SelectionSegments(start, end);
+        const bool isEntered =
+            hasParts && (choice == OptionCode::True || (choice != OptionCode::False && isOpened));
         const bool takesPoints =
             hasParts && unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
         info.entersElement |= isEntered;
