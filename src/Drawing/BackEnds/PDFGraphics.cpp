@@ -145,6 +145,16 @@ void PDFGraphics::paintRect_(FloatRect const& rect)
         readyPainter().fillRect(*getState(), rect);
 }
 
+void PDFGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    if (getState()->transform().hasLinearPart())
+        return NGraphics::drawPoints(points, size);
+    NRect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
+    InsetNRect(around, -size / 2, -size / 2);
+    if (beginElement(around))
+        readyPainter().drawDots(*getState(), points, size);
+}
+
 void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
 {
     if (beginElement(points))
