@@ -16,6 +16,7 @@
 #include "Files/Opening/Recovery.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/FreePages.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/TextResourceNames.h"
@@ -193,6 +194,7 @@ constexpr IdleTask IdleTasks[] = {
     {ProcessAutoUpdates},
     {RefreshMenus},
     {RefreshCachedStyleValues},
+    {FreePages::giveBackAfterPeak},
     {[] { SavePreferences(false); }},
     {AskForTrust},
     {ServeSessionBus},

@@ -162,7 +162,8 @@ void dropCachedPictures(cellRecord& cell)
         cell.recordOwnStyle(style);
 }
 
-void noteChange(cellRecord& cell, CellChange change)
+// With `isInside` it was a cell in the content that changed.
+void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
 {
     // The text in the file no longer says all: what it says beyond the change is loaded first.
     if (cell.stored)
@@ -174,7 +175,7 @@ void noteChange(cellRecord& cell, CellChange change)
         cell.content->showItself();
     if (change == CellChange::Values)
         return;
-    if (cell.content && change == CellChange::Content)
+    if (cell.content && change == CellChange::Content && !isInside)
         cell.content->joinNotebook();
     // Its text has changed, and what it says is read when somebody asks for it.
     if (cell.textForm && change == CellChange::Content)
@@ -208,7 +209,7 @@ void CellChanged(cellRecord& cell, CellChange change)
     const CellChange outer = change == CellChange::Values ? change : CellChange::Content;
     for (cellRecord* around = cell.parentCell; around && change != CellChange::Layout;
          around = around->isInline() ? around->parentCell : nullptr)
-        noteChange(*around, outer);
+        noteChange(*around, outer, true);
     if (cell.inlineHost->box)
         cell.inlineHost->box->invalidateFormat();
     else if (cell.parentCell)

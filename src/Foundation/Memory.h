@@ -98,6 +98,8 @@ public:
     }
 
 private:
+    friend class FreePages;
+
     struct FreeBlock
     {
         FreeBlock* next;

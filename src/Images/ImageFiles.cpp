@@ -6,6 +6,8 @@
 #include <QFile>
 #include <QImageReader>
 #include <QImageWriter>
+#include <QPainter>
+#include <QSaveFile>
 
 namespace {
 
@@ -47,10 +49,22 @@ FERef<NBitmap> readImage(QIODevice& device, FileFormat format)
                                                                          : QImage::Format_RGB32));
 }
 
+QImage overWhite(QImage const& image)
+{
+    QImage paper(image.size(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, image);
+    return paper;
+}
+
 bool writeImage(const NBitmap* bitmap, QIODevice& device, FileFormat format)
 {
     const char* const name = nameOf(format);
-    return name && bitmap && bitmap->pixels && QImageWriter(&device, name).write(bitmap->pixels->image());
+    if (!name || !bitmap || !bitmap->pixels)
+        return false;
+    QImage const& image = bitmap->pixels->image();
+    const bool losesOpacity = format == FileFormat::JPEG && image.hasAlphaChannel();
+    return QImageWriter(&device, name).write(losesOpacity ? overWhite(image) : image);
 }
 
 }
@@ -88,6 +102,7 @@ std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat form
 
 bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format)
 {
-    QFile file(QString::fromUtf8(path));
-    return file.open(QIODevice::WriteOnly) && writeImage(bitmap, file, format);
+    // What was there stays until the new picture is complete.
+    QSaveFile file(QString::fromUtf8(path));
+    return file.open(QIODevice::WriteOnly) && writeImage(bitmap, file, format) && file.commit();
 }

@@ -16,6 +16,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/SelectionProtection.h"
@@ -287,12 +288,16 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
         add(cells, only(MovieOfCells(cells)));
         return changes;
     }
-    for (cellRecord* const& cell : cells)
+    CommandProgress progress(cells.size());
+    for (cellRecord* const& cell : cells) {
+        if (!progress.goesOn())
+            break;
         if (!IsPictureFormat(format))
             add({&cell, 1}, only(CellOfPicture(*cell)));
         else
             add({&cell, 1},
                 cell->type == CellType::Movie ? PicturesOfMovie(*cell) : only(PictureOfCell(*cell, format)));
+    }
     return changes;
 }
 
@@ -340,8 +345,12 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     std::vector<LiveRef<cellRecord>> cells;
     for (cellRecord* const cell : selected)
         cells.emplace_back(*cell);
-    for (LiveRef<cellRecord> const& cell : cells)
+    CommandProgress progress(cells.size());
+    for (LiveRef<cellRecord> const& cell : cells) {
+        if (!progress.goesOn())
+            break;
         isAnyConverted |= cell && GetEvaluationServices().convertCell(*cell, format);
+    }
     return isAnyConverted;
 }
 

@@ -301,12 +301,12 @@ public:
         if (cell && cell->isLinked())
             undo.changed.add(undo.notebook->cells, cell.get(), cell->node.next);
     }
+    void markStylesInUse() const override { MarkCellStyleInUse(own); }
 
 private:
     CellWay const way;
     char const* name;
     sCellStyle* own;
-    RegisterCachedStyleSlot slot{own, SlotContent::Kept};
 };
 
 class TagsStep final : public CellStep
@@ -437,10 +437,10 @@ public:
         undo.notebook->setOwnStyle(withWindowOptionsOf(before, style));
         style = before;
     }
+    void markStylesInUse() const override { MarkCellStyleInUse(style); }
 
 private:
     sCellStyle* style;
-    RegisterCachedStyleSlot slot{style, SlotContent::Kept};
 };
 
 class DefinitionsStep final : public CellStep

@@ -10,6 +10,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleDefinitions.h"
@@ -112,7 +113,10 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
     CellListEdit edit(notebook);
+    CommandProgress progress(cells.size());
     for (cellRecord* const cell : cells) {
+        if (!progress.goesOn())
+            break;
         // A name that was chosen stands alone, whatever others the cell had.
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();

@@ -18,6 +18,7 @@
 #include <QFileOpenEvent>
 #include <QImageReader>
 #include <QSessionManager>
+#include <QThreadPool>
 #include <QTimer>
 #include <QWidget>
 
@@ -145,6 +146,8 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     std::setlocale(LC_NUMERIC, "C");
     QApplication::setQuitOnLastWindowClosed(false);
     QImageReader::setAllocationLimit(MostImageMegabytes);
+    // The toolkit would divide every small area that it fills among all processors, which takes longer.
+    QThreadPool::globalInstance()->setMaxThreadCount(1);
     toolkit_->application.installEventFilter(&InputQueue::shared());
     toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
     ServeScreenReaders();

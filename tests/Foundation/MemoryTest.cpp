@@ -1,9 +1,12 @@
 #include "Foundation/FEObject.h"
+#include "Foundation/FreePages.h"
 
 #include <cstdint>
 #include <cstring>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -48,6 +51,38 @@ TEST(Memory, LiveBlocksNeverOverlap)
     for (auto const& [block, size] : blocks) {
         ASSERT_EQ(std::count(block, block + size, size % 251), std::ptrdiff_t(size));
         SmallBlocks::release(block, size);
+    }
+}
+
+TEST(Memory, PagesWithoutBlocksAreGivenBack)
+{
+    const auto fill = [](std::vector<unsigned char*>& blocks) {
+        for (std::size_t i = 0; i < blocks.size(); ++i)
+            if (!blocks[i]) {
+                blocks[i] = static_cast<unsigned char*>(FEAllocN(8 + i % 200));
+                std::memset(blocks[i], int(i % 251), 8 + i % 200);
+            }
+    };
+    const auto resident = [] {
+        std::size_t all = 0, pages = 0;
+        std::ifstream("/proc/self/statm") >> all >> pages;
+        return pages * 4096;
+    };
+    std::vector<unsigned char*> blocks(400'000);
+    fill(blocks);
+    const std::size_t before = resident();
+    for (std::size_t i = 0; i < blocks.size(); ++i)
+        if (i % 10'000 != 0)
+            FEFreeN(std::exchange(blocks[i], nullptr), 8 + i % 200);
+    FreePages::giveBack();
+    if (SmallBlocks::serves(8)) {
+        EXPECT_LT(resident() + (20 << 20), before);
+    }
+    fill(blocks);
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        for (std::size_t byte = 0; byte < 8 + i % 200; ++byte)
+            ASSERT_EQ(blocks[i][byte], i % 251);
+        FEFreeN(blocks[i], 8 + i % 200);
     }
 }
 

@@ -2,9 +2,14 @@
 
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Options/NoteFont.h"
+
+#include <algorithm>
+#include <limits>
 
 ConversionGraphics::ConversionGraphics(MacWindow* window, sNoteStream* stream)
     : NGraphics(window), stream(stream)
@@ -15,6 +20,10 @@ std::unique_ptr<NData> ConversionGraphics::getStreamData()
     if (!FEAssert(!stream))
         return nullptr;
     const std::string document = output.take();
+    if (document.size() > std::size_t(std::numeric_limits<int>::max())) {
+        ReportError(TextResource::outOfMemory);
+        return std::make_unique<NData>();
+    }
     return std::make_unique<NData>(document.data(), int(document.size()));
 }
 
@@ -36,6 +45,26 @@ void ConversionGraphics::endDocument(int)
         return;
     const std::string document = output.take();
     WriteBytesToNoteStreamRaw(stream, document.data(), int(document.size()));
+}
+
+// A dot is a line without length and with round ends. Many are one path, unless they shine through one
+// another.
+void ConversionGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    constexpr std::size_t mostInPath = 1000;
+    const std::size_t together = getState()->getOpacity() < 1 ? 1 : mostInPath;
+    gsave();
+    setLineWidth(size);
+    setLineCap(LineCap::Round);
+    setDashing({});
+    for (std::size_t start = 0; start < points.size(); start += together) {
+        for (NPoint const& point : points.subspan(start, std::min(together, points.size() - start))) {
+            moveTo(point);
+            lineTo(point);
+        }
+        drawPath(true, false);
+    }
+    grestore();
 }
 
 // Whoever shows the document antialiases, and seams would show between triangles that only touch. Translucent

@@ -25,6 +25,7 @@ public:
     void startPage(NRect const& page, int index) override;
     void endPage(int index) override;
     void endDocument(int pages) override;
+    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                           std::span<float const, 3> alphas) override;
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;

@@ -2,6 +2,7 @@
 
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/Fonts/Faces/DocumentGlyphs.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Foundation/Errors/Messages.h"
@@ -44,6 +45,7 @@ struct PDFGraphics::Document
     QPagedPaintDevice& pages;
     DrawingSurface surface;
     SurfacePainter painter{surface, PixelAlignment::Exact};
+    DocumentGlyphs glyphs;
 };
 
 PDFGraphics::PDFGraphics(MacWindow* window, sNoteStream* stream) : ConversionGraphics(window, stream)
@@ -87,7 +89,8 @@ void PDFGraphics::endDocument(int pages)
     if (document) {
         document->surface.flush();
         const QByteArray& bytes = document->buffer.data();
-        output.put(std::string_view(bytes.constData(), std::size_t(bytes.size())));
+        const std::string_view written(bytes.constData(), std::size_t(bytes.size()));
+        output.put(written, document->glyphs.missingCharacters(written));
         document.reset();
     }
     ConversionGraphics::endDocument(pages);
@@ -135,14 +138,26 @@ SurfacePainter& PDFGraphics::readyPainter()
 
 void PDFGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
-    if (beginText(characters, point))
-        readyPainter().drawText(*getState(), characters, point);
+    if (!beginText(characters, point))
+        return;
+    const DocumentGlyphs::Scope noted(document->glyphs);
+    readyPainter().drawText(*getState(), characters, point);
 }
 
 void PDFGraphics::paintRect_(FloatRect const& rect)
 {
     if (beginElement(FloatRectToNRect(rect)))
         readyPainter().fillRect(*getState(), rect);
+}
+
+void PDFGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    if (getState()->transform().hasLinearPart())
+        return NGraphics::drawPoints(points, size);
+    NRect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
+    InsetNRect(around, -size / 2, -size / 2);
+    if (beginElement(around))
+        readyPainter().drawDots(*getState(), points, size);
 }
 
 void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)

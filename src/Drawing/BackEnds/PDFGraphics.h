@@ -29,6 +29,7 @@ public:
     void sendPostScript(std::string_view text) override;
     void endPostScript() override;
 
+    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 
 protected:

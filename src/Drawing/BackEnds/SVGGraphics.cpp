@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
+#include "Drawing/Fonts/FontFamilies.h"
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
@@ -207,8 +208,13 @@ void SVGGraphics::putTransform(Transform2D const& transform)
 
 void SVGGraphics::putFontStyle(sNoteFont const* font)
 {
-    output.put(" font-family='", escapedForXML(GetNoteFontFamily(font)), "' font-size='",
-               FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font), '\'');
+    output.put(" font-family='", escapedForXML(GetNoteFontFamily(font)));
+    // Whoever lacks the font as well takes the one that was measured.
+    if (std::string const& measured = PlatformFamily(GetNoteFontFamily(font), GetFontCharacter(font));
+        measured != GetNoteFontFamily(font))
+        output.put(", ", escapedForXML(measured));
+    output.put("' font-size='", FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font),
+               '\'');
     if (char const* weight = fontWeight(GetNoteFontWeight(font)))
         output.put(" font-weight='", weight, '\'');
     if (GetNoteFontSlant(font) == ItalicFontSlant)
@@ -282,6 +288,26 @@ void SVGGraphics::paintRect_(FloatRect const& rect)
                "' height='", std::abs(b.y - a.y), '\'');
     putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
     output.put(" />\n");
+}
+
+// What all dots have in common is said once.
+void SVGGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
+{
+    NRect around = points.empty() ? EmptyRect : BoundsOfPoints(points);
+    InsetNRect(around, -size / 2, -size / 2);
+    if (!beginElement(around))
+        return;
+    openClipGroup();
+    output.put("<g");
+    putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    output.put(">\n");
+    const double radius = FixCoordToPoints(getState()->transform().mapLength(size)) / 2;
+    for (NPoint const& point : points) {
+        const NPoint center = getState()->transform().mapFixPoint(point);
+        output.put("<circle cx='", FixCoordToPoints(center.x), "' cy='", FixCoordToPoints(center.y), "' r='",
+                   radius, "'/>\n");
+    }
+    output.put("</g>\n");
 }
 
 void SVGGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)

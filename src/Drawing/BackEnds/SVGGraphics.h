@@ -16,6 +16,7 @@ public:
     void endDocument(int pages) override;
     void includeCommentText(std::string_view data, char const* name) override;
 
+    void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 
 protected:

@@ -473,6 +473,20 @@ void SurfacePainter::fillPolygon(NGState const& state, std::span<NPoint const> p
     fillOutline(outline, fillColor ? toQt(*fillColor, state.getOpacity()) : color);
 }
 
+void SurfacePainter::drawDots(NGState const& state, std::span<NPoint const> centers, FixCoord size)
+{
+    Points points;
+    points.reserve(qsizetype(centers.size()));
+    for (NPoint const& center : centers)
+        points.append(toQt(state.transform().mapFixPoint(center)));
+    painter().setPen(QPen(color, FixCoordToPoints(size), Qt::SolidLine, Qt::RoundCap));
+    // Translucent ones shine through one another.
+    const qsizetype together = color.alpha() < 255 ? 1 : 1000;
+    for (qsizetype start = 0; start < points.size(); start += together)
+        painter().drawPoints(points.data() + start, int(std::min(together, points.size() - start)));
+    painter().setPen(pen);
+}
+
 namespace {
 
 // Of colours that are multiplied with their opacity.

@@ -37,7 +37,9 @@ public:
     void strokeLines(NGState const& state, std::span<NPoint const> points, bool close);
     void fillPolygon(NGState const& state, std::span<NPoint const> points, RGBColor const* color);
     void fillRect(NGState const& state, FloatRect const& rect);
-    // Many round dots of one size. False when they cannot be stamped: each is a shape then.
+    // Round dots of one size, under a transform that neither turns nor scales.
+    void drawDots(NGState const& state, std::span<NPoint const> centers, FixCoord size);
+    // The same for many on pixels. False when they cannot be stamped: each is a shape then.
     bool stampDots(NGState const& state, std::span<NPoint const> centers, FixCoord size);
     void drawText(NGState const& state, std::u16string_view characters, NPoint const& point);
     void drawBitmap(NGState const& state, NBitmap& bitmap, FloatRect const& rect);

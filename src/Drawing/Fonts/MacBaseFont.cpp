@@ -1,5 +1,6 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 
+#include "Drawing/Fonts/Faces/DocumentGlyphs.h"
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/Faces/GlyphSet.h"
 #include "Drawing/NGPath.h"
@@ -108,6 +109,7 @@ private:
         rule_ = {};
         if (count_ == 0)
             return;
+        DocumentGlyphs::noteDrawn(*face_, {glyphs_, std::size_t(count_)});
         const double magnification = pixelMagnification();
         for (int i = 0; i < count_; ++i)
             positions_[i] *= magnification;

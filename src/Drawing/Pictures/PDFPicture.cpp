@@ -1,6 +1,7 @@
 #include "Drawing/Pictures/PDFPicture.h"
 
 #include "Drawing/NGraphics.h"
+#include "Foundation/Everlasting.h"
 #include "Images/NBitmap.h"
 
 #include <atomic>
@@ -20,6 +21,13 @@ struct PDFPicture::Document
 };
 
 namespace {
+
+// Pages that take for ever keep no others waiting.
+QThreadPool& pageThreads()
+{
+    static Everlasting<QThreadPool> only;
+    return *only;
+}
 
 // Shared with the thread that renders.
 struct Rendering
@@ -106,7 +114,7 @@ std::unique_ptr<PictureRun> PDFPicture::draw(NGraphics& graphics, FloatRect cons
     const QSize pixels(pixelsFor(place.right - place.left, across, graphics),
                        pixelsFor(place.bottom - place.top, down, graphics));
     const auto rendering = std::make_shared<Rendering>();
-    QThreadPool::globalInstance()->start([rendering, pixels, page = page, document = document]() mutable {
+    pageThreads().start([rendering, pixels, page = page, document = document]() mutable {
         rendering->image = document->pages.render(page, pixels);
         rendering->isDone = true;
         rendering->isDone.notify_all();

@@ -274,13 +274,11 @@ public:
     {
         const QSignalBlocker blocker(slider_);
         slider_->setValue(value);
-        slider_->update();
     }
     void setRange(int least, int most) override
     {
         const QSignalBlocker blocker(slider_);
         slider_->setRange(least, most);
-        slider_->update();
     }
     void setSteps(int page, int arrow) override
     {

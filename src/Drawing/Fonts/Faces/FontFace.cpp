@@ -134,7 +134,16 @@ quint32 FontFace::glyphOf(char32_t character) const
     }
     quint32 glyphs[2]{};
     int found = 2;
-    return font_.glyphIndexesForChars(units, count, glyphs, &found) && found > 0 ? glyphs[0] : 0;
+    const bool isFound = font_.glyphIndexesForChars(units, count, glyphs, &found) && found > 0;
+    if (isFound && glyphs[0] != 0 && character > 0xFFFF)
+        rareCharacters_[glyphs[0]] = character;
+    return isFound ? glyphs[0] : 0;
+}
+
+char32_t FontFace::rareCharacterOf(quint32 glyph) const
+{
+    const auto known = rareCharacters_.find(glyph);
+    return known == rareCharacters_.end() ? 0 : known->second;
 }
 
 FontFace::Glyph const& FontFace::measure(quint32 glyph) const

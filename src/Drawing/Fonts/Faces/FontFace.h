@@ -39,6 +39,9 @@ public:
     // 0 for a character that it lacks.
     quint32 glyphOf(char32_t character) const;
 
+    // The character beyond U+FFFF that was asked for and has this glyph; 0 for none.
+    char32_t rareCharacterOf(quint32 glyph) const;
+
     struct Glyph
     {
         double advance = 0;
@@ -71,6 +74,7 @@ private:
     bool isMonospaced_;
     bool isSerifed_;
     std::string postScriptName_;
+    mutable std::unordered_map<quint32, char32_t> rareCharacters_;
     mutable std::unordered_map<quint32, Glyph> glyphs_;
     mutable std::unordered_map<int, QRawFont> sizes_; // by sixteenths of a pixel
     mutable std::unique_ptr<ShapingFont> shaping_;

@@ -27,6 +27,9 @@ ShapingFont::~ShapingFont()
 
 bool ShapingFont::leavesApart(char32_t first, char32_t second) const
 {
+    // Fonts of other kinds do not say how they kern, and the reader may have the family in another one.
+    if (hb_face_get_glyph_count(face) == 0)
+        return false;
     const std::uint32_t characters[] = {first, second};
     hb_buffer_t* const buffer = hb_buffer_create();
     hb_buffer_add_utf32(buffer, characters, 2, 0, 2);
