@@ -86,9 +86,13 @@ Place choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
         return Place::Nowhere;
     if (!notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
         return Place::OldFile;
-    if (target->takesNewFiles)
+    if (target->takesNewFiles && target->isReplaceable)
         return Place::NewFile;
-    return agrees(*notebook, TextResource::folderNotWritableText, path) ? Place::OldFile : Place::Nowhere;
+    if ((!target->takesNewFiles && !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
+        !notebook)
+        return Place::Nowhere;
+    KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
+    return Place::OldFile;
 }
 
 void reportFailure(std::string const& path, FileWriting const& writing)
@@ -269,6 +273,7 @@ bool SaveForOthers(std::string const& path, std::string text)
     if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
-        return bool(writeFile(path, std::move(text), nullptr, {}, Place::NewFile));
+        return bool(writeFile(path, std::move(text), nullptr, {},
+                              target->isReplaceable ? Place::NewFile : Place::OldFile));
     return false;
 }
