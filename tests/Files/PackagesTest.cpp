@@ -286,7 +286,11 @@ TEST_F(Packages, KeepWhatNotebooksSay)
 // Whatever is done to the cells, what was saved reads back as the same.
 TEST_F(Packages, ReadBackAsTheyWereWritten)
 {
-    constexpr char const* codes[] = {"f[x_] := 2 x", "a = {1,\n  2}", "(* why *)\nb", "\"*\"; \"\\n\"", "c",
+    constexpr char const* codes[] = {"f[x_] := 2 x",
+                                     "a = {1,\n  2}",
+                                     "(* why *)\nb",
+                                     "\"*\"; \"\\n\"",
+                                     "c",
                                      R"~(d = "\!\(x\^2\)" + \!\(\*TemplateBox[{"1"}, "Foo"]\))~"};
     constexpr char const* steps[] = {"Down",
                                      "Down*3",
