@@ -51,6 +51,14 @@ bool mayAccess(std::filesystem::path const& path, int mode)
     return faccessat(AT_FDCWD, path.empty() ? "." : path.c_str(), mode, AT_EACCESS) == 0;
 }
 
+// A single file that another place lends, as containers have them, stays where it is.
+bool isMountPoint(std::string const& path)
+{
+    struct statx facts;
+    return statx(AT_FDCWD, path.c_str(), 0, STATX_BASIC_STATS, &facts) == 0 &&
+           facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+}
+
 // So that writing cannot fail for want of room.
 int reserveRoom(int descriptor, std::int64_t size, std::size_t wanted)
 {
@@ -126,7 +134,13 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     const FileStamp stamp = stampOf(fileno(file));
     if (isGivenUp)
         return {.error = ECANCELED, .isMade = true};
-    return {.error = replacement.commit() ? 0 : errno, .isMade = true, .stamp = stamp};
+    if (replacement.commit())
+        return {.isMade = true, .stamp = stamp};
+    constexpr int refusals[] = {EPERM, EACCES, EBUSY, EXDEV};
+    const int error = errno;
+    return std::ranges::find(refusals, error) == std::end(refusals)
+               ? FileWriting{.error = error, .isMade = true}
+               : OverwriteFileText(path, text);
 }
 
 FileWriting OverwriteFileText(std::string const& path, std::string_view text)
@@ -156,6 +170,8 @@ SaveTarget ExamineSaveTarget(std::string const& path, FileStamp const& known)
         return target;
     target.exists = true;
     target.isWritable = mayAccess(path, W_OK);
+    const bool keepsOwner = status.st_uid == geteuid() || geteuid() == 0;
+    target.isReplaceable = status.st_nlink == 1 && keepsOwner && !isMountPoint(path);
     target.stamp = stampOf(status);
     target.isOwnFile = target.stamp.device == known.device && target.stamp.file == known.file;
     return target;

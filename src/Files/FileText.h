@@ -27,10 +27,11 @@ struct FileWriting
     bool isMade = false;
     FileStamp stamp = {};
 };
-// The file holds the old text or the new one, whatever happens. Nothing is replaced once the user gave up.
+// The file holds the old text or the new one, whatever happens, unless the system lets nobody replace it:
+// then it is written over. Nothing is replaced once the user gave up.
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp);
-// Writes over the old text, for folders in which no file can be made. A full disk harms nothing.
+// Writes over the old text, for files that cannot be replaced. A full disk harms nothing.
 FileWriting OverwriteFileText(std::string const& path, std::string_view text);
 
 // What stands at a path before something is saved there.
@@ -38,6 +39,8 @@ struct SaveTarget
 {
     bool exists = false, isWritable = false;
     bool takesNewFiles = false; // in its folder
+    // By a new file, which lacks other names of the old one, and its owner if that is somebody else.
+    bool isReplaceable = true;
     bool isFolderReadable = false;
     bool isOwnFile = false; // the one with that stamp
     FileStamp stamp = {};

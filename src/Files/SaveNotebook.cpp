@@ -85,9 +85,13 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
         return Goal::Nowhere;
     if (!notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
         return Goal::OldFile;
-    if (target->takesNewFiles)
+    if (target->takesNewFiles && target->isReplaceable)
         return Goal::NewFile;
-    return agrees(*notebook, TextResource::folderNotWritableText, path) ? Goal::OldFile : Goal::Nowhere;
+    if ((!target->takesNewFiles && !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
+        !notebook)
+        return Goal::Nowhere;
+    KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
+    return Goal::OldFile;
 }
 
 void reportFailure(std::string const& path, FileWriting const& writing)
@@ -268,6 +272,7 @@ bool SaveForOthers(std::string const& path, std::string text)
     if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
-        return bool(writeFile(path, std::move(text), nullptr, {}, Goal::NewFile));
+        return bool(writeFile(path, std::move(text), nullptr, {},
+                              target->isReplaceable ? Goal::NewFile : Goal::OldFile));
     return false;
 }

@@ -70,7 +70,7 @@ int likeness(std::u16string_view characters)
         if (letter == Letter::Foreign || (letter == Letter::Capital && before == Letter::Small))
             score -= 2;
         else if (letter != Letter::None)
-            score += letter == before || before == Letter::Capital;
+            score += letter == before || before == Letter::Capital || letter == Letter::Japanese;
         before = letter;
     }
     return score;

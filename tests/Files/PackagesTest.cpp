@@ -286,7 +286,12 @@ TEST_F(Packages, KeepWhatNotebooksSay)
 // Whatever is done to the cells, what was saved reads back as the same.
 TEST_F(Packages, ReadBackAsTheyWereWritten)
 {
-    constexpr char const* codes[] = {"f[x_] := 2 x", "a = {1,\n  2}", "(* why *)\nb", "\"*\"; \"\\n\"", "c"};
+    constexpr char const* codes[] = {"f[x_] := 2 x",
+                                     "a = {1,\n  2}",
+                                     "(* why *)\nb",
+                                     "\"*\"; \"\\n\"",
+                                     "c",
+                                     R"~(d = "\!\(x\^2\)" + \!\(\*TemplateBox[{"1"}, "Foo"]\))~"};
     constexpr char const* steps[] = {"Down",
                                      "Down*3",
                                      "Up*2",
@@ -309,7 +314,7 @@ TEST_F(Packages, ReadBackAsTheyWereWritten)
         for (unsigned cells = random() % 30; cells > 0; --cells)
             text += random() % 2 ? any(codes) + "\n\n\n"
                                  : "(* ::" + std::string(random() % 2 ? "Text" : "Section") +
-                                       ":: *)\n(*A (* b *) c*)\n\n";
+                                       ":: *)\n(*A (* b *) \\!\\(c\\)*)\n\n";
         const LiveOwner<Notebook> notebook = open(text);
         ASSERT_EQ(saved(*notebook), text);
         for (int step = 0; step < 8; ++step) {

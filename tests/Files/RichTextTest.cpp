@@ -78,11 +78,12 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}],
         StyleBox["c", "Emphasis"], Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}], "Text", CellFrame->1],
-        Cell[BoxData[RowBox[{"y", "=", FractionBox["1", "2"]}]], "Input"])");
+        Cell[BoxData[RowBox[{"y", "=", FractionBox["1", "2"]}]], "Input"],
+        Cell[TextData[{"A", StyleBox["b \[Rule]", FontWeight->"Plain"]}], "Section"])");
     const std::string written = WriteRTF(notebook->cells);
     for (char const* const part :
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
-          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\dn", " {\\pict\\pngblip\\picwgoal"})
+          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\dn", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     const std::string read = cellsOf(written);
     EXPECT_TRUE(read.starts_with(

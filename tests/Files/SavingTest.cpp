@@ -15,7 +15,10 @@
 #include "Support/NotebookScript.h"
 #include "Support/TrustedFolder.h"
 
+#include <filesystem>
 #include <sys/resource.h>
+#include <sys/xattr.h>
+#include <unistd.h>
 
 namespace {
 
@@ -104,6 +107,39 @@ TEST_F(Saving, WritesTheWholeFile)
     replaceAll(text, GetLongVersionString(), "VERSION");
     replaceAll(text, GetProductVersion(), "VERSION");
     test::expectDump(test::sourcePath("tests/Files/whole-file.nb"), text);
+}
+
+TEST_F(Saving, KeepsWhatElseBelongsToTheFile)
+{
+    namespace fs = std::filesystem;
+    const LiveOwner<Notebook> notebook = saved();
+    const bool hasAttributes = setxattr(path.c_str(), "user.tag", "mine", 4, 0) == 0;
+    const auto save = [&] {
+        test::runNotebookSteps(*notebook, "Right \"new\"");
+        EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+    };
+    save();
+    char tag[4];
+    EXPECT_EQ(getxattr(path.c_str(), "user.tag", tag, sizeof tag) == 4, hasAttributes);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder / "."), {}), 1) << "nothing else is left";
+    fs::create_hard_link(path, folder / "b.nb");
+    save();
+    EXPECT_EQ(test::readFile(folder / "b.nb"), test::readFile(path));
+
+    // What belongs to somebody else stays his, also where only he may replace it.
+    if (geteuid() != 0)
+        return;
+    const fs::path shared = folder / "shared";
+    fs::create_directory(shared);
+    fs::permissions(folder / ".", fs::perms(0755));
+    fs::permissions(shared, fs::perms(01777));
+    const std::string other = folder.write("shared/c.nb", "old");
+    fs::permissions(other, fs::perms(0666));
+    ASSERT_EQ(seteuid(65534), 0);
+    EXPECT_FALSE(ExamineSaveTarget(other, {}).isReplaceable);
+    EXPECT_EQ(ReplaceFileText(other, "new text", false).error, 0);
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(test::readFile(other), "new text");
 }
 
 TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)

@@ -137,18 +137,19 @@ bool isWorthKeeping(Notebook const& notebook)
     return notebook.isModified() && !notebook.isTemplate && !notebook.isCopy && !notebook.cells.isEmpty();
 }
 
-void keep(Notebook& notebook)
+// What writes it.
+std::function<void()> keeping(Notebook& notebook)
 {
     // What was copied from a notebook that is not trusted stays so, though nobody will know that notebook.
     const bool isForeign = notebook.origin.isOtherProgram ||
                            (notebook.origin.notebook != 0 && !GetEvaluationServices().isTrusted(notebook));
     KeptNotebook kept{notebook.filePath,    notebook.name,        std::to_string(int(notebook.fileKind)),
                       notebook.origin.file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
-    std::thread([number = notebook.number, path = pathOf(notebook.number), kept = std::move(kept)] {
+    return [number = notebook.number, path = pathOf(notebook.number), kept = std::move(kept)] {
         const std::lock_guard lock(own().access);
         if (own().kept.contains(number))
             ReplaceFileText(path.string(), kept.written(), false);
-    }).detach();
+    };
 }
 
 void forget(std::map<int, double>::iterator kept)
@@ -246,8 +247,19 @@ void KeepChangedNotebooks()
         const bool isKept = !isNew && std::exchange(kept->second, changed) == changed;
         lock.unlock();
         if (!isKept)
-            keep(*notebook);
+            std::thread(keeping(*notebook)).detach();
     }
+}
+
+void KeepNotebook(Notebook& notebook)
+{
+    if (!makeOwnFolder())
+        return;
+    {
+        const std::lock_guard lock(own().access);
+        own().kept[notebook.number] = NotebookChangeTime(notebook);
+    }
+    keeping(notebook)();
 }
 
 void ForgetKeptNotebook(Notebook const& notebook)

@@ -12,6 +12,8 @@ class Notebook;
 void StartKeepingNotebooks();
 // What changed since it was kept last; the writing itself is done beside the main thread.
 void KeepChangedNotebooks();
+// This one, now: before a file is written over.
+void KeepNotebook(Notebook& notebook);
 // It was saved, or closed without.
 void ForgetKeptNotebook(Notebook const& notebook);
 // At the end of the program: nothing is left to be offered.

@@ -11,6 +11,7 @@
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
 #include "Files/TextEncodings.h"
@@ -24,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -40,9 +42,19 @@ std::string word(char const* name, int value)
     return "\\" + std::string(name) + std::to_string(value);
 }
 
-// What is no ASCII goes by its number, with a substitute for old readers.
+// What is no ASCII goes by its number, with a substitute for old readers. Nobody else knows the program's own
+// characters, so they become those that they are drawn as.
 void appendCharacter(std::string& text, char16_t character)
 {
+    if (const std::u32string_view shape = PrivateCharacterShape(character); !shape.empty()) {
+        for (const char32_t drawn : shape)
+            if (drawn < 0x10000)
+                text += word("u", std::int16_t(drawn)) + "?";
+            else
+                text += word("u", std::int16_t(0xD7C0 + (drawn >> 10))) + "?" +
+                        word("u", std::int16_t(0xDC00 + (drawn & 0x3FF))) + "?";
+        return;
+    }
     if (character == u'\\' || character == u'{' || character == u'}')
         text += '\\';
     if (character >= ' ' && character < 127)
@@ -110,9 +122,9 @@ public:
     std::string write(CellList const& cells)
     {
         for (cellRecord& cell : cells) {
-            body += "{\\pard{";
+            body += "{\\pard";
             writeCell(cell);
-            body += cell.node.next ? "\\par}}\n" : "}}\n";
+            body += cell.node.next ? "\\par}\n" : "}\n";
         }
         return header() + body + "}";
     }
@@ -127,6 +139,9 @@ private:
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell);
     std::string fontWords(sNoteFont const* font);
+    // In a group of its own, in which text looks like that.
+    template <class Write>
+    void writeGroup(sNoteFont const* font, std::string const& words, Write write);
     std::string paragraphWords(sCellStyle* style);
     std::string frameWords(sCellStyle const* style);
     int fontNumber(sNoteFont const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
@@ -137,7 +152,8 @@ private:
     static std::string fontEntry(sNoteFont const* font);
 
     std::string body;
-    std::vector<std::string> fonts; // the kind and the name
+    sNoteFont const* around = nullptr; // how text looks in the group that is open
+    std::vector<std::string> fonts;    // the kind and the name
     std::vector<Color> colors;
     std::vector<NamedStyle> styles;
 };
@@ -168,33 +184,52 @@ std::string RTFWriter::header() const
     return text + "}\n";
 }
 
+// What holds around it goes on here, unless it is ended.
 std::string RTFWriter::fontWords(sNoteFont const* font)
 {
     std::string words = word("f", fontNumber(font));
     words += word("fs", int(std::lround(2 * FixCoordToPoints(GetNoteFontSize(font)))));
-    const RGBColor color = GetNoteFontColor(font);
-    if (color.red || color.green || color.blue)
-        words += word("cf", colorNumber(color));
-    RGBColor background;
-    if (GetNoteFontBackground(font, background))
-        words += word("cb", colorNumber(background)) + word("highlight", colorNumber(background));
-    if (IsBoldFontWeight(GetNoteFontWeight(font)))
-        words += "\\b";
-    if (GetNoteFontSlant(font) != PlainFontSlant)
-        words += "\\i";
-    if (GetFontUnderline(font))
-        words += "\\ul";
-    if (GetFontStrikeThrough(font))
-        words += "\\strike";
-    if (GetFontOutline(font))
-        words += "\\outl";
-    if (GetFontShadow(font))
-        words += "\\shad";
-    if (const FixCoord tracking = GetNoteFontTracking(font))
+    const auto colorOf = [this](sNoteFont const* of) {
+        const RGBColor color = GetNoteFontColor(of);
+        return color == RGBColor() ? 0 : colorNumber(color);
+    };
+    const auto backgroundOf = [this](sNoteFont const* of) {
+        RGBColor color;
+        return GetNoteFontBackground(of, color) ? colorNumber(color) : 0;
+    };
+    const int color = colorOf(font), background = backgroundOf(font);
+    if (color || (around && colorOf(around)))
+        words += word("cf", color);
+    if (background || (around && backgroundOf(around)))
+        words += word("cb", background) + word("highlight", background);
+    constexpr std::pair<char const*, bool (*)(sNoteFont const*)> marks[] = {
+        {"\\b", [](sNoteFont const* of) { return IsBoldFontWeight(GetNoteFontWeight(of)); }},
+        {"\\i", [](sNoteFont const* of) { return GetNoteFontSlant(of) != PlainFontSlant; }},
+        {"\\ul", GetFontUnderline},
+        {"\\strike", GetFontStrikeThrough},
+        {"\\outl", GetFontOutline},
+        {"\\shad", GetFontShadow}};
+    for (auto const& [mark, isOn] : marks)
+        if (isOn(font))
+            words += mark;
+        else if (around && isOn(around))
+            words += mark + std::string("0");
+    const FixCoord tracking = GetNoteFontTracking(font), shift = GetNoteFontVerticalShift(font);
+    if (tracking || (around && GetNoteFontTracking(around)))
         words += word("expndtw", toTwips(tracking));
-    if (const FixCoord shift = GetNoteFontVerticalShift(font))
+    if (shift || (around && GetNoteFontVerticalShift(around)))
         words += word(shift < 0 ? "up" : "dn", int(std::lround(2 * FixCoordToPoints(std::abs(shift)))));
     return words;
+}
+
+template <class Write>
+void RTFWriter::writeGroup(sNoteFont const* font, std::string const& words, Write write)
+{
+    body += "{" + words + " ";
+    sNoteFont const* const outside = std::exchange(around, font);
+    write();
+    around = outside;
+    body += "}";
 }
 
 std::string RTFWriter::frameWords(sCellStyle const* style)
@@ -225,13 +260,12 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 void RTFWriter::writeCell(cellRecord& cell)
 {
     LayoutCell(cell); // the styles of its texts are known then
-    const std::string words = paragraphWords(cell.style()) +
-                              (cell.isInline() ? "" : frameWords(cell.style())) +
-                              fontWords(cell.style()->font);
-    if (cell.styleName && !cell.isInline())
-        body += word("s", numberIn(styles, {cell.styleName, words}) + 1);
-    body += words + " ";
-    writeContent(cell);
+    const std::string paragraph = paragraphWords(cell.style()) + frameWords(cell.style()),
+                      font = fontWords(cell.style()->font);
+    if (cell.styleName)
+        body += word("s", numberIn(styles, {cell.styleName, paragraph + font}) + 1);
+    body += paragraph;
+    writeGroup(cell.style()->font, font, [&] { writeContent(cell); });
 }
 
 void RTFWriter::writeContent(cellRecord& cell)
@@ -256,9 +290,9 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
         return writeText(ExportedText(textOf(box), cell.style()));
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
-        body += "{" + (box.cstyle ? fontWords(box.cstyle->font) + " " : std::string());
-        writeChildren(cell, box);
-        body += "}";
+        if (!box.cstyle)
+            return writeChildren(cell, box);
+        writeGroup(box.cstyle->font, fontWords(box.cstyle->font), [&] { writeChildren(cell, box); });
         break;
     case BoxTypeNumber::BoxDataBox:
     case BoxTypeNumber::RowBox:
@@ -298,21 +332,18 @@ void RTFWriter::writeRuns(VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
-        body += "{";
-        if (run.style) {
-            const std::string words = fontWords(run.style->font);
-            if (run.styleName)
-                body += word("cs", numberIn(styles, {run.styleName, words, false}) + 1);
-            body += words + " ";
-        }
-        EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
-        if (inside)
-            writeContent(inside->cell());
-        else if (run.object)
-            writeText(TextOfObject({text, run}, TextUse::Reading));
-        else
-            writeText(text.text(run.start, text.runs().endOf(i)));
-        body += "}";
+        sNoteFont const* const font = run.style ? run.style->font : around;
+        std::string words = fontWords(font);
+        if (run.styleName)
+            words = word("cs", numberIn(styles, {run.styleName, words, false}) + 1) + words;
+        writeGroup(font, words, [&] {
+            if (EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr)
+                writeContent(inside->cell());
+            else if (run.object)
+                writeText(TextOfObject({text, run}, TextUse::Reading));
+            else
+                writeText(text.text(run.start, text.runs().endOf(i)));
+        });
     }
 }
 
@@ -346,6 +377,8 @@ void RTFWriter::writePicture(cellRecord& cell)
     // Its baseline stands on that of the text.
     const FixCoord below = measures.contentHeight - measures.baseline;
     body += "{" + word("dn", int(std::lround(2 * FixCoordToPoints(below)))) + " {\\pict\\pngblip" +
+            word("picw", int(std::lround(FixCoordToPoints(measures.contentWidth)))) +
+            word("pich", int(std::lround(FixCoordToPoints(measures.contentHeight)))) +
             word("picwgoal", toTwips(measures.contentWidth)) +
             word("pichgoal", toTwips(measures.contentHeight)) + " ";
     for (std::size_t i = 0; i < picture.size(); ++i) {

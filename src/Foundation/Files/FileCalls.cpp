@@ -1,10 +1,12 @@
 #include "Foundation/Files/FileCalls.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <utility>
 
@@ -64,7 +66,51 @@ std::string nextTemporaryPath(std::string const& path)
     return std::filesystem::path(path).parent_path() / name;
 }
 
-// Readable by whom the old file is, and from the first moment by nobody else.
+// Tags, labels and access lists, as far as the folder knows them.
+void copyAttributes(std::string const& old, int descriptor, bool hasGroup)
+{
+    const auto length = [](ssize_t answer) { return std::size_t(std::max<ssize_t>(answer, 0)); };
+    std::string names(length(listxattr(old.c_str(), nullptr, 0)), '\0');
+    names.resize(length(listxattr(old.c_str(), names.data(), names.size())));
+    for (std::size_t at = 0; at < names.size(); at = names.find('\0', at) + 1) {
+        const std::string name = names.c_str() + at;
+        if (!hasGroup && name.starts_with("system.posix_acl"))
+            continue;
+        std::string value(length(getxattr(old.c_str(), name.c_str(), nullptr, 0)), '\0');
+        value.resize(length(getxattr(old.c_str(), name.c_str(), value.data(), value.size())));
+        fsetxattr(descriptor, name.c_str(), value.data(), value.size(), 0);
+    }
+}
+
+// The rights of a group that the new file cannot have would go to another one.
+void takeOverRights(std::string const& old, struct stat const& status, int descriptor)
+{
+    constexpr mode_t all = 07777, ofGroup = 070;
+    const bool hasGroup = fchown(descriptor, status.st_uid, status.st_gid) == 0 ||
+                          fchown(descriptor, uid_t(-1), status.st_gid) == 0;
+    fchmod(descriptor, status.st_mode & (hasGroup ? all : all & ~ofGroup));
+    copyAttributes(old, descriptor, hasGroup);
+}
+
+std::string openFileName(int descriptor)
+{
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+// Without a name, which it gets when it is complete: nothing is left of it if the program ends before. -1
+// where the folder has no such files.
+int makeNamelessFile(std::string const& folder, int permissions)
+{
+    const int descriptor =
+        FEOpenDescriptor(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE, permissions);
+    if (descriptor < 0 || access(openFileName(descriptor).c_str(), F_OK) == 0)
+        return descriptor;
+    close(descriptor);
+    return -1;
+}
+
+// Readable by whom the old file is, and from the first moment by nobody else. The path is
+// that of a file with a name.
 int makeFileLike(std::string const& old, std::string& path)
 {
     struct stat status;
@@ -73,16 +119,29 @@ int makeFileLike(std::string const& old, std::string& path)
         errno = EINVAL;
         return -1;
     }
-    int descriptor;
-    do {
+    const int permissions = isNew ? 0666 : 0600;
+    int descriptor = makeNamelessFile(std::filesystem::path(old).parent_path(), permissions);
+    while (descriptor < 0) {
         path = nextTemporaryPath(old);
-        descriptor = FEOpenDescriptor(path.c_str(), O_RDWR | O_CREAT | O_EXCL, isNew ? 0666 : 0600);
-    } while (descriptor < 0 && errno == EEXIST);
-    if (descriptor >= 0 && !isNew) {
-        [[maybe_unused]] const int group = fchown(descriptor, uid_t(-1), status.st_gid);
-        fchmod(descriptor, status.st_mode & 07777);
+        descriptor = FEOpenDescriptor(path.c_str(), O_RDWR | O_CREAT | O_EXCL, permissions);
+        if (descriptor < 0 && errno != EEXIST)
+            return -1;
     }
+    if (!isNew)
+        takeOverRights(old, status, descriptor);
     return descriptor;
+}
+
+// A file without a name gets one beside the path.
+bool giveName(int descriptor, std::string const& path, std::string& name)
+{
+    const std::string file = openFileName(descriptor);
+    int linked;
+    do {
+        name = nextTemporaryPath(path);
+        linked = linkat(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW);
+    } while (linked != 0 && errno == EEXIST);
+    return linked == 0;
 }
 
 // Some network folders cannot wait for their disk.
@@ -134,14 +193,16 @@ FileReplacement::~FileReplacement()
     if (!openFile)
         return;
     std::fclose(openFile);
-    removeFile(temporaryPath);
+    if (!temporaryPath.empty())
+        removeFile(temporaryPath);
 }
 
 bool FileReplacement::commit()
 {
     if (!openFile)
         return false;
-    const bool isWritten = isOnDisk(openFile);
+    const bool isWritten =
+        isOnDisk(openFile) && (!temporaryPath.empty() || giveName(fileno(openFile), path, temporaryPath));
     const bool isClosed = std::fclose(std::exchange(openFile, nullptr)) == 0;
     if (isWritten && isClosed && std::rename(temporaryPath.c_str(), path.c_str()) == 0)
         return true;
