@@ -8,6 +8,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
@@ -208,6 +209,13 @@ private:
     sCellStyle* closedStyle = nullptr;
 };
 
+std::vector<FERef<Sound>> soundsOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+    return picture ? picture->sounds() : std::vector<FERef<Sound>>();
+}
+
 // Holds that data, and is otherwise as the cell.
 CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType type, ExprRef const& data)
 {
@@ -242,7 +250,10 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
         return nullptr;
     const OpenedCell open(cell);
     const NRect content = open.content();
-    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, conversion->draw(cell, content));
+    ExprRef data = conversion->draw(cell, content);
+    if (const FERef<Sound> sound = JoinSounds(soundsOf(cell)))
+        data = DataWithSound(data, conversion->type, *sound);
+    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, data);
     // Only where the file does not grow for it.
     const bool isTooLong =
         isConditional && picture && WriteCellText(*picture).size() >= 2 * WriteCellText(cell).size();
