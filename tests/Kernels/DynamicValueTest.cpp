@@ -78,7 +78,7 @@ TEST(DynamicValues, FollowParametersOfApplets)
     const std::string before = WriteCellText(applet);
     test::makeEvaluated(R"(Cell[BoxData["appletSize=3"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(shown, "3")) << shownIn(shown);
-    const std::string number = std::to_string(GetFEObj(notebook.get(), &applet)->number);
+    const std::string number = std::to_string(GetFEObj(applet)->number);
     for (std::string const rules : {"{\"size\" -> 8, \"name\" -> 9}", "Null"})
         ServeOwnPacket({}, {}, ParseStringToExpr("FrontEnd`SetJavaParameter[" + number + ", " + rules + "]"));
     EXPECT_TRUE(showsInTheEnd(shown, "8")) << shownIn(shown);

@@ -160,7 +160,7 @@ void setAppletParameters(PacketCall& call)
     constexpr int parameters = 3;
     if (!applet || applet->length() < parameters)
         return;
-    EvaluationContext context(&cell->notebook(), cell);
+    EvaluationContext context(*cell);
     forEachRule(*applet->part(parameters), [&](ExprObject const& name, ExprObject const& value) {
         forEachRule(*given, [&](ExprObject const& givenName, ExprObject const& newValue) {
             if (value.isCallOf(Symbol::Dynamic) && isSameName(name, givenName))
