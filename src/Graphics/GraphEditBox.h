@@ -28,8 +28,8 @@ class ShapeVisitor;
 struct GraphicFeatures
 {
     bool isTranslucent = false, hasBlendedColors = false;
+    std::size_t areas = 0;   // triangles, where colours are blended
     bool showsSeams = false; // blended colours that let shine through what is behind
-    std::size_t areas = 0; // triangles, where colours are blended
 };
 
 class GraphEditBox : public QuorEditBox
