@@ -16,6 +16,7 @@
 #include "Kernels/Queue/InitializationCells.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
+#include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
