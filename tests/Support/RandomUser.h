@@ -36,6 +36,8 @@ private:
 
     std::string useDialog(QWidget& dialog)
     {
+        if (dialog.findChild<QLineEdit*>("fileNameEdit"))
+            return "Escape"; // he would leave files everywhere
         std::vector<std::string> names;
         for (auto* const button : dialog.findChildren<QAbstractButton*>())
             if (const std::string title = plainTitle(button->text()).toStdString();

@@ -3,7 +3,6 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
-#include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxOptionReader.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -249,13 +248,6 @@ void StyleBox::changed()
     invalidateFormat();
 }
 
-// What a stranger has hidden in code would be evaluated unseen.
-static bool hidesForeignCode(sCellStyle const* style, Notebook const* notebook)
-{
-    return notebook && !GetCellStyleBool(style, ShowContents) && GetCellStyleBool(style, Evaluatable) &&
-           !GetEvaluationServices().isTrusted(*notebook);
-}
-
 sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     if (carriesNothing())
@@ -267,8 +259,6 @@ sCellStyle* StyleBox::ownStyle(sCellStyle* style, FormatInfo* info)
                                                   StyleCombination::BaseValues, true));
     if (options)
         style = CombineCellStyles(&context, style, options, nullptr, StyleCombination::BaseValues, true);
-    if (hidesForeignCode(style, info->place.notebook))
-        style = SetCellStyleBool(style, ShowContents, true);
     return CellStyleWithNoteFont(style, GetCompositeNoteFont(style->font));
 }
 

@@ -162,9 +162,15 @@ bool saveAs(CommandCall& call)
                      : SaveNotebookSpecial(*call.notebook(), call.record);
 }
 
+// Where the notebook may not be saved, what the user has made of it can be under another name.
+bool saveForUser(Notebook& notebook)
+{
+    return isSet(notebook, CellStyleCommand::Saveable) ? SaveNotebook(notebook) : SaveNotebookAs(notebook);
+}
+
 bool save(CommandCall& call)
 {
-    return call.record.argument ? saveAs(call) : call.notebook() && SaveNotebook(*call.notebook());
+    return call.record.argument ? saveAs(call) : call.notebook() && saveForUser(*call.notebook());
 }
 
 bool revert(CommandCall& call)
@@ -252,14 +258,14 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
 {
     if (!notebook || !notebook->isModified())
         return true;
-    const bool isSaveable = isSet(*notebook, CellStyleCommand::Saveable);
-    if (isSaveable && isSet(*notebook, CellStyleCommand::ClosingAutoSave) && !notebook->filePath.empty())
+    if (isSet(*notebook, CellStyleCommand::Saveable) && isSet(*notebook, CellStyleCommand::ClosingAutoSave) &&
+        !notebook->filePath.empty())
         return SaveNotebook(notebook);
     if (!AsksAboutChanges(*notebook))
         return true;
     switch (askAboutChanges(*notebook, isQuitting)) {
     case NoteDialogButton::Save:
-        return isSaveable ? SaveNotebook(notebook) : SaveNotebookAs(notebook);
+        return notebook && saveForUser(*notebook);
     case NoteDialogButton::DiscardChanges:
         return true;
     default:

@@ -1,15 +1,22 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/HiddenBoxes.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
+#include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -18,6 +25,7 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -127,6 +135,23 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
         last->updatesContexts = true;
 }
 
+// What a stranger has hidden in code would be evaluated unseen. Now the user sees it, and is asked.
+bool asksAboutHiddenCode(cellRecord& cell, std::function<void()> evaluate)
+{
+    if (IsTrusted(cell.notebook()))
+        return false;
+    LayoutCell(cell); // which finds out what shows
+    {
+        const CellScope scope(cell);
+        BoxDataBox const* const boxes = scope.shown().boxTree();
+        if (!boxes || !WithoutHiddenBoxes(*boxes))
+            return false;
+    }
+    const ExprRef code = ParseStringToExpr(WriteCellText(cell));
+    WhenTrusted(EvaluationContext(&cell.notebook(), &cell), code.get(), std::move(evaluate));
+    return true;
+}
+
 void takeSelection(KernelTask& task, cellRecord& cell)
 {
     task.savedSelection = NoteSaveSelection(cell.notebook());
@@ -144,6 +169,8 @@ void evaluateInPlace(Notebook& notebook)
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<cellRecord> cell(*selection.theCell);
+    if (asksAboutHiddenCode(*cell, [] {}))
+        return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
     takeSelection(*task, *cell);
@@ -175,8 +202,12 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
 
     if (cells.empty() || (!request.onlyInitialization && !PrepareInitialization(notebook)))
         return;
-    if (asked && mayEvaluateForms(cells))
-        evaluate(cells, request);
+    if (!asked || !mayEvaluateForms(cells))
+        return;
+    for (LiveRef<cellRecord> const& cell : cells)
+        if (cell && asksAboutHiddenCode(*cell, [=] { evaluate(cells, request); }))
+            return;
+    evaluate(cells, request);
 }
 
 // Those that wait were asked for by the same command.
