@@ -21,6 +21,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 
@@ -100,7 +101,7 @@ void reportFailure(std::string const& path, FileWriting const& writing)
     if (writing.error == ENOSPC || writing.error == EDQUOT)
         ReportError(TextResource::diskFull, path);
     else if (writing.isMade)
-        ReportError(TextResource::saveFailed, writing.error);
+        ReportError(TextResource::saveFailed, std::strerror(writing.error));
     else if (writing.error == ENOTDIR)
         ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
     else
