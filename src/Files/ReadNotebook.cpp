@@ -63,6 +63,7 @@ std::unique_ptr<GroupState> readGroupState(std::string_view text)
         state->kind = GroupState::Partly;
         for (int i = 1; i <= state->expression->length(); ++i)
             state->shownPlaces.push_back(state->expression->partInteger(i));
+        std::ranges::sort(state->shownPlaces);
     }
     return state;
 }

@@ -254,8 +254,14 @@ static std::optional<ClipboardFormat> formOfName(Notebook const& notebook, std::
 
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
 {
-    const std::optional<ClipboardFormat> other = notebook ? formOfName(*notebook, path) : std::nullopt;
-    return other ? SaveNotebookInForm(*notebook, path, *other) : save(notebook, path, true);
+    if (!notebook)
+        return false;
+    if (const std::optional<ClipboardFormat> other = formOfName(*notebook, path))
+        return SaveNotebookInForm(*notebook, path, *other);
+    // Without an ending a program would open as a text.
+    const bool needsEnding = notebook->fileKind == Notebook::FileKind::Package &&
+                             path != notebook->filePath && std::filesystem::path(path).extension().empty();
+    return save(notebook, needsEnding ? path + ".q" : path, true);
 }
 
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
