@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <unordered_map>
 #include <utility>
@@ -62,6 +63,7 @@ std::unique_ptr<GroupState> readGroupState(std::string_view text)
         state->kind = GroupState::Partly;
         for (int i = 1; i <= state->expression->length(); ++i)
             state->shownPlaces.push_back(state->expression->partInteger(i));
+        std::ranges::sort(state->shownPlaces);
     }
     return state;
 }
@@ -327,7 +329,8 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
     errno = 0;
     if (!opener.open(notebook, file)) {
         if (opener.home == NotebookHome::Nowhere)
-            ReportError(TextResource::cannotOpenFile, path.filename().string(), errno);
+            ReportError(TextResource::cannotOpenFile, path.filename().string(),
+                        std::strerror(errno ? errno : EINVAL));
         return false;
     }
     if (notebook && opener.home == NotebookHome::Nowhere) {
@@ -344,7 +347,7 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     constexpr std::size_t longestText = std::size_t(1) << 28;
     const std::string name = std::filesystem::path(path).filename().string();
     if (!CanOpenFormat(FileTypeFromName(path)) && !IsImportedFile(path)) {
-        ReportError(TextResource::cannotOpenFile, name, ENOTSUP);
+        ReportError(TextResource::cannotOpenFile, name, std::strerror(ENOTSUP));
         return false;
     }
     std::optional<FileText> file =
@@ -355,7 +358,7 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     if (!file->error && !opener && file->text.size() > longestText && isText(FileKindOf(path, file->text)))
         file->error = EFBIG;
     if (file->error) {
-        ReportError(TextResource::cannotOpenFile, name, file->error);
+        ReportError(TextResource::cannotOpenFile, name, std::strerror(file->error));
         return false;
     }
     OpenedFile opened{path, std::move(file->text), file->stamp};

@@ -21,6 +21,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 
@@ -99,7 +100,7 @@ void reportFailure(std::string const& path, FileWriting const& writing)
     if (writing.error == ENOSPC || writing.error == EDQUOT)
         ReportError(TextResource::diskFull, path);
     else if (writing.isMade)
-        ReportError(TextResource::saveFailed, writing.error);
+        ReportError(TextResource::saveFailed, std::strerror(writing.error));
     else if (writing.error == ENOTDIR)
         ReportError(TextResource::directoryIsFile, std::filesystem::path(path).parent_path().string(), path);
     else
@@ -252,8 +253,14 @@ static std::optional<ClipboardFormat> formOfName(Notebook const& notebook, std::
 
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
 {
-    const std::optional<ClipboardFormat> other = notebook ? formOfName(*notebook, path) : std::nullopt;
-    return other ? SaveNotebookInForm(*notebook, path, *other) : save(notebook, path, true);
+    if (!notebook)
+        return false;
+    if (const std::optional<ClipboardFormat> other = formOfName(*notebook, path))
+        return SaveNotebookInForm(*notebook, path, *other);
+    // Without an ending a program would open as a text.
+    const bool needsEnding = notebook->fileKind == Notebook::FileKind::Package &&
+                             path != notebook->filePath && std::filesystem::path(path).extension().empty();
+    return save(notebook, needsEnding ? path + ".q" : path, true);
 }
 
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)

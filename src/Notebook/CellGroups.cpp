@@ -75,11 +75,12 @@ bool hides(cellRecord const& head, cellRecord const& cell)
         return cells.indexOf(member) - cells.indexOf(head) + 1;
     };
     const int last = placeOf(LastCellOfGroup(const_cast<cellRecord&>(head)));
-    const auto isThere = [=](int place) { return place >= 1 && place <= last; };
+    std::vector<int> const& shown = group.shownPlaces; // they rise
     // Places that the group does not have, as files may name them, show nothing: it counts as closed.
-    if (std::ranges::none_of(group.shownPlaces, isThere))
+    const auto first = std::ranges::lower_bound(shown, 1);
+    if (first == shown.end() || *first > last)
         return &cell != &head;
-    return std::ranges::find(group.shownPlaces, placeOf(cell)) == group.shownPlaces.end();
+    return !std::ranges::binary_search(shown, placeOf(cell));
 }
 
 // The innermost head whose group hides the cell; null when it shows.

@@ -128,7 +128,7 @@ void movePlaces(GroupState& state, int place, bool isNew)
         if (shown >= place)
             shown += isNew ? 1 : -1;
     if (isNew)
-        places.push_back(place);
+        places.insert(std::ranges::lower_bound(places, place), place);
     if (places.empty())
         state.kind = GroupState::Closed; // shows the head, at which it can be opened
 }

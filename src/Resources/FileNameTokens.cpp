@@ -27,7 +27,7 @@ std::optional<WildcardPath> SplitAtWildcardToken(std::string_view path)
     return split;
 }
 
-// "notes.nb.~1~" is a backup file: the token counts only as a whole part of the path.
+// "notes.nb.~1~" is a backup file: a token counts only as a whole part of the path.
 bool isWholePart(std::string_view path, std::size_t at, std::size_t length)
 {
     return (at == 0 || path[at - 1] == '/') && (at + length == path.size() || path[at + length] == '/');
@@ -37,15 +37,17 @@ bool isWholePart(std::string_view path, std::size_t at, std::size_t length)
 std::optional<std::string> expandTokenAt(std::string_view path, std::size_t at, std::size_t& length)
 {
     const std::string_view rest = path.substr(at);
-    if (rest.starts_with(EvaluationDirectoryToken) && !evaluationDirectory.empty() &&
-        isWholePart(path, at, EvaluationDirectoryToken.size())) {
+    const auto isHere = [&](std::string_view token) {
+        return rest.starts_with(token) && isWholePart(path, at, token.size());
+    };
+    if (isHere(EvaluationDirectoryToken) && !evaluationDirectory.empty()) {
         length = EvaluationDirectoryToken.size();
         return evaluationDirectory;
     }
     if (!rest.starts_with("~~"))
         return std::nullopt;
     for (DirectoryToken const& token : DirectoryTokens())
-        if (token.directory && rest.starts_with(token.text)) {
+        if (token.directory && isHere(token.text)) {
             length = token.text.size();
             return token.directory();
         }

@@ -98,7 +98,9 @@ bool IsAbsoluteFileName(std::string_view name)
     if (name.starts_with("~~language"))
         return false;
     return std::ranges::any_of(DirectoryTokens(), [name](DirectoryToken const& token) {
-        return token.text.starts_with("~~") && name.starts_with(token.text);
+        const std::string_view rest = name.substr(std::min(token.text.size(), name.size()));
+        return token.text.starts_with("~~") && name.starts_with(token.text) &&
+               (rest.empty() || rest.front() == '/');
     });
 }
 

@@ -78,9 +78,16 @@ void VXRec::replace(int start, int end, std::u16string_view inserted, FormatRuns
 {
     if (!FEAssert(0 <= start && start <= end && end <= length()))
         return;
+    tellWatcher(start, end, int(inserted.size()));
     formats.replace(start, end, std::move(runs));
     characters.replace(std::size_t(start), std::size_t(end - start), inserted);
     lineTable.textReplaced(start, end - start, int(inserted.size()));
+}
+
+void VXRec::tellWatcher(int start, int end, int inserted) const
+{
+    if (const std::shared_ptr<TextWatcher> watcher = watched.watcher.lock())
+        watcher->textChanges(*this, start, end, inserted);
 }
 
 VXRec VXRec::copy(int start, int end) const
@@ -96,6 +103,7 @@ VXRec VXRec::copy(int start, int end) const
 
 void VXRec::changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun)
 {
+    tellWatcher(start, end, end - start);
     formats.change(start, end, changeRun);
     lineTable.invalidate(start, end);
 }

@@ -14,6 +14,7 @@
 #include "Text/TextSettings.h"
 
 #include <array>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -24,6 +25,26 @@ struct TextHit
 {
     int position = 0;   // the nearest place for a caret
     int character = -1; // the one under the point; -1 beside the text
+};
+
+// Hears of every change of a text before it happens.
+class TextWatcher
+{
+public:
+    // So many characters will stand in the place of that range.
+    virtual void textChanges(VXRec const& text, int start, int end, int inserted) = 0;
+
+protected:
+    ~TextWatcher() = default;
+};
+// A copy of a text has none.
+struct TextWatcherSlot
+{
+    TextWatcherSlot() = default;
+    TextWatcherSlot(TextWatcherSlot const&) {}
+    TextWatcherSlot& operator=(TextWatcherSlot const&) { return *this; }
+
+    std::weak_ptr<TextWatcher> watcher;
 };
 
 class VXRec
@@ -67,6 +88,8 @@ public:
     // With copies of the objects; laid out by nobody yet.
     VXRec copy(int start, int end) const;
     bool isDeletable(int start, int end) const;
+    // In the place of any other.
+    void setWatcher(std::weak_ptr<TextWatcher> watcher) { watched.watcher = std::move(watcher); }
 
     // Gives every run of the range what the function makes of it.
     void changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun);
@@ -112,10 +135,12 @@ public:
 
 private:
     void replace(int start, int end, std::u16string_view inserted, FormatRuns runs);
+    void tellWatcher(int start, int end, int inserted) const;
 
     std::u16string characters;
     FormatRuns formats;
     TextSettings textSettings;
     bool softSeparators = false;
     mutable LineTable lineTable;
+    TextWatcherSlot watched;
 };

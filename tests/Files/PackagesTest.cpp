@@ -194,6 +194,8 @@ TEST_F(Packages, GetTheirFormByTheirName)
     const LiveOwner<Notebook> program = open("b\n");
     EXPECT_TRUE(SaveNotebookToPath(*program, folder / "c.nb"));
     EXPECT_NE(test::readFile(folder / "c.nb").find("Notebook[{"), std::string::npos);
+    EXPECT_TRUE(SaveNotebookToPath(*program, folder / "tools"));
+    EXPECT_EQ(program->filePath, folder / "tools.q");
 }
 
 TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)

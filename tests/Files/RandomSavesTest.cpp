@@ -1,5 +1,7 @@
 // Two notebooks are edited, exchange cells, are saved and read again at random, while others touch or replace
 // their files. What stands in a file after each save reads back as the notebook.
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -110,10 +112,16 @@ private:
         NoteSelectStart(*notebook);
         return notebook;
     }
+    // As they are, not as they stand in the file.
     static std::string cellsOf(Notebook& notebook)
     {
-        NoteDeselect(notebook);
-        return test::cellsText(notebook);
+        PutFileOptions options;
+        options.copiesStored = false;
+        std::string text;
+        for (cellRecord& cell : notebook.cells)
+            text += std::to_string(CellGroupDepth(cell)) +
+                    ExprToString(ParseStringToExpr(WriteCellText(cell, options)).get()) + '\n';
+        return text;
     }
     void expectSaved(std::size_t which)
     {

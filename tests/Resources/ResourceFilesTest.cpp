@@ -71,6 +71,7 @@ TEST_F(ResourceFiles, TokensStandForDirectories)
 {
     const std::pair<char const*, char const*> cases[] = {
         {"~~top/a", "/top/a"},
+        {"/a/my~~topics.nb", "/a/my~~topics.nb"},
         {"~~install/~~machinetype/~~systemid", "/top/Macintosh/MacOSX"},
         {"~~base/~~language", "/base/English"},
         {"~/a", "/home/me/a"},

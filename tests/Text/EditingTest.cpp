@@ -64,11 +64,13 @@ struct Editor final : UndoableText
                 RunTextAction(CommandNumberFromName(step), text, selection, 1);
     }
 
-    VXRec const& undoableText() const override { return text; }
+    VXRec& undoableText() override { return text; }
     TextSelection undoableSelection() const override { return selection; }
-    void exchangeText(VXRec& other, TextSelection const& selected) override
+    void exchangeText(int start, int end, VXRec& other, TextSelection const& selected) override
     {
-        std::swap(text, other);
+        VXRec now = text.copy(start, end);
+        text.replace(start, end, other);
+        other = std::move(now);
         selection = selected;
     }
 
@@ -219,6 +221,18 @@ TEST(TextEditing, ReplacesAllMatchesAtOnce)
     EXPECT_EQ(replaced.count, 2);
     EXPECT_EQ(replaced.last, (TextSpan{5, 8}));
     EXPECT_EQ(editor.text.runs().count(), 1) << "the new text looks like the beginning of the old one";
+}
+
+TEST(TextEditing, UndoKeepsOnlyWhatHasChanged)
+{
+    Editor editor(std::string(5000, 'a') + "|" + std::string(5000, 'b'), 1000);
+    const std::unique_ptr<UndoStep> step = editor.record()();
+    EXPECT_FALSE(step->hasChange());
+    editor.run("\"xy DeletePrevious DeletePrevious DeletePrevious MoveNext MoveNext \"z");
+    EXPECT_TRUE(step->hasChange());
+    EXPECT_EQ(step->bytes(), 3 * sizeof(Unicode));
+    step->exchange();
+    EXPECT_EQ(editor.marked(), std::string(5000, 'a') + "|" + std::string(5000, 'b'));
 }
 
 TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)

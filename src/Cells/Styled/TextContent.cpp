@@ -412,11 +412,13 @@ TextSelection TextContent::undoableSelection() const
     return selection ? selection->place : TextSelection();
 }
 
-void TextContent::exchangeText(VXRec& text, TextSelection const& selection)
+void TextContent::exchangeText(int start, int end, VXRec& text, TextSelection const& selection)
 {
     const CellScope scope(cell);
     NoteDeselect(cell.notebook()); // it may lie in a cell that goes
-    std::swap(characters, text);
+    VXRec now = characters.copy(start, end);
+    characters.replace(start, end, text);
+    text = std::move(now);
     CellChanged(cell);
     LayoutCell(cell);
     NoteSelectContent(cell.notebook(), cell, std::make_unique<TextContentSelection>(selection));

@@ -103,9 +103,9 @@ private:
     void alignInOwnWidth(TextSettings settings);
     void drawBackground(NGraphics& graphics, NRect const& area) const;
 
-    VXRec const& undoableText() const override { return characters; }
+    VXRec& undoableText() override { return characters; }
     TextSelection undoableSelection() const override;
-    void exchangeText(VXRec& text, TextSelection const& selection) override;
+    void exchangeText(int start, int end, VXRec& text, TextSelection const& selection) override;
 
     bool insertContent(ContentSelection& selection, cellRecord& other, PieceUse const& use);
     bool insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use);

@@ -68,7 +68,8 @@ bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
 {
     if (!SaveNotebookToPath(notebook, path))
         return false;
-    AddToRecentFiles(path);
+    if (notebook && !notebook->filePath.empty())
+        AddToRecentFiles(notebook->filePath);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "Files/Opening/FileLists.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -72,8 +73,8 @@ bool openFromMenu(CommandCall& call)
 
 void AddToRecentFiles(std::string const& path)
 {
-    // What comes with the program stands in other menus.
-    if (path.starts_with(GetStartupDirectories().top + "/SystemFiles/"))
+    // What comes with the program stands in other menus. A name that is no text could not be found again.
+    if (path.starts_with(GetStartupDirectories().top + "/SystemFiles/") || ToUTF8(FromUTF8(path)) != path)
         return;
     std::vector<ListedFile> files = readFiles();
     const auto known = std::ranges::find(files, path, &ListedFile::path);

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <vector>
 
@@ -100,7 +101,7 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
     if (text.empty()) {
         if (file)
             ReportError(TextResource::cannotOpenFile, std::filesystem::path(path).filename().string(),
-                        file->error ? file->error : EINVAL);
+                        std::strerror(file->error ? file->error : EINVAL));
         return {};
     }
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();

@@ -46,6 +46,25 @@ std::string cut(std::string text)
     return text;
 }
 
+// What is shown together with what waits already stands below it: nothing goes unnoticed.
+void addToPending(ErrorRecord const& record)
+{
+    const auto isShown = [](ErrorRecord const& each) {
+        return each.kind != MessageKind::None && each.actions & MessageAction::DialogBox;
+    };
+    if (!isShown(record) || !isShown(pendingRecord)) {
+        if (record.kind == MessageKind::Error || !IsErrorDialogPending())
+            pendingRecord = record;
+        return;
+    }
+    std::string& text = pendingRecord.text;
+    if (text.find(record.text) == text.npos && text.size() + record.text.size() < LongestRecordedText)
+        text += "\n\n" + record.text;
+    if (record.kind == MessageKind::Error)
+        pendingRecord.kind = record.kind;
+    pendingRecord.actions = pendingRecord.actions | record.actions;
+}
+
 void echoToConsole(ErrorRecord const& record)
 {
     const bool echoes = std::exchange(echoesNextRecord, true);
@@ -88,10 +107,8 @@ void RecordError(ErrorRecord record)
     lastRecord = std::move(record);
     lastRecord.text = cut(std::move(lastRecord.text));
     lastRecord.time = GetCurrentTime1900();
-    if (lastRecord.kind == MessageKind::Error || !IsErrorDialogPending()) {
-        pendingRecord = lastRecord;
-        services->refreshErrorsDialog();
-    }
+    addToPending(lastRecord);
+    services->refreshErrorsDialog();
     echoToConsole(lastRecord);
 }
 

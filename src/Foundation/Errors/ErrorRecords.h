@@ -19,7 +19,7 @@ struct ErrorRecord
 void RecordError(ErrorRecord record);
 
 // The last report, and the one that waits to be shown: an error waits until then, whatever is reported after
-// it.
+// it. In the dialog several stand below each other.
 ErrorRecord const& GetLastError();
 ErrorRecord const& GetPendingError();
 

@@ -1,4 +1,4 @@
-// Undo for text: a step keeps a copy of it.
+// Undo for text: a step keeps what it has replaced.
 #pragma once
 
 #include "Editing/Undo.h"
@@ -10,10 +10,10 @@ class VXRec;
 class UndoableText
 {
 public:
-    virtual VXRec const& undoableText() const = 0;
+    virtual VXRec& undoableText() = 0;
     virtual TextSelection undoableSelection() const = 0;
-    // Takes the text in the place of its own, gives that back, and selects.
-    virtual void exchangeText(VXRec& text, TextSelection const& selection) = 0;
+    // Takes the text in the place of that range, gives back what stood there, and selects.
+    virtual void exchangeText(int start, int end, VXRec& text, TextSelection const& selection) = 0;
 
 protected:
     ~UndoableText() = default;

@@ -95,9 +95,15 @@ TEST_F(Messages, TheUserSaysWhatFollows)
     services.userActions = MessageAction::Beep | MessageAction::DialogBox;
     ReportError(300, 1, "a");
     EXPECT_TRUE(services.console.empty());
+    ReportError(300, 2, "a");
+    ReportError(300, 2, "a");
+    EXPECT_EQ(GetPendingError().text, "Line 1 of \"a\"\n\nLine 2 of \"a\"");
     FlushErrorDialog(false);
     EXPECT_EQ(services.beeps, 1);
     EXPECT_EQ(services.dialogs, 1);
+    ResetMessageCounts();
+    ReportError(300, 3, "a");
+    EXPECT_EQ(GetPendingError().text, "Line 3 of \"a\"");
 }
 
 TEST_F(Messages, AWalkIsNotInterrupted)
