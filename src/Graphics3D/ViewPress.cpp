@@ -211,8 +211,7 @@ void ViewPress::turnGlobe(double aside, double upward)
     double longitude = std::atan2(way.y, way.x), tilt = std::acos(std::clamp(way.z / distance, -1.0, 1.0));
     double up = start.viewVertical().z >= 0 ? 1 : -1;
     longitude -= 2 * aside * up;
-    tilt -= -2 * upward * up;
-    tilt = std::remainder(tilt, 2 * std::numbers::pi);
+    tilt = std::remainder(tilt + 2 * upward * up, 2 * std::numbers::pi);
     if (tilt < 0) {
         up = -up;
         longitude += std::numbers::pi;
