@@ -157,9 +157,7 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         picture.reset();
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
-    // For one layout: a drag that is given up leaves nothing behind.
-    const bool isHeld = std::exchange(isRangeHeld, false);
-    if (!isHeld)
+    if (!isRangeHeld)
         range = findRange();
     rangeFound(*info);
     expected = ExpectedPlotSize(*this, frame.extent());
@@ -167,10 +165,12 @@ void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, Form
         formatDecoration(frame, i);
     placeLabels();
     const GraphicPlacement before = placed;
-    if (!isHeld)
+    if (!isRangeHeld)
         fit(frame);
     unmoved = !isFirst && isSamePlace(placed, before) && isSeenAsBefore();
     placeParts(*info);
+    // For one layout: a drag that is given up leaves nothing behind.
+    isRangeHeld = false;
     recomputeFlags();
 }
 

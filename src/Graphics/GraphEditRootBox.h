@@ -103,6 +103,7 @@ public:
     FloatPoint const& givenSize() const { return given; }
     // While something in it is moved by hand, the plot keeps its range and the picture its size.
     void holdRange(bool isOn);
+    bool holdsRange() const { return isRangeHeld; }
     // Where the axes cross, in the plot.
     virtual FloatPoint axesOrigin() const { return {}; }
     // The option PlotRangeClipping.

@@ -27,8 +27,11 @@ void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info
 void PlotLabelBox::placeLabels(PlotEdges& edges)
 {
     constexpr double above = 4; // in points
+    // It stays while a plot moves under it.
+    if (!static_cast<GraphEditRootBox const&>(*parent).holdsRange())
+        distance = edges[Top] + above;
     ForEachInset(*child(), [&](InsetBox& label) {
-        label.moveBy({0, edges[Top] + above});
+        label.moveBy({0, distance});
         edges[Top] = label.reach().top;
     });
 }

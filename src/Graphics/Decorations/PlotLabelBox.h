@@ -14,4 +14,7 @@ public:
     void placeLabels(PlotEdges& edges) override;
     bool isEditable() const override { return true; }
     NoteCommandData optionFromContent() const override;
+
+private:
+    double distance = 0; // from the plot, in points
 };
