@@ -21,14 +21,6 @@ LivingTasks& livingTasks()
     return *only;
 }
 
-void listUnderCell(KernelTask& task)
-{
-    if (!task.place.cell)
-        return;
-    task.listedCell = task.place.cell->number;
-    livingTasks().byCell.emplace(task.listedCell, &task);
-}
-
 void takeFromCell(KernelTask& task)
 {
     auto [first, last] = livingTasks().byCell.equal_range(std::exchange(task.listedCell, 0));
@@ -36,6 +28,16 @@ void takeFromCell(KernelTask& task)
         ++first;
     if (first != last)
         livingTasks().byCell.erase(first);
+}
+
+// Also a task that comes from another queue.
+void listUnderCell(KernelTask& task)
+{
+    takeFromCell(task);
+    if (!task.place.cell)
+        return;
+    task.listedCell = task.place.cell->number;
+    livingTasks().byCell.emplace(task.listedCell, &task);
 }
 
 int lastSerial = 0;
