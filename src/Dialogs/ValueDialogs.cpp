@@ -129,7 +129,8 @@ private:
         item(CreateOptionValueItem::GlobalValues).setItems(values);
         for (auto const& [list, first, last] : OptionLists) {
             std::vector<ControlItem> options;
-            for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom; option = option + 1)
+            for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+                 option = option + 1)
                 if (isOffered(option) && levelOf(option) >= first && levelOf(option) <= last)
                     options.push_back(choiceOf(CommandName(option)));
             item(list).setItems(options);

@@ -1,7 +1,7 @@
 #include "Cells/Pictures/PictureContent.h"
 
-#include "Cells/Layout/CellLayout.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureCoordinates.h"

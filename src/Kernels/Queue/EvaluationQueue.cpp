@@ -148,7 +148,7 @@ bool asksAboutHiddenCode(cellRecord& cell, std::function<void()> evaluate)
             return false;
     }
     const ExprRef code = ParseStringToExpr(WriteCellText(cell));
-    WhenTrusted(EvaluationContext(&cell.notebook(), &cell), code.get(), std::move(evaluate));
+    WhenTrusted(EvaluationContext(cell), code.get(), std::move(evaluate));
     return true;
 }
 
