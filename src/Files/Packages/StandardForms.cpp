@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <utility>
@@ -13,7 +14,9 @@
 
 static bool isTraditional(cellRecord& cell)
 {
-    if (cell.type != CellType::Typeset || !cell.content)
+    const bool isCode =
+        cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
+    if (!isCode || cell.type != CellType::Typeset || !cell.content)
         return false;
     const CellScope scope(cell);
     return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm");
