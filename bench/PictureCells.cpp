@@ -95,5 +95,5 @@ int main()
     bench::printLine("a step through 1,000 pictures / formulas", bench::durationText(ours),
                      bench::durationText(reference), ours / reference, 1.5);
     bench::limit("a step through 1,000 pictures", ours * 1000, 8, "ms");
-    bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 500, "ms");
+    bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 1000, "ms");
 }

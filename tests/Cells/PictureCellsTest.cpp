@@ -10,6 +10,7 @@
 #include "Foundation/Streams/SixBitText.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
+#include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/Sound.h"
@@ -27,12 +28,12 @@ constexpr std::string_view Plot =
 constexpr std::string_view Foreign = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n%%EndComments\n0 0 "
                                      "1 setrgbcolor 0 0 100 50 rectfill\n";
 
-std::string document()
+std::string document(RGBColor const& color = {0, 0xFFFF, 0})
 {
     PDFGraphics graphics(nullptr);
     graphics.startDocument();
     graphics.startPage({0, 0, 1600, 800}, 1);
-    graphics.setForeground({0, 0xFFFF, 0});
+    graphics.setForeground(color);
     graphics.paintRect({0, 0, 1600, 800});
     graphics.endPage(1);
     graphics.endDocument(1);
@@ -183,6 +184,32 @@ TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
         },
         20));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
+}
+
+TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    test::PlainMainLoop loop;
+    constexpr std::uint32_t colors[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+    for (RGBColor const& color : {RGBColor{0xFFFF, 0, 0}, RGBColor{0, 0xFFFF, 0}, RGBColor{0, 0, 0xFFFF}})
+        notebook->cells.insertBehind(MakePictureCell(FileFormat::PDF, document(color), *notebook));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
+    NoteSelectAllCells(*notebook);
+    ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.05}));
+    std::vector<std::uint32_t> seen;
+    const bool isPlayed = loop.runUntil(
+        [&] {
+            RunPendingTasks(1);
+            const std::uint32_t now = draw(*window).colorIn(*notebook, window->view(), 0);
+            if (seen.empty() || seen.back() != now)
+                seen.push_back(now);
+            return std::ranges::all_of(
+                colors, [&](std::uint32_t color) { return std::ranges::count(seen, color) > 1; });
+        },
+        20);
+    EXPECT_TRUE(isPlayed) << testing::PrintToString(seen);
+    EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
 }
 
 TEST(PictureCells, KeepTheirSounds)

@@ -301,6 +301,9 @@ void NotebookWindow::placeParts()
         placeView(*button, {room.left, room.top, std::min(room.left + width, room.right), room.bottom});
         room.left = std::min(room.left + width, room.right);
     }
+    constexpr FixCoord space = 6 * FixCoordsPerPoint;
+    if (!statusButtons.empty())
+        room.left = std::min(room.left + space, room.right);
     placeView(*status, room);
     placeView(*magnificationPopUp, parts.magnification);
     endViewLayout();
