@@ -107,7 +107,7 @@ public:
                 self->leadTo(frame);
         });
         timer = GetMainLoop()->makeTimer([this] { step(); });
-        redraw = GetMainLoop()->makeTimer([this] { invalidate(); });
+        waiting = GetMainLoop()->makeTimer([this] { showWhenDrawn(); });
         lastDrawn = order.current();
         if (duration > 0) {
             end = GetMainLoop()->makeTimer([this] { dispose(); });
@@ -165,9 +165,8 @@ public:
             return;
         }
         // The one before stays for so long.
-        constexpr double soon = 0.02;
         draw(graphics, lastDrawn);
-        redraw->start(soon, false);
+        showWhenDrawn();
     }
 
 private:
@@ -194,11 +193,23 @@ private:
         return !picture || picture->isDrawn();
     }
 
+    // Nothing is drawn until then: that would only hold up the picture.
+    void showWhenDrawn()
+    {
+        constexpr double soon = 0.01;
+        if (!areFramesThere())
+            return;
+        if (isDrawn(order.current()))
+            invalidate();
+        else
+            waiting->start(soon, false);
+    }
+
     NotebookWindow& shownIn() const { return static_cast<NotebookWindow&>(*shown->window()); }
 
     void letGo() override
     {
-        for (std::unique_ptr<MainLoop::Timer>* const each : {&timer, &redraw, &end})
+        for (std::unique_ptr<MainLoop::Timer>* const each : {&timer, &waiting, &end})
             each->reset();
         player = nullptr;
         if (!shown || !shown->window())
@@ -420,7 +431,7 @@ private:
     NRect place = EmptyRect;       // from the corner of its content
     bool isPaused = false;
     int lastDrawn = 0;
-    std::unique_ptr<MainLoop::Timer> timer, redraw, end;
+    std::unique_ptr<MainLoop::Timer> timer, waiting, end;
     std::unique_ptr<MoviePlayer> player;
     FERef<NBitmap> movieFrame;
 };
