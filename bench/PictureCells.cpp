@@ -7,10 +7,15 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Files/WriteCell.h"
+#include "Foundation/System/MainLoop.h"
+#include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/PendingTasks.h"
 #include "Resources/FileFormats.h"
 #include "Support/NotebookScript.h"
+
+#include <cmath>
+#include <optional>
 
 namespace {
 
@@ -25,22 +30,38 @@ std::string plot(int number)
     return text + "s QuorPictureEnd\n";
 }
 
+// A notebook in its window, which draws all of itself.
+class Screen
+{
+public:
+    explicit Screen(Notebook& notebook) : window(FERef<NotebookWindow>::make(notebook)) {}
+
+    NotebookView& view() const { return window->view(); }
+    void draw()
+    {
+        view().update();
+        view().drawTo(*graphics);
+        graphics->flush();
+    }
+
+private:
+    FERef<NotebookWindow> const window;
+    FERef<NBitmap> const bitmap = NBitmap::create(view().bounds().width() / FixCoordsPerPoint,
+                                                  view().bounds().height() / FixCoordsPerPoint, false);
+    std::unique_ptr<NGraphics> const graphics =
+        CreateGraphics(window.get(), bitmap->pixels->getGWorld(), false);
+};
+
 // The slowest of many steps down, in seconds.
 double slowestStep(Notebook& notebook)
 {
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(notebook);
-    NotebookView& view = window->view();
-    view.update();
-    const NRect area = view.bounds();
-    const FERef<NBitmap> bitmap = NBitmap::create(area.width() / 16, area.height() / 16, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(&*window, bitmap->pixels->getGWorld(), false);
+    Screen screen(notebook);
+    screen.draw();
     std::vector<double> steps;
     for (int i = 0; i < 400; ++i) {
         auto step = [&] {
-            view.scrollBy(60 * FixCoordsPerPoint);
-            view.update();
-            view.drawTo(*graphics);
-            graphics->flush();
+            screen.view().scrollBy(60 * FixCoordsPerPoint);
+            screen.draw();
         };
         steps.push_back(bench::secondsFor(step, 1));
         RunOnePendingTask();
@@ -48,8 +69,6 @@ double slowestStep(Notebook& notebook)
     // The machine has other work, too.
     std::ranges::sort(steps);
     return steps[steps.size() * 95 / 100];
-}
-
 }
 
 // The longest time for which the window stands still while a photograph of 12 million pixels appears.
@@ -66,20 +85,83 @@ double longestPause()
     const LiveOwner<Notebook> notebook = test::makeNotebook(text);
     double longest = 0;
     const auto measure = [&](auto step) { longest = std::max(longest, bench::secondsFor(step, 1)); };
-    FERef<NotebookWindow> window;
-    measure([&] { window = FERef<NotebookWindow>::make(*notebook); });
-    const NRect area = window->view().bounds();
-    const FERef<NBitmap> bitmap = NBitmap::create(area.width() / 16, area.height() / 16, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(&*window, bitmap->pixels->getGWorld(), false);
+    std::optional<Screen> screen;
+    measure([&] { screen.emplace(*notebook); });
     for (int i = 0; i < 200; ++i) {
-        measure([&] {
-            window->view().update();
-            window->view().drawTo(*graphics);
-            graphics->flush();
-        });
+        measure([&] { screen->draw(); });
         measure([] { RunOnePendingTask(); });
     }
     return longest;
+}
+
+// Time goes on when it is told to.
+class FrameClock final : public MainLoop
+{
+public:
+    FrameClock() { SetMainLoop(this); }
+    ~FrameClock() override { SetMainLoop(nullptr); }
+
+    void next()
+    {
+        if (started)
+            std::exchange(started, nullptr)->fired();
+    }
+
+    std::unique_ptr<Timer> makeTimer(std::function<void()> fired) override
+    {
+        return std::make_unique<FrameTimer>(*this, std::move(fired));
+    }
+    std::unique_ptr<Watcher> watch(int, std::function<void()>) override { return nullptr; }
+    void call(std::function<void()> function) override { function(); }
+    void postTickle() override {}
+
+private:
+    struct FrameTimer final : Timer
+    {
+        FrameTimer(FrameClock& clock, std::function<void()> fired) : clock(clock), fired(std::move(fired)) {}
+        ~FrameTimer() override { stop(); }
+        void start(double, bool) override { clock.started = this; }
+        void stop() override
+        {
+            if (clock.started == this)
+                clock.started = nullptr;
+        }
+
+        FrameClock& clock;
+        std::function<void()> const fired;
+    };
+
+    FrameTimer* started = nullptr;
+};
+
+// Of an animation whose frames are plots of 1,000 points with axes.
+double usualFrame()
+{
+    std::string plots;
+    for (int plot = 0; plot < 30; ++plot) {
+        plots += plot ? ",Cell[BoxData[GraphicsBox[LineBox[{" : "Cell[BoxData[GraphicsBox[LineBox[{";
+        for (int i = 0; i < 1000; ++i)
+            plots += (i ? ",{" : "{") + std::to_string(i / 100.0) + "," +
+                     std::to_string(std::sin(i / 50.0 + plot / 5.0)) + "}";
+        plots += "}],Axes->True]],\"Output\"]";
+    }
+    const LiveOwner<Notebook> notebook = test::makeNotebook(plots);
+    FrameClock clock;
+    Screen screen(*notebook);
+    NoteSelectAllCells(*notebook);
+    AnimateSelection(*notebook);
+    std::vector<double> frames;
+    for (int i = 0; i < 150; ++i) {
+        auto frame = [&] {
+            clock.next();
+            screen.draw();
+        };
+        frames.push_back(bench::secondsFor(frame, 1));
+    }
+    std::ranges::sort(frames);
+    return frames[frames.size() / 2];
+}
+
 }
 
 int main()
@@ -95,5 +177,6 @@ int main()
     bench::printLine("a step through 1,000 pictures / formulas", bench::durationText(ours),
                      bench::durationText(reference), ours / reference, 1.5);
     bench::limit("a step through 1,000 pictures", ours * 1000, 8, "ms");
+    bench::limit("a frame of an animation, 60 a second", usualFrame() * 1000, 1000.0 / 60, "ms");
     bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 1000, "ms");
 }
