@@ -6,6 +6,7 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
+#include "Export/ExportForms.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Images/ImageFiles.h"
@@ -219,9 +220,33 @@ TEST(PictureCells, KeepTheirSounds)
     const std::string text(EncodeNDataAsSixBitText(&stored)->text());
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[GraphicsData["PICT", "", "MacintoshSound", ")" + text + R"("], "Graphics"])");
-    const CellScope scope(*notebook->cells.first());
-    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
-    ASSERT_TRUE(picture);
-    ASSERT_EQ(picture->sounds().size(), 1u);
-    EXPECT_EQ(picture->sounds()[0]->length, 3u);
+    for (CellType const type : {CellType::PICT, CellType::Bitmap}) {
+        EXPECT_EQ(notebook->cells.first()->type, type);
+        const std::vector<FERef<Sound>> sounds = SoundsOfCell(*notebook->cells.first());
+        ASSERT_EQ(sounds.size(), 1u);
+        EXPECT_EQ(sounds[0]->length, 3u);
+        test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
+    }
+}
+
+TEST(PictureCells, AreAsLargeAsTheCellAsks)
+{
+    // Twice as wide as it is high.
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, Foreign, *notebook));
+    const std::string cell = WriteCellText(*notebook->cells.first());
+    const auto sizeWith = [&](std::string const& size) {
+        std::string sized = cell;
+        sized.insert(sized.rfind(']'), ", ImageSize -> " + size);
+        const LiveOwner<Notebook> asked = test::makeNotebook(sized);
+        LayoutCell(*asked->cells.first());
+        const CellScope scope(*asked->cells.first());
+        const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+        return std::pair(FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height()));
+    };
+    EXPECT_EQ(sizeWith("Automatic"), std::pair(100.0, 50.0));
+    EXPECT_EQ(sizeWith("{200, Automatic}"), std::pair(200.0, 100.0));
+    EXPECT_EQ(sizeWith("{Automatic, 25}"), std::pair(50.0, 25.0));
+    EXPECT_EQ(sizeWith("{40, 40}"), std::pair(40.0, 40.0));
+    EXPECT_EQ(sizeWith("{50, -100}"), std::pair(100.0, 50.0)) << "the area counts";
 }

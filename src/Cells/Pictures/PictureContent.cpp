@@ -1,5 +1,6 @@
 #include "Cells/Pictures/PictureContent.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
@@ -11,6 +12,7 @@
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Drawing/Pictures/StoredBitmap.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
@@ -26,6 +28,8 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/EventUtilities.h"
+#include "Platform/MacEvent.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Resources/FileFormats.h"
 
@@ -125,6 +129,11 @@ NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentF
                                         : EmptySize.x * FixCoordsPerPoint;
     double width = asked.x > 0 ? asked.x : asked.y > 0 ? asked.y / ratio : own;
     double height = asked.y > 0 ? asked.y : width * ratio;
+    // A negative height asks for the area of such a rectangle.
+    if (asked.x > 0 && asked.y < 0 && asked.y > OptionCode::ScaledSize) {
+        width = std::sqrt(asked.x * -double(asked.y) / ratio);
+        height = width * ratio;
+    }
     const double magnification = GetNoteFontMagnificationRatio(format.style->font);
     width *= magnification;
     height *= magnification;
@@ -350,6 +359,22 @@ std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
                 : FloatPoint{at.x, up};
 }
 
+// With the Command key a function that the cell names gets the coordinates. False where there is none.
+bool PictureContent::tellDisplayFunction(FloatPoint const& at) const
+{
+    ExprObject const* const function =
+        GetCellStyleExpr(cell.style(), CellStyleCommand::CoordinateDisplayFunction);
+    if (!function || function == BuiltinSymbol(Symbol::Automatic) || !(GetCurrentModifiers() & CommandKey))
+        return false;
+    EvaluationServices const& services = GetEvaluationServices();
+    if (!services.hasRunningEvaluation(cell.notebook()))
+        services.runAction(EvaluationContext(&cell.notebook(), &cell),
+                           MakeFunctionExpr(function, MakeRealExpr(at.x), MakeRealExpr(at.y)).get(),
+                           CodeAuthor::Document,
+                           {.evaluator = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator)});
+    return true;
+}
+
 // Plots tell their coordinates.
 PointedContent PictureContent::pointAt(NPoint point) const
 {
@@ -359,6 +384,8 @@ PointedContent PictureContent::pointAt(NPoint point) const
     if (!isPicture || !(isMarking || isInPlot))
         return pointed;
     const FloatPoint at = *coordinatesAt(point);
+    if (tellDisplayFunction(at))
+        return pointed;
     char text[80];
     std::snprintf(text, sizeof text, "{%.4g, %.4g}", at.x, at.y);
     pointed.status = FromUTF8(text);

@@ -75,6 +75,7 @@ private:
     FloatPoint inPicture(NPoint point) const;
     std::optional<PicturePart> plotAt(FloatPoint const& at) const;
     void playMovie(bool plays) const;
+    bool tellDisplayFunction(FloatPoint const& at) const;
 
     FERef<Picture> picture;
     bool isPicture = false, isOpened = false;

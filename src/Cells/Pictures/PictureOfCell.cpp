@@ -8,6 +8,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureSounds.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
@@ -209,13 +210,22 @@ private:
     sCellStyle* closedStyle = nullptr;
 };
 
+std::vector<FERef<Sound>> soundsOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+    return picture ? picture->sounds() : std::vector<FERef<Sound>>();
+}
+
 // Holds that data, and is otherwise as the cell.
 CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType type, ExprRef const& data)
 {
     if (!data)
         return nullptr;
     CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, type);
-    picture->content = std::make_unique<PictureContent>(*picture, data);
+    const FERef<Sound> sound = JoinSounds(soundsOf(cell));
+    picture->content =
+        std::make_unique<PictureContent>(*picture, sound ? DataWithSound(data, type, *sound) : data);
     picture->setOwnStyle(cell.ownStyle());
     picture->tags = cell.tags;
     picture->cellID = cell.cellID;

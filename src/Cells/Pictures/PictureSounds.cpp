@@ -19,9 +19,9 @@ PictureContent* pictureIn(cellRecord& cell)
     return dynamic_cast<PictureContent*>(CellScope(cell).native());
 }
 
-ExprRef dataWithSound(ExprRef const& form, ExprRef const& picture, Sound const& sound)
+bool keepsSounds(CellType type)
 {
-    return MakeFunctionExpr("GraphicsData", form, picture, MakeStringExpr(SoundForm), TextOfSound(sound));
+    return std::ranges::find(KeepSounds, type) != std::end(KeepSounds);
 }
 
 }
@@ -46,11 +46,19 @@ ExprRef TextOfSound(Sound const& sound)
     return MakeStringExpr(EncodeNDataAsSixBitText(&data)->text());
 }
 
+ExprRef DataWithSound(ExprRef data, CellType type, Sound const& sound)
+{
+    if (!data || !keepsSounds(type) || data->length() < 2)
+        return data;
+    return MakeFunctionExpr(data->head(), data->part(1), data->part(2), MakeStringExpr(SoundForm),
+                            TextOfSound(sound));
+}
+
 CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook)
 {
     CellHandle cell = NewPictureCell(CellType::PICT, notebook);
     cell->content = std::make_unique<PictureContent>(
-        *cell, dataWithSound(MakeStringExpr("PICT"), MakeStringExpr(""), sound));
+        *cell, DataWithSound(PictureDataExpression("PICT", ""), CellType::PICT, sound));
     return cell;
 }
 
@@ -65,8 +73,7 @@ bool AreSoundCells(CellList const& cells)
 CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds)
 {
     PictureContent const* const content = pictureIn(picture);
-    if (!content || std::ranges::find(KeepSounds, picture.type) == std::end(KeepSounds) ||
-        content->data().length() < 2)
+    if (!content || !keepsSounds(picture.type) || content->data().length() < 2)
         return nullptr;
     std::vector<FERef<Sound>> all;
     if (FERef<Sound> own = SoundInData(content->data()))
@@ -76,6 +83,6 @@ CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds)
     CellHandle changed = DuplicateCell(picture, picture.notebook());
     changed->stored = {};
     changed->content = std::make_unique<PictureContent>(
-        *changed, dataWithSound(content->data().part(1), content->data().part(2), *JoinSounds(all)));
+        *changed, DataWithSound(&content->data(), picture.type, *JoinSounds(all)));
     return changed;
 }

@@ -16,5 +16,7 @@ ExprRef TextOfSound(Sound const& sound);
 // A picture cell without a picture, which plays it.
 CellHandle MakeSoundCell(Sound const& sound, Notebook& notebook);
 bool AreSoundCells(CellList const& cells);
+// The same data with a sound, or as they are where the format has no place for any.
+ExprRef DataWithSound(ExprRef data, CellType type, Sound const& sound);
 // The picture with these sounds behind its own; null where its format has no place for any.
 CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds);

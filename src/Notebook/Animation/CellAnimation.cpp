@@ -277,7 +277,7 @@ private:
         const double time = frameTime >= 0
                                 ? frameTime
                                 : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);
-        tellFrame();
+        tellState();
         invalidate();
         if (player)
             playMovie(time);
@@ -305,8 +305,14 @@ private:
             player->start();
     }
 
-    void tellFrame() const
+    // How it plays, and where it stands.
+    void tellState() const
     {
+        const AnimationMode mode = order.getMode();
+        const int played = int(mode == AnimationMode::AsRemembered ? ModeOfCycles(cyclesOf(frames)) : mode);
+        for (const Act button : {PlayBackward, PlayBackAndForth, PlayForward})
+            shownIn().setStatusButtonMarked(button, played == button + 1);
+        shownIn().setStatusButtonMarked(Pause, isPaused);
         const std::string text = std::to_string(order.current() + 1) + " / " + std::to_string(order.count());
         shownIn().setStatusText(NString(text).view());
         shownIn().showScrollStep(order.current());
@@ -326,6 +332,7 @@ private:
             return step();
         case Pause:
             isPaused = !isPaused;
+            tellState();
             if (isPaused)
                 timer->stop();
             if (player)

@@ -30,6 +30,7 @@ public:
     FrameOrder(std::vector<FrameCycle> cycles, AnimationMode mode);
 
     int current() const { return frame; }
+    AnimationMode getMode() const { return mode; }
     bool isForward() const { return goesForward; }
     int count() const { return int(frames.size()); }
     int next();

@@ -424,6 +424,11 @@ void NotebookWindow::setStatusButtons(std::span<StatusButton const> buttons, std
     placeParts();
 }
 
+void NotebookWindow::setStatusButtonMarked(int button, bool isMarked)
+{
+    statusButtons.at(std::size_t(button))->setValue(isMarked);
+}
+
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {

@@ -46,6 +46,7 @@ public:
         std::u16string_view sign, tooltip;
     };
     void setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used);
+    void setStatusButtonMarked(int button, bool isMarked);
     // As long as there are any, the horizontal scroll bar leads through so many steps in place of the cells.
     // The function hears which one the user wants, from 0.
     void setScrollSteps(int count, std::function<void(int)> wanted);

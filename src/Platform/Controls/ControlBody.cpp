@@ -45,7 +45,11 @@ public:
         QButtonGroup* const group = button_->group();
         if (group && !value)
             group->setExclusive(false);
-        button_->setChecked(value != 0);
+        // One that holds no mark looks as if it were held down.
+        if (button_->isCheckable())
+            button_->setChecked(value != 0);
+        else
+            button_->setDown(value != 0);
         if (group)
             group->setExclusive(true);
     }
