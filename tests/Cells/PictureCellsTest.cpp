@@ -213,6 +213,24 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
 }
 
+TEST(PictureCells, KeepEveryByteOfTheirFiles)
+{
+    std::string bytes;
+    for (int i = 0; i < 256; ++i)
+        for (int j = 0; j < 256; j += 5)
+            bytes += {char(i), char(j)};
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    for (char const* const format : {"PDF", "PICT", "PostScript", "QuickTime"}) {
+        const CellHandle cell = NewPictureCell(CellTypeFromGraphicsFormat(format), *made);
+        cell->content = std::make_unique<PictureContent>(*cell, PictureDataExpression(format, bytes));
+        const LiveOwner<Notebook> read = test::makeNotebook(WriteCellText(*cell));
+        const CellScope scope(*read->cells.first());
+        auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+        ASSERT_TRUE(picture) << format;
+        EXPECT_TRUE(picture->bytes() == bytes) << format;
+    }
+}
+
 TEST(PictureCells, KeepTheirSounds)
 {
     const Sound sound(8000, {{0, 0.5f, -0.5f}});

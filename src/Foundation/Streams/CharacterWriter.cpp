@@ -121,7 +121,9 @@ void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)
     const bool isOnlyASCII = stream.copiesPlainText && c < 128;
     if (!isOnlyASCII && (writeReplacement(c) || writeInEncoding(c)))
         return;
-    const bool isText = IsASCIIPrintable(c) || c == '\t' || c == '\n' || c == '\r';
+    // A string may hold data, in which a carriage return is no line end.
+    const bool isLineEnd = c == '\n' || (c == '\r' && modes.stringDepth != 1);
+    const bool isText = IsASCIIPrintable(c) || c == '\t' || isLineEnd;
     if (!isText)
         writeByName(c);
     else if (modes.stringDepth == 0)
