@@ -7,6 +7,7 @@
 #include "Images/NBitmap.h"
 
 class MoviePlayer;
+enum class FileFormat : std::uint8_t;
 enum class SoundMode;
 class QueuedPicture;
 
@@ -101,11 +102,10 @@ ExprRef PictureDataExpression(FERef<NBitmap> const& picture);
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes);
 // Without content. No evaluation writes over a picture that somebody has brought.
 CellHandle NewPictureCell(CellType type, Notebook& notebook);
-// A new cell that shows it in its own size; null for a picture that can't be written.
-// The same as Cell[GraphicsData[…], "Graphics", …].
-ExprRef PictureCellExpression(FERef<NBitmap> const& picture);
+// A new cell that shows it in its own size, also as Cell[GraphicsData[…], "Graphics", …]; null for a picture
+// that can't be written.
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook);
+ExprRef PictureCellExpression(FERef<NBitmap> const& picture);
 // Of the bytes of a picture file, which the cell keeps where notebooks know the format; null when they are
 // none.
-enum class FileFormat : std::uint8_t;
 CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook);

@@ -223,9 +223,7 @@ CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType typ
     if (!data)
         return nullptr;
     CellHandle picture = CellHandle::make(cell.notebook(), cell.styleName, type);
-    const FERef<Sound> sound = JoinSounds(soundsOf(cell));
-    picture->content =
-        std::make_unique<PictureContent>(*picture, sound ? DataWithSound(data, type, *sound) : data);
+    picture->content = std::make_unique<PictureContent>(*picture, data);
     picture->setOwnStyle(cell.ownStyle());
     picture->tags = cell.tags;
     picture->cellID = cell.cellID;
@@ -253,7 +251,10 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
         return nullptr;
     const OpenedCell open(cell);
     const NRect content = open.content();
-    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, conversion->draw(cell, content));
+    ExprRef data = conversion->draw(cell, content);
+    if (const FERef<Sound> sound = JoinSounds(soundsOf(cell)))
+        data = DataWithSound(data, conversion->type, *sound);
+    CellHandle picture = pictureInPlaceOf(cell, content, conversion->type, data);
     // Only where the file does not grow for it.
     const bool isTooLong =
         isConditional && picture && WriteCellText(*picture).size() >= 2 * WriteCellText(cell).size();
