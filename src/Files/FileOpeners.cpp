@@ -6,6 +6,7 @@
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/FileThread.h"
 #include "Files/FileTypes.h"
 #include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
@@ -15,6 +16,7 @@
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Synaptor/Handles.h"
 
@@ -92,8 +94,14 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
     std::ranges::sort(different);
     different.erase(std::ranges::unique(different).begin(), different.end());
     std::vector<std::string> separate;
-    if (document->getPageCount() > 1)
-        separate = SeparatePDFPages(file.bytes, different);
+    if (document->getPageCount() > 1) {
+        const auto made =
+            CallOnFileThread(TextResource::readingFileProgress,
+                             [bytes = file.bytes, different] { return SeparatePDFPages(bytes, different); });
+        separate = made.value_or(std::vector<std::string>());
+    }
+    if (!notebook)
+        return false;
     if (separate.empty())
         return addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
     for (const int page : pages) {

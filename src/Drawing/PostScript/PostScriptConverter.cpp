@@ -2,6 +2,7 @@
 
 #include "Drawing/PostScript/OwnFilesOnly.h"
 
+#include <atomic>
 #include <cmath>
 #include <QElapsedTimer>
 #include <QFile>
@@ -113,7 +114,7 @@ private:
         clock.start();
     }
 
-    static inline int runs = 0;
+    static inline std::atomic<int> runs = 0;
 
     const QTemporaryDir scratch;
     const QString inputFile = scratch.filePath(QStringLiteral("program")),
