@@ -13,6 +13,8 @@
 #include "Images/PixelAccess.h"
 #include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandTypes.h"
+#include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/Sound.h"
 #include "Resources/FileFormats.h"
@@ -211,6 +213,8 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
         20);
     EXPECT_TRUE(isPlayed) << testing::PrintToString(seen);
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
+    EventTrackerList::shared().trackCommand(window.get(), {}, TrackerPhase::Before);
+    EXPECT_FALSE(IsAnimating());
 }
 
 TEST(PictureCells, KeepEveryByteOfTheirFiles)
