@@ -14,12 +14,11 @@
 
 static bool isTraditional(cellRecord& cell)
 {
-    const bool isCode =
-        cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
-    if (!isCode || cell.type != CellType::Typeset || !cell.content)
+    if (cell.type != CellType::Typeset || !cell.content)
         return false;
     const CellScope scope(cell);
-    return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm");
+    return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm") &&
+           cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
 }
 
 std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use)
