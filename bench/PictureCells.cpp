@@ -10,6 +10,8 @@
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandTypes.h"
+#include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
 #include "Resources/FileFormats.h"
 #include "Support/NotebookScript.h"
@@ -158,6 +160,7 @@ double usualFrame()
         };
         frames.push_back(bench::secondsFor(frame, 1));
     }
+    EventTrackerList::shared().trackCommand(notebook->window(), {}, TrackerPhase::Before);
     std::ranges::sort(frames);
     return frames[frames.size() / 2];
 }

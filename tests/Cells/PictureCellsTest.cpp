@@ -13,6 +13,8 @@
 #include "Images/PixelAccess.h"
 #include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandTypes.h"
+#include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/Sound.h"
 #include "Resources/FileFormats.h"
@@ -29,13 +31,13 @@ constexpr std::string_view Plot =
 constexpr std::string_view Foreign = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n%%EndComments\n0 0 "
                                      "1 setrgbcolor 0 0 100 50 rectfill\n";
 
-std::string document(RGBColor const& color = {0, 0xFFFF, 0})
+std::string document(RGBColor const& color = {0, 0xFFFF, 0}, NRect const& page = {0, 0, 1600, 800})
 {
     PDFGraphics graphics(nullptr);
     graphics.startDocument();
-    graphics.startPage({0, 0, 1600, 800}, 1);
+    graphics.startPage(page, 1);
     graphics.setForeground(color);
-    graphics.paintRect({0, 0, 1600, 800});
+    graphics.paintRect(page);
     graphics.endPage(1);
     graphics.endDocument(1);
     return std::string(graphics.getStreamData()->text());
@@ -193,15 +195,20 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     test::PlainMainLoop loop;
     constexpr std::uint32_t colors[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
     for (RGBColor const& color : {RGBColor{0xFFFF, 0, 0}, RGBColor{0, 0xFFFF, 0}, RGBColor{0, 0, 0xFFFF}})
-        notebook->cells.insertBehind(MakePictureCell(FileFormat::PDF, document(color), *notebook));
+        notebook->cells.insertBehind(
+            MakePictureCell(FileFormat::PDF, document(color, {0, 0, 9792, 12672}), *notebook));
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     window->view().update();
     NoteSelectAllCells(*notebook);
     ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.05}));
     std::vector<std::uint32_t> seen;
+    loop.ticklesPosted = 0;
     const bool isPlayed = loop.runUntil(
         [&] {
-            RunPendingTasks(1);
+            // As in the program, where nothing is pending unless somebody says so.
+            if (std::exchange(loop.ticklesPosted, 0) > 0)
+                while (RunOnePendingTask()) {
+                }
             const std::uint32_t now = draw(*window).colorIn(*notebook, window->view(), 0);
             if (seen.empty() || seen.back() != now)
                 seen.push_back(now);
@@ -211,6 +218,8 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
         20);
     EXPECT_TRUE(isPlayed) << testing::PrintToString(seen);
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
+    EventTrackerList::shared().trackCommand(window.get(), {}, TrackerPhase::Before);
+    EXPECT_FALSE(IsAnimating());
 }
 
 TEST(PictureCells, KeepEveryByteOfTheirFiles)

@@ -103,7 +103,8 @@ TEST(OldNotebooks, KeepTheLookOfTheirText)
     test::loadDocuments();
     const std::string text =
         R"(    Cell[TextData[{"a\n", StyleBox["\:03b1b", FontWeight->"Bold"], "\n :[c ", )"
-        R"(StyleBox["d", FontSize->20, FontVariations->{"Underline"->True}]}], "Text"])"
+        R"(StyleBox["d", FontSize->20, FontVariations->{"Underline"->True}], )"
+        R"(Cell[BoxData["\:f7c1\:f7c9\:f7c8OverscriptBox[\"a\",\:0001\"b\"]\:f7c0"]]}], "Text"])"
         "\n";
     const LiveOwner<Notebook> notebook = test::makeNotebook(text);
     EXPECT_EQ(cellsOf(WriteVersion2(notebook->cells)), text);

@@ -1,13 +1,16 @@
 // Programs as cells, and back.
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
@@ -182,6 +185,26 @@ TEST_F(Packages, HoldFormulas)
         test::runNotebookSteps(*notebook, "\"x\" Backspace");
     }
     EXPECT_EQ(saved(*notebook), program("  g  = x/2; (* \\!\\(y *)\n"));
+}
+
+TEST_F(Packages, KeepFormulasOfNotebooks)
+{
+    constexpr char cells[] =
+        R"(Cell[TextData[{"a *) ", Cell[BoxData[FormBox[SqrtBox["x"], TraditionalForm]]]}], "Text"],
+        Cell[BoxData[GridBox[{{"a", "b"}}]], "DisplayFormula"])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
+    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*read, folder / "b.q"));
+    for (cellRecord& cell : read->cells)
+        LayoutCell(cell); // the boxes are read then
+    const auto textOf = [](cellRecord const* cell) {
+        return ExprToString(
+            ParseStringToExpr(WriteCellText(const_cast<cellRecord&>(*cell), {.copiesStored = false})).get());
+    };
+    EXPECT_EQ(textOf(read->cells.first()),
+              R"(Cell[TextData[{"a * ) ", Cell[BoxData[FormBox[SqrtBox["x"], TraditionalForm]]]}], "Text"])");
+    EXPECT_EQ(textOf(read->cells.last()), R"(Cell[BoxData[GridBox[{{"a", "b"}}]], "DisplayFormula"])");
 }
 
 TEST_F(Packages, GetTheirFormByTheirName)

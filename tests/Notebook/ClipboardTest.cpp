@@ -149,6 +149,12 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
         const std::string inOneLine = std::regex_replace(written, std::regex("\n *"), "");
         EXPECT_NE(inOneLine.find(cell), inOneLine.npos) << inOneLine;
     }
+    // Formulas take the words alone.
+    MacDragItem item;
+    item.addFlavor(Flavor::RichText, "{\\rtf1 {\\b b}}");
+    item.addFlavor(Flavor::Text, "b");
+    copyElsewhere(std::move(item));
+    EXPECT_EQ(pasted(R"(Cell[BoxData["x"], "Input"])", "Right !Paste").find("StyleBox"), std::string::npos);
     EXPECT_FALSE(ReadRTF("{\\rtf1 {\\fonttbl{\\f0 x;}}}"));
     EXPECT_FALSE(ReadRTF("plain"));
     test::fuzz({cases[0].text, cases[1].text, cases[2].text}, 400,

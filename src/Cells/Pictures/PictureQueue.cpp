@@ -41,8 +41,12 @@ public:
 
     void wake()
     {
-        if (!std::exchange(isAwake, true))
-            AddPendingTask({.name = "Pictures", .nextStep = [this] { return step(); }});
+        if (std::exchange(isAwake, true))
+            return;
+        AddPendingTask({.name = "Pictures", .nextStep = [this] { return step(); }});
+        // Nothing else may happen by itself.
+        if (GetMainLoop())
+            GetMainLoop()->postTickle();
     }
 
 private:
@@ -66,7 +70,6 @@ private:
             timer = GetMainLoop()->makeTimer([this] {
                 const std::unique_ptr<MainLoop::Timer> ended = std::move(timer);
                 wake();
-                GetMainLoop()->postTickle();
             });
             timer->start(rest, false);
         }

@@ -268,8 +268,9 @@ std::string PackageComment(std::string_view line)
     std::string text(line);
     if (const std::string comment = wrapped(text); endOfComment(comment, 0) == comment.size())
         return ReadPackageSection(comment).style.empty() ? comment : wrapped(' ' + text);
-    for (std::size_t star = 0; (star = text.find('*', star)) != text.npos; star += 2)
-        text.replace(star, 1, " * ");
+    for (char const* const mark : {"(*", "*)"})
+        for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;)
+            text.insert(at + 1, " ");
     return wrapped(text);
 }
 

@@ -1,5 +1,6 @@
 #include "Files/Packages/ReadPackage.h"
 
+#include "Cells/CellOperations.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/LargeText.h"
@@ -94,7 +95,7 @@ private:
         written += "Cell[";
         const std::size_t content = written.size();
         if (lines.find(FormulaStart) != lines.npos) {
-            appendFormulas(part.isCode ? decoded(lines) : wordsOf(lines), hasBoxes);
+            appendFormulas(part.isCode ? decoded(lines) : wordsOf(lines), style, hasBoxes);
         } else {
             written += hasBoxes ? "BoxData[\"" : "\"";
             if (part.isCode)
@@ -123,13 +124,16 @@ private:
     }
 
     // In code they are part of it, among words they are cells.
-    void appendFormulas(std::u16string_view text, bool isCode)
+    void appendFormulas(std::u16string_view text, std::string_view style, bool isCode)
     {
         if (isCode)
             return appendBoxes(CodeWithFormulas(text));
+        const std::vector<TextPart> parts = DivideAtFormulas(text);
+        if (parts.size() == 1 && parts.front().isFormula && isForFormulas(style))
+            return appendBoxes(parts.front().text);
         written += "TextData[{";
         char const* separator = "";
-        for (TextPart const& part : DivideAtFormulas(text)) {
+        for (TextPart const& part : parts) {
             written += std::exchange(separator, ", ");
             if (!part.isFormula) {
                 appendLiteral(WithResolvedCharacterEscapes(part.text));
@@ -140,6 +144,13 @@ private:
             written += ']';
         }
         written += "}]";
+    }
+    // Whether the cells of that style are formulas, not texts.
+    bool isForFormulas(std::string_view style)
+    {
+        if (!room)
+            room = LiveOwner<Notebook>::make();
+        return NewCellInNotebook(*room, std::string(style).c_str())->type == CellType::Typeset;
     }
     void appendBoxes(std::u16string_view text)
     {
@@ -230,6 +241,7 @@ private:
     FileFacts& facts;
     bool hasLetters = false;
     std::string written;
+    LiveOwner<Notebook> room; // with the usual styles
 };
 
 }

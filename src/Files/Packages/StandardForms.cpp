@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <utility>
@@ -16,7 +17,8 @@ static bool isTraditional(cellRecord& cell)
     if (cell.type != CellType::Typeset || !cell.content)
         return false;
     const CellScope scope(cell);
-    return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm");
+    return scope.native() && scope.native()->formatName() == std::string_view("TraditionalForm") &&
+           cell.isOn(CellStyleCommand::InitializationCell) && cell.isOn(CellStyleCommand::Evaluatable);
 }
 
 std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use)

@@ -157,7 +157,7 @@ CellHandle meantBy(cellRecord& cell, Notebook& notebook)
 }
 
 // Marked as what it is, so that it is read as a formula again.
-std::u16string formulaText(Box const& formula)
+std::u16string formulaText(BoxDataBox const& formula)
 {
     PutFileOptions options;
     options.lineWidth = -1;
@@ -171,14 +171,16 @@ std::u16string wordsOf(cellRecord& cell)
 {
     const CellScope scope(cell);
     VXRec const* const text = scope.shown().styledText();
+    BoxDataBox const* const whole = scope.shown().boxTree();
+    const bool isCode = styleOfText(cell) == "Input"; // it is read as such anyway
     if (!text)
-        return scope.shown().asText(TextUse::Package);
+        return whole && !isCode ? formulaText(*whole) : scope.shown().asText(TextUse::Package);
     std::u16string words;
     for (int i = 0; i < text->runs().count(); ++i) {
         FormatRec const& run = text->runs()[i];
         EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
         BoxDataBox const* const formula = inside ? CellScope(inside->cell()).shown().boxTree() : nullptr;
-        words += formula      ? formulaText(*formula->content())
+        words += formula      ? formulaText(*formula)
                  : run.object ? TextOfObject({*text, run}, TextUse::Reading)
                               : std::u16string(text->text(run.start, text->runs().endOf(i)));
     }

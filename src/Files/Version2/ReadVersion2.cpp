@@ -2,6 +2,7 @@
 
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Files/NotebookText.h"
+#include "Files/Packages/TextFormulas.h"
 #include "Files/TextEncodings.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -363,11 +364,16 @@ private:
         for (std::size_t i = 0; i + 1 < runs.size(); ++i) {
             if (runs[i].style >= int(styles.size()))
                 return plain;
-            const std::string run =
-                quoted(charactersOf(sections.input.substr(runs[i].start, runs[i + 1].start - runs[i].start)));
+            const std::string_view run =
+                sections.input.substr(runs[i].start, runs[i + 1].start - runs[i].start);
             const std::string options = runs[i].style < 0 ? "" : styles[std::size_t(runs[i].style)];
-            parts += parts.empty() ? "" : ", ";
-            parts += options.empty() ? run : "StyleBox[" + run + options + "]";
+            for (TextPart const& part : DivideAtFormulas(charactersOf(run))) {
+                const std::string text = quoted(part.text);
+                parts += parts.empty() ? "" : ", ";
+                parts += part.isFormula    ? "Cell[BoxData[" + text + "]]"
+                         : options.empty() ? text
+                                           : "StyleBox[" + text + options + "]";
+            }
         }
         return "TextData[{" + parts + "}]";
     }

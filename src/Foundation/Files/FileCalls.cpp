@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -151,6 +152,28 @@ bool isOnDisk(FILE* file)
            (fdatasync(fileno(file)) == 0 || errno == EINVAL || errno == ENOSYS);
 }
 
+// The system frees the room of a file when nobody holds it any more. For a large one that takes as long as
+// writing it, so a thread lets go of it.
+class ReplacedFile
+{
+public:
+    explicit ReplacedFile(std::string const& path) : descriptor(FEOpenDescriptor(path.c_str(), O_PATH)) {}
+    ~ReplacedFile()
+    {
+        constexpr off_t largeSize = 1 << 20;
+        struct stat status;
+        if (descriptor >= 0 && fstat(descriptor, &status) == 0 && status.st_size >= largeSize)
+            std::thread([file = descriptor] { close(file); }).detach();
+        else if (descriptor >= 0)
+            close(descriptor);
+    }
+    ReplacedFile(ReplacedFile const&) = delete;
+    ReplacedFile& operator=(ReplacedFile const&) = delete;
+
+private:
+    int const descriptor;
+};
+
 void removeFile(std::string const& path)
 {
     const int error = errno;
@@ -204,6 +227,7 @@ bool FileReplacement::commit()
     const bool isWritten =
         isOnDisk(openFile) && (!temporaryPath.empty() || giveName(fileno(openFile), path, temporaryPath));
     const bool isClosed = std::fclose(std::exchange(openFile, nullptr)) == 0;
+    const ReplacedFile old(path);
     if (isWritten && isClosed && std::rename(temporaryPath.c_str(), path.c_str()) == 0)
         return true;
     removeFile(temporaryPath);

@@ -70,7 +70,10 @@ public:
     {}
 
     // The same with its styles, for where the text is none of the others.
-    void setStyledText(std::string const& rich) { styledText = takesStyles ? ReadRTF(rich) : nullptr; }
+    void setStyledText(std::string const& rich, bool isAlone)
+    {
+        styledText = takesStyles || isAlone ? ReadRTF(rich) : nullptr;
+    }
     bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
     {
@@ -212,7 +215,7 @@ static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, 
     if (!text && offered.has(Flavor::Files))
         text = quotedPaths(*offered.data(Flavor::Files));
     if (const std::optional<std::string> rich = offered.data(Flavor::RichText))
-        reader.setStyledText(*rich);
+        reader.setStyledText(*rich, !text);
     if ((text && !text->empty()) || reader.hasStyledText())
         reader.read(std::move(text).value_or(""));
     else if (CellHandle picture = pictureOf(offered, clipboard.notebook()))
