@@ -43,7 +43,7 @@ private:
     void update(FormatFrame& frame) override;
     int coordinateCharacters() const override { return 2; }
 
-    GraphCoordArray center, radius;
+    GraphCoordArray center, radius = GraphCoordArray::ofLengths();
     ExprRef radiusExpression; // as it is written; null for the radius 1
     EvaluatedArgument turn;   // from one angle to another; without it all around
 };

@@ -1,5 +1,6 @@
 #include "Graphics/Coordinates/GraphCoordArray.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/ComplexBox.h"
 #include "Graphics/EvaluatedArgument.h"
@@ -238,7 +239,7 @@ bool GraphCoordArray::readList(ExprObject const* list)
 bool GraphCoordArray::readPoint(ExprObject const* point)
 {
     using Type = NoteCommandDataRHSType;
-    ExprRef value(point);
+    ExprRef value = takesNumbers && point->isNumber() ? MakeListExpr(ExprRef(point), ExprRef(point)) : point;
     OptionData data;
     const bool isRead = dimension == 3
                             ? ReadOptionData(NMenuCommand::FEGraphCoord3D, Type::Coordinate3D, value, data)

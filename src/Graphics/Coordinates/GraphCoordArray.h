@@ -35,6 +35,13 @@ class GraphCoordArray
 {
 public:
     explicit GraphCoordArray(int dimension = 2) : dimension(dimension) {}
+    // Of lengths: a single number stands for both.
+    static GraphCoordArray ofLengths()
+    {
+        GraphCoordArray lengths;
+        lengths.takesNumbers = true;
+        return lengths;
+    }
 
     ExprObject const* written() const { return source.get(); }
     // What it comes to; null as long as nobody knows.
@@ -84,7 +91,7 @@ private:
     void findBounds();
 
     int dimension;
-    bool isCurrent = false, isDynamic = false, isByNumbers = false;
+    bool isCurrent = false, isDynamic = false, isByNumbers = false, takesNumbers = false;
     ExprRef source, resolved;
     std::vector<int> ends; // of the lists, in points
     // All points: in `resolved`, when that is an array of reals, else in one of these.

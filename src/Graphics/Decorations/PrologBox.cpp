@@ -22,6 +22,9 @@ void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo
         const std::string place = std::string(graphic.type().name) + ", " + CommandName(source());
         ReportErrorToKernel(TextResource::invalidOptionValue, place.c_str());
     }
+    // A single element stands in a list, too: the mouse finds it there again when it has moved it.
+    if (content && !content->is(BoxTypeNumber::ListBox))
+        content = CreateBoxAround(BoxTypeNumber::ListBox, std::move(content));
     setContent(std::move(content), info);
 }
 

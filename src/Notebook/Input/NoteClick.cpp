@@ -119,9 +119,10 @@ void showSelectionAgain(Notebook& notebook)
 class ContentDrag final : public NotePress
 {
 public:
-    ContentDrag(Notebook& notebook, std::unique_ptr<ContentPress> press)
-        : notebook(notebook), press(std::move(press))
-    {}
+    ContentDrag(Notebook& notebook, std::unique_ptr<ContentPress> begun) : notebook(notebook)
+    {
+        take(std::move(begun));
+    }
 
     void dragTo(CellsView& view, NPoint point) override
     {
@@ -136,6 +137,12 @@ public:
     }
 
 private:
+    void take(std::unique_ptr<ContentPress> begun)
+    {
+        press = std::move(begun);
+        selected = press && SelectsContent(*press) ? notebook.selection.content.get() : nullptr;
+    }
+
     // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole.
     void takeInTextAround(CellsView& view, NPoint point)
     {
@@ -153,14 +160,15 @@ private:
             return;
         const ContentSelection::Range range = CellScope(around).shown().rangeOfInlineCell(*cell);
         NoteSelectContent(notebook, around, range.start, range.end);
-        press = PressInContent(notebook, outermost, place, 1, true);
+        take(PressInContent(notebook, outermost, place, 1, true));
     }
 
     template <class Action>
     void inSelectedCell(CellsView& view, NPoint point, Action action) const
     {
         cellRecord* const cell = notebook.selection.theCell;
-        if (!cell || notebook.selection.type != NoteSelection::Content)
+        if (!cell || notebook.selection.type != NoteSelection::Content ||
+            (selected && selected != notebook.selection.content.get()))
             return;
         showSelectionAgain(notebook);
         {
@@ -172,6 +180,9 @@ private:
 
     Notebook& notebook;
     std::unique_ptr<ContentPress> press; // null when nothing can be selected around an inline cell
+    // What the press selects in, if it does. When somebody else has put another selection in its place, the
+    // press is over.
+    ContentSelection const* selected = nullptr;
 };
 
 // The selection stays where it is.
