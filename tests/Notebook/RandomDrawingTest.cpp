@@ -167,8 +167,9 @@ private:
             NoteDeselect(*notebook);
             return " without a selection";
         case 2: {
+            const LiveOwner<Notebook> answer = test::makeNotebook(cellText());
             CellListEdit edit(*notebook);
-            edit.replace(cell(), DuplicateCell(cell(), *notebook));
+            edit.replace(cell(), DuplicateCell(*answer->cells.first(), *notebook));
             return " while it is made anew";
         }
         default: {
