@@ -29,7 +29,8 @@ std::vector<double> automaticPlaces(PlotInterval const& range, bool hasFrame)
         return places;
     const double first = std::round((spacing.first + spacing.firstMajor * spacing.step) / step);
     for (int i = 0; i <= MostMajorTicks && (first + i) * step <= range.max; ++i)
-        places.push_back((first + i) * step);
+        if (const double place = (first + i) * step; place >= range.min)
+            places.push_back(place);
     if (hasFrame && places.size() > 2) {
         const double near = step / 4;
         if (range.max - places.back() < near)
@@ -62,8 +63,7 @@ public:
             for (const double place : automaticPlaces(along, hasFrame))
                 add(place);
         else if (setting->isList())
-            for (int i = 1; i <= setting->length(); ++i)
-                addGiven(setting->part(i));
+            addGiven(setting);
         else if (setting->isSymbol() && setting != BuiltinSymbol(Symbol::None))
             ReportAboutExpression(TextResource::GEGridLinesBadDirection, setting);
         else if (!setting->isSymbol())
@@ -72,19 +72,22 @@ public:
     }
 
 private:
-    // A place, or {place, directives}.
-    void addGiven(ExprObject const* line)
+    // Places, or {place, directives}.
+    void addGiven(ExprObject const* list)
     {
-        const bool hasStyle = line->isListOf(2);
-        ExprObject const* const place = hasStyle ? line->part(1) : line;
-        if (!place->isNumber())
-            throw GridFault{TextResource::GEGridLinesBadPosition, line};
-        add(place->realValue(), hasStyle ? line->part(2) : nullptr);
+        MarkSieve sieve(along, list->length());
+        for (int i = 1; i <= list->length(); ++i) {
+            ExprObject const* const line = list->part(i);
+            const bool hasStyle = line->isListOf(2);
+            ExprObject const* const place = hasStyle ? line->part(1) : line;
+            if (!place->isNumber())
+                throw GridFault{TextResource::GEGridLinesBadPosition, line};
+            if (sieve.lets(place->realValue()))
+                add(place->realValue(), hasStyle ? line->part(2) : nullptr);
+        }
     }
     void add(double place, ExprObject const* directives = nullptr)
     {
-        if (!(place >= along.min && place <= along.max))
-            return;
         const auto point = [&](double end) {
             return axis == 0 ? MakeListExpr({place, end}) : MakeListExpr({end, place});
         };

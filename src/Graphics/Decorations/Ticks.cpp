@@ -18,6 +18,8 @@
 namespace {
 
 constexpr int usualDigits = 6, mostDigits = 15;
+// More than can be told apart along a line that fills a screen.
+constexpr int mostMarks = 4000;
 
 // As it can be typed: 1.5*^-7.
 std::string numberText(double value, int digits)
@@ -122,6 +124,26 @@ std::optional<Tick> readEntry(ExprObject const* entry)
 
 }
 
+MarkSieve::MarkSieve(PlotInterval const& range, int markCount)
+    : range(range), taken(markCount > mostMarks ? mostMarks : 0)
+{}
+
+bool MarkSieve::lets(double place)
+{
+    if (!(place >= range.min && place <= range.max))
+        return false;
+    if (taken.empty())
+        return true;
+    // Halves, since the whole length may be beyond all numbers.
+    const double length = range.max / 2 - range.min / 2;
+    const double part = length > 0 ? (place / 2 - range.min / 2) / length : 0;
+    const auto mark = std::size_t(std::clamp(part, 0.0, 1.0) * (mostMarks - 1));
+    if (taken[mark])
+        return false;
+    taken[mark] = true;
+    return true;
+}
+
 std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor)
 {
     std::vector<Tick> ticks;
@@ -156,21 +178,23 @@ std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
         ReportAboutExpression(TextResource::GETicksBadTickPosition, list);
         return ticks;
     }
+    MarkSieve sieve(range, list->length());
     for (int i = 1; i <= list->length(); ++i) {
         ExprObject const* const element = list->part(i);
-        std::optional<Tick> tick;
         if (element->fitsMachineNumber()) {
-            tick.emplace();
-            tick->place = element->realValue();
-            tick->label = MakeStringExpr(numberText(tick->place));
+            Tick tick;
+            tick.place = element->realValue();
+            if (!sieve.lets(tick.place))
+                continue;
+            tick.label = MakeStringExpr(numberText(tick.place));
+            ticks.push_back(std::move(tick));
         } else if (element->isList()) {
-            tick = readEntry(element);
+            if (std::optional<Tick> tick = readEntry(element); tick && sieve.lets(tick->place))
+                ticks.push_back(std::move(*tick));
         } else {
             ReportAboutExpression(TextResource::GETicksBadTickPosition, element);
             return {};
         }
-        if (tick && tick->place >= range.min && tick->place <= range.max)
-            ticks.push_back(std::move(*tick));
     }
     return ticks;
 }

@@ -21,6 +21,19 @@ struct Tick
 // The most that automatic ticks and grid lines come to, without the smaller ones between.
 constexpr int MostMajorTicks = 8;
 
+// Tells which of the given number of marks along a range are drawn: of a crowd, those that cover no earlier
+// one.
+class MarkSieve
+{
+public:
+    MarkSieve(PlotInterval const& range, int markCount);
+    bool lets(double place);
+
+private:
+    PlotInterval range;
+    std::vector<bool> taken; // empty without a crowd
+};
+
 std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor = MostMajorTicks);
 
 // Those of a list that lie in the range: values, alone or as {value, label, length, directives}. One that is
