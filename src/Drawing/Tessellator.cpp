@@ -1,5 +1,7 @@
 #include "Drawing/Tessellator.h"
 
+#include "Drawing/OutlineParts.h"
+
 #include <algorithm>
 #include <GL/glu.h>
 #include <memory>
@@ -79,20 +81,53 @@ GLUtesselator* sharedTessellator()
 
 }
 
+void CutAsFan(int count, OutlineTriangles& triangles)
+{
+    for (int i = 1; i + 1 < count; ++i) {
+        triangles.triangles.push_back({0, i, i + 1});
+        triangles.outlines.push_back(std::uint8_t((i == 1) | 2 | (i + 2 == count) << 2));
+    }
+}
+
 OutlineTriangles TriangulateOutline(std::span<FloatPoint const> points)
 {
     Work work;
-    work.cornerCount = int(points.size());
-    GLUtesselator* tessellator = sharedTessellator();
-    gluTessBeginPolygon(tessellator, &work);
-    gluTessBeginContour(tessellator);
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        GLdouble place[3] = {points[i].x, points[i].y, 0};
-        gluTessVertex(tessellator, place, addressOf(int(i)));
+    if (IsTangle(points)) {
+        CutAsFan(int(points.size()), work.result);
+        return std::move(work.result);
     }
-    gluTessEndContour(tessellator);
-    gluTessEndPolygon(tessellator);
-    return std::move(work.result);
+    work.cornerCount = int(points.size());
+    OutlineTriangles& result = work.result;
+    const auto placeOf = [&](int corner) {
+        return corner < work.cornerCount ? points[std::size_t(corner)]
+                                         : result.crossings[std::size_t(corner - work.cornerCount)].place;
+    };
+    GLUtesselator* tessellator = sharedTessellator();
+    for (OutlinePart const& part : SplitOutline(points, result.crossings)) {
+        const std::size_t before = result.triangles.size();
+        gluTessBeginPolygon(tessellator, &work);
+        for (std::vector<int> const& contour : part.contours) {
+            gluTessBeginContour(tessellator);
+            for (const int corner : contour) {
+                const FloatPoint point = placeOf(corner);
+                GLdouble place[3] = {point.x, point.y, 0};
+                gluTessVertex(tessellator, place, addressOf(corner));
+            }
+            gluTessEndContour(tessellator);
+        }
+        gluTessEndPolygon(tessellator);
+        // Where it was cut off is no outline.
+        FloatRect const& bounds = part.bounds;
+        for (std::size_t i = before; i < result.triangles.size(); ++i)
+            for (std::size_t side = 0; side < 3; ++side) {
+                const FloatPoint from = placeOf(result.triangles[i][side]),
+                                 to = placeOf(result.triangles[i][(side + 1) % 3]);
+                if ((from.x == to.x && (from.x == bounds.left || from.x == bounds.right)) ||
+                    (from.y == to.y && (from.y == bounds.bottom || from.y == bounds.top)))
+                    result.outlines[i] &= std::uint8_t(~(1u << side));
+            }
+    }
+    return std::move(result);
 }
 
 void TessellatePolygon(std::span<NPoint const> points, std::span<RGBColor const> colors,

@@ -24,6 +24,8 @@ struct OutlineTriangles
     std::vector<std::uint8_t> outlines;
 };
 OutlineTriangles TriangulateOutline(std::span<FloatPoint const> points);
+// For a convex outline: all triangles meet in its first corner.
+void CutAsFan(int count, OutlineTriangles& triangles);
 
 struct ShadedVertex
 {

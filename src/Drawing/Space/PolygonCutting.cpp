@@ -52,14 +52,6 @@ bool isConvex(std::span<FloatPoint const> outline)
     return turnsX <= 2 && turnsY <= 2;
 }
 
-void cutAsFan(int count, OutlineTriangles& pieces)
-{
-    for (int i = 1; i + 1 < count; ++i) {
-        pieces.triangles.push_back({0, i, i + 1});
-        pieces.outlines.push_back(std::uint8_t((i == 1) | 2 | (i + 2 == count) << 2));
-    }
-}
-
 }
 
 GTVector GTPolygonNormal(std::span<GTVector const> corners)
@@ -88,7 +80,7 @@ void CutPolygon(std::span<GTVector const> corners, GTVector const& normal, Outli
     pieces.outlines.clear();
     const int count = int(corners.size());
     if (count <= 3)
-        return cutAsFan(count, pieces);
+        return CutAsFan(count, pieces);
 
     const double extent = extentOf(corners);
     const GTVector direction = Normalized(normal);
@@ -100,6 +92,6 @@ void CutPolygon(std::span<GTVector const> corners, GTVector const& normal, Outli
         outline[i] = flattened(side, normal);
     }
     if (!isFlat || isConvex(outline))
-        return cutAsFan(count, pieces);
+        return CutAsFan(count, pieces);
     pieces = TriangulateOutline(outline);
 }
