@@ -37,6 +37,8 @@ public:
         : graphic(graphic), camera(graphic.camera()), edge(edge)
     {}
 
+    // Then ticks would lie on one another.
+    bool isSeenFromEnd() const;
     ExprRef line() const { return makeLine(edge.at(camera, 0), edge.at(camera, 1)); }
     ExprRef marks(std::vector<Tick> const& ticks) const;
     ExprRef tickLabels(std::vector<Tick> const& ticks) const;
@@ -66,6 +68,15 @@ private:
     GTCamera const& camera;
     AxisEdge const& edge;
 };
+
+bool AxisMaker::isSeenFromEnd() const
+{
+    constexpr double least = 0.02; // of the picture's width
+    FloatRect const& image = camera.imageRange();
+    const GTVector way =
+        camera.fullMatrix().mapPoint(edge.at(camera, 1)) - camera.fullMatrix().mapPoint(edge.at(camera, 0));
+    return std::hypot(way.x, way.y) < least * (image.right - image.left);
+}
 
 // Ticks grow with the picture, within reason. In box units.
 double AxisMaker::markLength(bool isMajor) const
@@ -187,7 +198,8 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
             parts[std::size_t(AxisPart::Line)] = maker.line();
             PlotInterval const& range = graphic.plotRange()[std::size_t(axis)];
             ExprObject const* const setting = TicksOfAxis(ticks.get(), axis);
-            const std::vector<Tick> marks = setting == BuiltinSymbol(Symbol::None) ? std::vector<Tick>()
+            const bool hasMarks = setting != BuiltinSymbol(Symbol::None) && !maker.isSeenFromEnd();
+            const std::vector<Tick> marks = !hasMarks ? std::vector<Tick>()
                                             : IsAutomaticSetting(setting)
                                                 ? AutomaticTicks(range, mostMajorTicks)
                                                 : ReadTicks(setting, range);
