@@ -121,9 +121,15 @@ Transform2D Text3DBox::turn() const
     return turned;
 }
 
+// In the plane of a picture that follows the box. Others cut off what lies outside.
+std::optional<FloatPoint> Text3DBox::placeInFittingPicture() const
+{
+    return Graphics3DBox::around(*this)->camera().followsBox() ? placeInPlane() : std::nullopt;
+}
+
 double Text3DBox::reachAbove(double height, double scale) const
 {
-    const std::optional<FloatPoint> place = placeInPlane();
+    const std::optional<FloatPoint> place = placeInFittingPicture();
     return place ? (place->y - height) * scale + reachFrom(anchor(), turn()).top : 0;
 }
 
@@ -132,11 +138,10 @@ void Text3DBox::findPlotRange(PlotRangeProbe& probe) const
     probe.addPoints(point);
 }
 
-// A picture that does not follow the box cuts it off.
 void Text3DBox::findImageRange(ImageRangeProbe& probe) const
 {
-    const std::optional<FloatPoint> place = placeInPlane();
-    if (!place || !Graphics3DBox::around(*this)->camera().followsBox())
+    const std::optional<FloatPoint> place = placeInFittingPicture();
+    if (!place)
         return;
     const FloatRect reach = reachFrom(anchor(), turn());
     for (const double x : {reach.left, reach.right})

@@ -30,6 +30,7 @@ public:
 private:
     // In the plane of the picture; nothing where it is not seen.
     std::optional<FloatPoint> placeInPlane() const;
+    std::optional<FloatPoint> placeInFittingPicture() const;
     // The point of the content that stands there, as a part of its width and height from below.
     FloatPoint anchor() const;
     Transform2D turn() const;
