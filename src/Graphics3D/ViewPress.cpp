@@ -14,6 +14,7 @@
 #include "Graphics3D/ViewOptions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/Dynamic/DynamicTargets.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/OptionRules.h"
 #include "Platform/MacEvent.h"
@@ -103,6 +104,7 @@ private:
     void move(Graphics3DBox& graphic, GraphicsDrag const& drag);
     void add(NMenuCommand option, ExprRef value) { rules.push_back({option, false, std::move(value)}); }
     void setView(GTVector const& eye, GTVector const& vertical);
+    std::vector<std::pair<ExprRef, ExprRef>> takeVariables(Graphics3DBox const& graphic);
 
     BoxPlace const place;
     ViewMotion const motion;
@@ -336,6 +338,21 @@ ExprRef ViewPress::question(Box& root, GraphicsDrag const& drag)
                             std::span<ExprRef const>(arguments));
 }
 
+// Options that are a Dynamic stay so, and their variables change.
+std::vector<std::pair<ExprRef, ExprRef>> ViewPress::takeVariables(Graphics3DBox const& graphic)
+{
+    std::vector<std::pair<ExprRef, ExprRef>> variables;
+    std::erase_if(rules, [&](NoteCommandData const& rule) {
+        const int place = rule.command - graphic.type().firstOption;
+        ExprObject const* const written = graphic.metaclass()->indexedOption(place)->written();
+        if (!written->isCallOf(Symbol::Dynamic))
+            return false;
+        variables.emplace_back(written, rule.value);
+        return true;
+    });
+    return variables;
+}
+
 bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
 {
     auto* const graphic = static_cast<Graphics3DBox*>(place.findIn(root));
@@ -349,7 +366,11 @@ bool ViewPress::dragTo(Box& root, GraphicsDrag const& drag)
     if (motion != ViewMotion::TurnLights)
         add(NMenuCommand::Graphics3DBoxOptionsImageSize, MakeListExpr({size.x, size.y}));
     graphic->setMoving(!drag.isLast);
+    const std::vector<std::pair<ExprRef, ExprRef>> variables = takeVariables(*graphic);
     ChangeGraphicOptions(*graphic, rules);
+    EvaluationContext context(*graphic);
+    for (auto const& [dynamic, value] : variables)
+        SetThroughDynamic(context, dynamic.get(), value.get(), true, ChangePhase::AllAtOnce);
     return true;
 }
 
