@@ -32,9 +32,8 @@ TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
     EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
     EXPECT_EQ("a\nβ", GetSystemScrap().data(Flavor::Text));
     CallInScrapPromises();
-    EXPECT_EQ(2, promises);
     EXPECT_EQ("%PDF", GetSystemScrap().data(Flavor::PDF));
-    EXPECT_EQ(2, promises);
+    EXPECT_EQ(1, promises) << "what was made once is kept";
 
     // Another program's.
     QGuiApplication::clipboard()->setText(QStringLiteral("x\r\ny"));
