@@ -29,7 +29,13 @@ bool breaksWithin(FormatRec const& run)
 }
 
 LineBreaker::LineBreaker(VXRec const& text) : text(text), characters(text.text())
-{}
+{
+    constexpr double most = 0.08; // of the letters' size: a third of a blank
+    TextSettings const& settings = text.settings();
+    if (settings.wraps && settings.justification > 0)
+        shrinkOfBlank = FixCoord(most * GetNoteFontSize(settings.style->font) *
+                                 GetNoteFontMagnificationRatio(settings.style->font));
+}
 
 LineRec LineBreaker::lineFrom(int start)
 {
@@ -97,7 +103,7 @@ bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord li
         const int units = CharacterUnits(character, end - at);
         if (role == CharacterRole::Glyph)
             x += font.advance(units == 2 ? JoinSurrogates(character[0], character[1]) : char32_t(*character));
-        if (x > limit && at > lineStart)
+        if (x > limit && at > lineStart && x > limit + shrinkBetween(lineStart, at))
             return false;
         for (int i = 0; i < units; ++i)
             places.push_back(x);
@@ -139,7 +145,9 @@ void LineBreaker::endAt(LineRec& line, int contentEnd, int end) const
 {
     line.length = end - line.start;
     line.trailing = end - contentEnd;
-    line.width = widthBefore(contentEnd);
+    line.shrink =
+        std::clamp(widthBefore(contentEnd) - line.available, 0, shrinkBetween(line.start, contentEnd));
+    line.width = widthBefore(contentEnd) - line.shrink;
     line.hasTab =
         characters.substr(std::size_t(line.start), std::size_t(contentEnd - line.start)).find('\t') !=
         characters.npos;
@@ -152,7 +160,7 @@ void LineBreaker::endFull(LineRec& line, int full) const
     if (IsBlankCharacter(characters[std::size_t(full)]))
         return endBefore(line, full);
     int wordStart = full;
-    while (wordStart > line.start && !isBreakAllowed(wordStart))
+    while (wordStart > line.start && !(isBreakAllowed(wordStart) && fits(line, wordStart)))
         --wordStart;
     sCellStyle const* const style = runAt(full).style;
     const FixCoord freeZone =
@@ -205,6 +213,21 @@ bool LineBreaker::endAtHyphen(LineRec& line, int full) const
         return true;
     }
     return false;
+}
+
+FixCoord LineBreaker::shrinkBetween(int start, int end) const
+{
+    const std::u16string_view between = text.text(start, end);
+    // What stands behind a tab keeps to its stop.
+    return shrinkOfBlank > 0 && between.find(u'\t') == between.npos ? shrinkOfBlank * CountSpaces(between)
+                                                                    : 0;
+}
+
+bool LineBreaker::fits(LineRec const& line, int end) const
+{
+    const int contentEnd = withoutBlanks(line.start, end);
+    const FixCoord beyond = widthBefore(contentEnd) - line.available;
+    return beyond <= 0 || beyond <= shrinkBetween(line.start, contentEnd);
 }
 
 bool LineBreaker::isBreakAllowed(int position) const

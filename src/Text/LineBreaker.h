@@ -38,12 +38,16 @@ private:
     FormatRec const& runAt(int position) const;
     int withoutBlanks(int start, int end) const;
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
+    // What the blanks of a justified line can give up.
+    FixCoord shrinkBetween(int start, int end) const;
+    bool fits(LineRec const& line, int end) const;
 
     VXRec const& text;
     std::u16string_view const characters;
     // Where each unit of the line begins, from its left end.
     std::vector<FixCoord> places;
     int lineStart = 0;
+    FixCoord shrinkOfBlank = 0;
     // The run that was asked for last; the next one is near.
     mutable int lastRun = 0;
 };

@@ -27,6 +27,7 @@ struct LineRec
     FixCoord usualExtra = 0, above = 0, below = 0;
     FixCoord indent = 0;
     FixCoord width = 0;     // without what takes no room
+    FixCoord shrink = 0;    // that its blanks give up to take one more word
     FixCoord available = 0; // from the indent on
 
     int end() const { return start + length; }

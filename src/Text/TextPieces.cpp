@@ -41,6 +41,8 @@ bool isJustified(VXRec const& text, LineRec const& line)
 // What goes between the words of a line. None where the gaps would be wider than twice a usual one.
 FixCoord stretchOf(VXRec const& text, LineRec const& line)
 {
+    if (line.shrink > 0)
+        return -line.shrink;
     if (!isJustified(text, line))
         return 0;
     constexpr double most = 0.25; // of the letters' size, for each blank
@@ -163,7 +165,7 @@ private:
 FixCoord LineLeft(VXRec const& text, LineRec const& line)
 {
     TextSettings const& settings = text.settings();
-    const FixCoord rest = freeWidth(text, line) - stretchOf(text, line);
+    const FixCoord rest = freeWidth(text, line) - std::max(stretchOf(text, line), 0);
     const FixCoord shift = FixCoord((settings.alignment + 1) / 2 * rest);
     const bool isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     return isWhole ? RoundToPoint(line.indent + shift) : line.indent + shift;

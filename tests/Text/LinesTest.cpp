@@ -86,6 +86,24 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
 }
 
+// Blanks of justified text give up a third of their width for one more word.
+TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
+{
+    const FixCoord whole = VXRec(u"one two three four", {nullptr, textStyle()}).widthNeeded();
+    const auto firstLine = [&](double justification, FixCoord missing) {
+        VXRec text = page(u"one two three four five", textStyle(), whole - missing);
+        TextSettings settings = text.settings();
+        settings.justification = justification;
+        text.setSettings(settings);
+        const LineRec line = text.lines()[0];
+        EXPECT_LE(text.xOfPosition(line.contentEnd()), settings.width);
+        return ToUTF8(text.text(0, line.contentEnd()));
+    };
+    EXPECT_EQ(firstLine(1, FixCoordsPerPoint), "one two three four");
+    EXPECT_EQ(firstLine(1, 10 * FixCoordsPerPoint), "one two three");
+    EXPECT_EQ(firstLine(0, FixCoordsPerPoint), "one two three");
+}
+
 // What a caret, a click and the drawing say about a place is the same, however the line is set.
 TEST(Lines, PlacesAgreeInEveryAlignment)
 {
