@@ -287,6 +287,49 @@ TEST_F(Documents, areSoundWithPicturesThatHaveNoPlace)
     draw(*graphics);
 }
 
+TEST_F(Documents, letScriptLettersBeFound)
+{
+    PDFGraphics graphics(nullptr);
+    const std::string pdf = written(graphics, [&] {
+        graphics.setFont(fontOf("TeX Gyre Pagella Math"));
+        graphics.drawUnicodeTextAtPoint(u"x \U0001D49C \u2295 \U0001D524", corner);
+        graphics.setFont(fontOf("DejaVu Sans"));
+        graphics.drawUnicodeTextAtPoint(u"a \U0001D538", {corner.x, corner.y + 20 * pt});
+    });
+    const std::string text = asked("pdftotext % -", pdf);
+    for (char const* const letters : {"x \U0001D49C \u2295 \U0001D524", "a \U0001D538"})
+        EXPECT_TRUE(contains(text, letters)) << text;
+    EXPECT_EQ(asked("pdfinfo % > /dev/null", pdf), "");
+}
+
+TEST_F(Documents, writeDotsBriefly)
+{
+    constexpr int count = 1000;
+    std::vector<NPoint> points;
+    for (int i = 0; i < count; ++i)
+        points.push_back({i % 40 * 5 * pt, i / 40 * 4 * pt});
+    const auto bytesForDot = [&](ConversionGraphics& graphics, double opacity) {
+        const auto draw = [&](std::size_t dots) {
+            return written(graphics, [&] {
+                       graphics.setForeground({0xFFFF, 0, 0});
+                       graphics.setOpacity(opacity);
+                       graphics.drawPoints(std::span(points).first(dots), 2 * pt);
+                   })
+                .size();
+        };
+        const std::size_t one = draw(1);
+        return double(draw(count) - one) / count;
+    };
+    for (const double opacity : {1.0, 0.5}) {
+        SVGGraphics svg(nullptr);
+        EXPECT_LT(bytesForDot(svg, opacity), 50);
+        PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
+        EXPECT_LT(bytesForDot(postScript, opacity), 50);
+        PDFGraphics pdf(nullptr);
+        EXPECT_LT(bytesForDot(pdf, opacity), 30);
+    }
+}
+
 TEST_F(Documents, svgHoldsNoMarkupOfOthers)
 {
     SVGGraphics graphics(nullptr);
@@ -296,7 +339,7 @@ TEST_F(Documents, svgHoldsNoMarkupOfOthers)
         graphics.drawUnicodeTextAtPoint(u"<b> &\x01\xFFFF \xD835", corner);
     });
     EXPECT_TRUE(contains(svg, "<!--a - -> b - -->")) << svg;
-    EXPECT_TRUE(contains(svg, "font-family='DejaVu Sans&#39; onload=&#39;x&lt;&amp;'")) << svg;
+    EXPECT_TRUE(contains(svg, "font-family='DejaVu Sans&#39; onload=&#39;x&lt;&amp;, ")) << svg;
     EXPECT_TRUE(contains(svg, ">&lt;b&gt; </tspan>")) << svg;
     EXPECT_TRUE(contains(svg, ">\xEF\xBF\xBD</tspan>")) << svg;
     EXPECT_EQ(asked("python3 -c 'import sys, xml.dom.minidom as m; m.parse(sys.argv[1])' %", svg), "");

@@ -214,6 +214,15 @@ TEST(Bitmap, GoesThroughOtherFormats)
     });
 }
 
+TEST(Bitmap, LiesOnWhiteWhereAFormatKnowsNoOpacity)
+{
+    const FERef<NBitmap> clear = NBitmap::create(8, 8, true);
+    const FERef<NBitmap> read =
+        ImportBitmapFromData(ExportBitmapToData(clear.get(), FileFormat::JPEG).get(), FileFormat::JPEG);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetBitmapPixel(read.get(), 4, 4) & 0xFFFFFF, 0xFFFFFFu);
+}
+
 TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
 {
     test::desktop();
