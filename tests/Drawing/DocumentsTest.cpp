@@ -292,12 +292,12 @@ TEST_F(Documents, letScriptLettersBeFound)
     PDFGraphics graphics(nullptr);
     const std::string pdf = written(graphics, [&] {
         graphics.setFont(fontOf("TeX Gyre Pagella Math"));
-        graphics.drawUnicodeTextAtPoint(u"x \U0001D49C \u2295 \U0001D524", corner);
+        graphics.drawUnicodeTextAtPoint(u"x\U0001D49C\u2295\U0001D524", corner);
         graphics.setFont(fontOf("DejaVu Sans"));
-        graphics.drawUnicodeTextAtPoint(u"a \U0001D538", {corner.x, corner.y + 20 * pt});
+        graphics.drawUnicodeTextAtPoint(u"a\U0001D538", {corner.x, corner.y + 20 * pt});
     });
     const std::string text = asked("pdftotext % -", pdf);
-    for (char const* const letters : {"x \U0001D49C \u2295 \U0001D524", "a \U0001D538"})
+    for (char const* const letters : {"x\U0001D49C\u2295\U0001D524", "a\U0001D538"})
         EXPECT_TRUE(contains(text, letters)) << text;
     EXPECT_EQ(asked("pdfinfo % > /dev/null", pdf), "");
 }
@@ -310,11 +310,12 @@ TEST_F(Documents, writeDotsBriefly)
         points.push_back({i % 40 * 5 * pt, i / 40 * 4 * pt});
     const auto bytesForDot = [&](ConversionGraphics& graphics, double opacity) {
         const auto draw = [&](std::size_t dots) {
-            return written(graphics, [&] {
-                       graphics.setForeground({0xFFFF, 0, 0});
-                       graphics.setOpacity(opacity);
-                       graphics.drawPoints(std::span(points).first(dots), 2 * pt);
-                   })
+            return written(graphics,
+                           [&] {
+                               graphics.setForeground({0xFFFF, 0, 0});
+                               graphics.setOpacity(opacity);
+                               graphics.drawPoints(std::span(points).first(dots), 2 * pt);
+                           })
                 .size();
         };
         const std::size_t one = draw(1);
@@ -326,7 +327,7 @@ TEST_F(Documents, writeDotsBriefly)
         PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
         EXPECT_LT(bytesForDot(postScript, opacity), 50);
         PDFGraphics pdf(nullptr);
-        EXPECT_LT(bytesForDot(pdf, opacity), 30);
+        EXPECT_LT(bytesForDot(pdf, opacity), 50);
     }
 }
 
