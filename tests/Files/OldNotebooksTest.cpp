@@ -94,6 +94,13 @@ TEST(OldNotebooks, OpenInAFileBesideThem)
     EXPECT_TRUE(notebook->cells.isEmpty());
     EXPECT_EQ(ConvertVersion2Notebook(old, old, {}), folder / "a.nb");
     EXPECT_EQ(test::readFile(old), Sample);
+    const std::string drawn =
+        folder.write("c.qa", "(*^\n:[font = postscript; PostScript]\n0 0 moveto 1 1 lineto stroke\n^*)");
+    for (const bool keepsLooks : {false, true}) {
+        const std::string text =
+            test::readFile(ConvertVersion2Notebook(drawn, {}, {.keepsLooks = keepsLooks}));
+        EXPECT_EQ(text.find("ImageCache->") != text.npos, keepsLooks);
+    }
     EXPECT_EQ(ConvertVersion2Notebook(folder.write("b.qa", "no notebook"), {}, {}), "");
     EXPECT_FALSE(std::filesystem::exists(folder / "b.nb"));
 }

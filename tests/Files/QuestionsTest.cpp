@@ -2,6 +2,7 @@
 #include "Files/FileThread.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/SaveNotebook.h"
+#include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
@@ -105,6 +106,16 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(NoteDialogButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+TEST_F(Questions, CodeOfOldNotebooksGetsAFileOnlyAfterAYes)
+{
+    const std::string old = folder.write("old.qa", "(*^\n:[font = code]\nf = 1\n^*)");
+    for (const NoteDialogButton answer : {NoteDialogButton::No, NoteDialogButton::Yes}) {
+        answerWith(answer);
+        EXPECT_EQ(ConvertVersion2Notebook(old, {}, {}), folder / "old.nb");
+        EXPECT_EQ(test::readFile(folder / "old.q").ends_with("f = 1\n"), answer != NoteDialogButton::No);
+    }
 }
 
 TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
