@@ -61,7 +61,13 @@ NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
 
 bool agreesToRevert(Notebook& notebook)
 {
-    return AgreesToLoss(notebook, TextResource::revertText, fileName(notebook));
+    const std::string name = fileName(notebook);
+    const MessageArgument arguments[] = {name};
+    const MacAlert alert{.message = FormatAlertText(TextResource::revertText, arguments),
+                         .defaultButton = NoteDialogButton::Cancel,
+                         .otherButton = NoteDialogButton::DiscardChanges,
+                         .parent = notebook.window()};
+    return alert.run() == NoteDialogButton::DiscardChanges;
 }
 
 bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
