@@ -180,6 +180,8 @@ sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInfo* info)
 {
     FormatFrame frame(slot, style, newOffset, info);
+    if (frame.isDone()) // maybe with another box in the place of this one
+        return;
     offset = newOffset;
     if (!frame.needsFormat())
         return;

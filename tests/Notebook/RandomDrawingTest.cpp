@@ -146,7 +146,7 @@ private:
         for (std::size_t left = press ? below(4) : 0; left > 0; --left) {
             last = somewhere();
             text += ", to " + placeText(last);
-            if (below(20) == 0)
+            if (below(20) == 0 && !notebook->cells.isEmpty())
                 text += interfere();
             press->dragTo(view, last);
             view.update();
