@@ -6,7 +6,9 @@
 #include "Expressions/NumberExpr.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
+#include <limits>
 #include <optional>
 #include <string>
 
@@ -42,13 +44,16 @@ ExprRef exactNumber(std::string const& text)
     return NumberFromExactText(text, !isReal);
 }
 
-// 1.5e3, as other programs write it.
-ExprRef numberWithExponent(std::string const& text)
+// 7.00, .5 or 1.5e3, as people write them. More digits than a machine number holds are for the kernel.
+ExprRef realNumber(std::string const& text)
 {
     double number = 0;
     char const* const end = text.data() + text.size();
-    const auto [last, error] = std::from_chars(text.data(), end, number, std::chars_format::scientific);
-    return error == std::errc() && last == end ? ExprRef(MakeRealExpr(number)) : nullptr;
+    const auto [last, error] = std::from_chars(text.data(), end, number);
+    const bool isReal = error == std::errc() && last == end && text.find_first_of(".eE") != text.npos;
+    return isReal && std::ranges::count_if(text, isdigit) <= std::numeric_limits<double>::digits10
+               ? ExprRef(MakeRealExpr(number))
+               : nullptr;
 }
 
 ExprRef askKernel(char const* function, ExprRef const& boxes, bool takesForm,
@@ -101,7 +106,7 @@ ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationC
     // Numbers need no kernel.
     if (ExprRef number = text ? exactNumber(*text) : nullptr)
         return number;
-    if (ExprRef number = text && kind == Number ? numberWithExponent(*text) : nullptr)
+    if (ExprRef number = text && kind == Number ? realNumber(*text) : nullptr)
         return number;
     return askKernel(kind == Number ? "FrontEnd`Private`InputFieldBoxToNumberExpression"
                                     : "FrontEnd`Private`InputFieldBoxToExpression",

@@ -336,6 +336,7 @@ public:
     }
     void end(MacEvent const& event) override
     {
+        dragTo(event);
         send("MouseUp", event);
         if (isClose(start.onDesktop, event.location))
             send("MouseClicked", event);

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
@@ -246,11 +247,11 @@ static bool editBoxInCell(DocumentPart const& part,
     return isChanged;
 }
 
-// Nothing keeps a place, by which it can be written again.
+// Where nothing is put, a placeholder keeps the place to be written again.
 bool ReplaceBoxInCell(DocumentPart const& part, BoxSlot replacement)
 {
-    if (replacement->nChars == 0)
-        replacement = MakeEmptyOperand();
+    if (replacement->nChars == 0 || BoxIsInsertedToken(replacement.get()))
+        replacement = MakePlaceholderToken();
     return editBoxInCell(part, [&](CellContent& content, ContentSelection& selection) {
         return content.insertBoxes(selection, std::move(replacement));
     });
