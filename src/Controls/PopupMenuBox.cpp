@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/Traversal.h"
+#include "Controls/ChildedControlBox.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Fonts/LineHeights.h"
@@ -29,7 +30,8 @@ void drawItem(NGraphics& graphics, ControlRef const& menu, int entry)
 {
     Box const* const box = menu ? static_cast<PopupMenuBox&>(menu->control).boxOfEntry(entry) : nullptr;
     if (box && box->cstyle)
-        DrawBox(graphics, const_cast<Box&>(*box), ItemIndent, ItemMargin + box->ascent, {}, LargeNRect);
+        DrawBox(graphics, const_cast<Box&>(*box), ItemIndent, ItemMargin - ContentBounds(*box).top, {},
+                LargeNRect);
 }
 
 class MenuChoice final : public ControlTask
@@ -49,7 +51,7 @@ public:
                 continue;
             }
             const int item = menu->appendItem(u" ");
-            const NPoint size = {box->width + 2 * ItemIndent, box->ascent + box->descent + 2 * ItemMargin};
+            const NPoint size = {box->width + 2 * ItemIndent, ContentBounds(*box).height() + 2 * ItemMargin};
             menu->setItemPainter(
                 item, size, [ref = popup.handle(), i](NGraphics& graphics) { drawItem(graphics, ref, i); });
             if (i == popup.currentIndex())

@@ -178,13 +178,6 @@ bool ValueReader::readRect(ExprObject const* value)
         if (!readInteger(value, rect.left))
             return false;
         rect.top = rect.right = rect.bottom = rect.left;
-        // Of a field one number is the width; it may have as many lines as others.
-        if (option == NMenuCommand::InputFieldBoxOptionsFieldSize ||
-            option == NMenuCommand::PopupMenuBoxOptionsFieldSize) {
-            FloatRect const& usual = DefaultOptionValue(option)->doubleRectValue();
-            rect.bottom = usual.bottom;
-            rect.top = usual.top;
-        }
     }
     data.set(rect);
     return true;
@@ -250,6 +243,13 @@ bool ValueReader::readDoubleRect(ExprObject const* value)
         if (!readReal(value, rect.left))
             return false;
         rect.top = rect.right = rect.bottom = rect.left;
+        // Of a field one number is the width; it may have as many lines as others.
+        if (option == NMenuCommand::InputFieldBoxOptionsFieldSize ||
+            option == NMenuCommand::PopupMenuBoxOptionsFieldSize) {
+            FloatRect const& usual = DefaultOptionValue(option)->doubleRectValue();
+            rect.bottom = usual.bottom;
+            rect.top = usual.top;
+        }
     }
     data.set(rect);
     return true;
