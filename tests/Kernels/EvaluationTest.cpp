@@ -6,6 +6,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -158,8 +159,14 @@ TEST(Evaluation, ReachesAKernelOfAnotherMachine)
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Far"])");
     EXPECT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"2\"]");
-    if (Kernel* const far = FindKernel(InternCString("Far"), Launch::Never))
-        QuitKernel(*far, true);
+
+    // Without links of its own for questions, it is asked while it is idle.
+    Kernel* const far = FindKernel(InternCString("Far"), Launch::Never);
+    ASSERT_TRUE(far);
+    ASSERT_TRUE(test::serveUntil([&] { return far->isReadyForDynamics && !far->currentTask(); }));
+    const ExprRef sum = EvaluateAtOnce(*far, {*notebook, nullptr}, ParseStringToExpr("1+2"));
+    EXPECT_EQ(sum ? sum->integerValue() : 0, 3);
+    QuitKernel(*far, true);
     setenv("PATH", path.c_str(), 1);
 }
 
