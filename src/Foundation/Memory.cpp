@@ -220,7 +220,7 @@ void FreePages::giveBack()
 
 void FreePages::giveBackAfterPeak()
 {
-    constexpr std::size_t much = 64 << 20;
+    constexpr std::size_t much = 256 << 20;
     static std::size_t most = 0;
     const std::size_t used = zgetinuse();
     most = std::max(most, used);
