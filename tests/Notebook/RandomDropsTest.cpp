@@ -135,7 +135,10 @@ private:
     // Only where nothing is replaced.
     std::string cutAndPaste()
     {
+        const std::string before = test::cellsText(*notebook);
         test::runNotebookSteps(*notebook, "!Cut");
+        if (test::cellsText(*notebook) == before)
+            return {};
         const NPoint point = somewhere();
         if (const std::unique_ptr<NotePress> held = press(point, 1))
             held->release(window->view(), point);

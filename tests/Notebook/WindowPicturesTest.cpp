@@ -6,7 +6,9 @@
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 #include <QImage>
 
 namespace {
@@ -49,7 +51,10 @@ class UserAtWindow
 public:
     explicit UserAtWindow(unsigned seed)
         : user(seed, test::RandomNotebook::Window::Always), window(*user.window)
-    {}
+    {
+        window.setVisible(true);
+    }
+    ~UserAtWindow() { window.setVisible(false); }
 
     std::string step()
     {
@@ -84,7 +89,11 @@ public:
 
     QImage picture()
     {
-        window.view().update();
+        constexpr int turns = 3; // of the loop, until all have heard of each other
+        for (int turn = 0; turn < turns; ++turn) {
+            window.view().update();
+            QCoreApplication::processEvents();
+        }
         window.drawNow();
         window.surface()->flush();
         return window.surface()->image()->copy();
@@ -113,14 +122,16 @@ QRect difference(QImage const& a, QImage const& b)
     if (a.size() != b.size())
         return a.rect() | b.rect();
     QRect changed;
-    for (int y = 0; y < a.height(); ++y)
-        for (int x = 0; x < a.width(); ++x) {
-            const QRgb one = a.pixel(x, y), other = b.pixel(x, y);
-            if (one != other &&
-                std::max({std::abs(qRed(one) - qRed(other)), std::abs(qGreen(one) - qGreen(other)),
-                          std::abs(qBlue(one) - qBlue(other))}) > visible)
-                changed |= QRect(x, y, 1, 1);
-        }
+    for (int y = 0; y < a.height(); ++y) {
+        auto const* const one = reinterpret_cast<QRgb const*>(a.constScanLine(y));
+        auto const* const other = reinterpret_cast<QRgb const*>(b.constScanLine(y));
+        if (std::memcmp(one, other, std::size_t(a.bytesPerLine())) == 0)
+            continue;
+        for (int x = 0; x < a.width(); ++x)
+            for (const int shift : {0, 8, 16})
+                if (std::abs(int(one[x] >> shift & 0xFF) - int(other[x] >> shift & 0xFF)) > visible)
+                    changed |= QRect(x, y, 1, 1);
+    }
     return changed;
 }
 
