@@ -8,8 +8,9 @@
 
 #include <cstring>
 #include <gtest/gtest.h>
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QImage>
+#include <QStyleHints>
 
 namespace {
 
@@ -52,6 +53,7 @@ public:
     explicit UserAtWindow(unsigned seed)
         : user(seed, test::RandomNotebook::Window::Always), window(*user.window)
     {
+        QGuiApplication::styleHints()->setCursorFlashTime(0); // the caret shows all the time
         window.setVisible(true);
     }
     ~UserAtWindow() { window.setVisible(false); }
@@ -92,7 +94,7 @@ public:
         constexpr int turns = 3; // of the loop, until all have heard of each other
         for (int turn = 0; turn < turns; ++turn) {
             window.view().update();
-            QCoreApplication::processEvents();
+            QGuiApplication::processEvents();
         }
         window.drawNow();
         window.surface()->flush();
