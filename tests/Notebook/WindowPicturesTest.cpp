@@ -54,6 +54,8 @@ public:
         : user(seed, test::RandomNotebook::Window::Always), window(*user.window)
     {
         QGuiApplication::styleHints()->setCursorFlashTime(0); // the caret shows all the time
+        user.notebook->setOwnStyle(
+            SetCellStyleBool(user.notebook->ownStyle(), CellStyleCommand::ShowCursorTracker, false));
         window.setVisible(true);
     }
     ~UserAtWindow() { window.setVisible(false); }
