@@ -80,9 +80,10 @@ private:
         steps.push_back([line] { say(line + '\n'); });
         if (line.empty() || line.front() == '=')
             return;
-        if (line.front() == ':')
+        if (line.front() == ':') {
             steps.push_back([cells = line.substr(1)] { openCells(cells); });
-        else
+            steps.push_back([this] { awaitKeyboard(50); });
+        } else
             for (Step step : ReadSteps(line))
                 for (int count = std::exchange(step.count, 1); count > 0; --count)
                     steps.push_back([this, step] { play(step); });
@@ -116,6 +117,13 @@ private:
             return true;
         wanted->activateWindow();
         return false;
+    }
+
+    // A new window takes it from a dialog in a while, unless the dialog has come with it.
+    void awaitKeyboard(int moments)
+    {
+        if (moments > 0 && openDialog() && !QApplication::activeModalWidget())
+            steps.push_front([=, this] { awaitKeyboard(moments - 1); });
     }
 
     static void say(std::string const& text)
