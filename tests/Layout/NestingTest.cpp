@@ -7,12 +7,13 @@
 
 namespace {
 
-std::string nested(std::string const& box, int levels)
+std::string nested(std::string const& box, std::string const& other, int levels)
 {
-    const std::size_t place = box.find('@');
-    std::string text = "\"x\"";
-    for (; levels > 0; --levels)
-        text = box.substr(0, place) + text + box.substr(place + 1);
+    std::string text = R"(RowBox[{"a", "+", "b", "+", "c"}])";
+    for (; levels > 0; --levels) {
+        std::string around = levels % 2 ? box : other;
+        text = around.replace(around.find('@'), 1, text);
+    }
     return text;
 }
 
@@ -50,7 +51,19 @@ TEST(Nesting, CostsNoMoreThanItsBoxes)
         R"(StyleBox[RowBox[{"averylongname", "+", @, "+", "anotherlongname"}], FontSize -> 9])",
     };
     for (char const* const box : boxes)
-        EXPECT_LT(secondsToLayOut(nested(box, 40)), 5) << box;
+        EXPECT_LT(secondsToLayOut(nested(box, box, 40)), 5) << box;
+
+    // Formulas that look for another form, in turns with what looks for a width.
+    constexpr char const* formulas[] = {R"(FractionBox[@, "x"])", R"(SqrtBox[RowBox[{"1", "+", @}]])"};
+    constexpr char const* others[] = {
+        R"(GridBox[{{@, "x"}}, ColumnWidths -> Automatic])",
+        R"(GridBox[{{@, "x"}}, ColumnWidths -> Fit])",
+        R"(PaneBox[@, ImageSize -> {30, Automatic}])",
+        R"(FractionBox[@, "b", MultilineFunction -> LineWrapParts])",
+    };
+    for (char const* const formula : formulas)
+        for (char const* const other : others)
+            EXPECT_LT(secondsToLayOut(nested(formula, other, 40)), 5) << formula << " in " << other;
 }
 
 }

@@ -48,7 +48,7 @@ public:
     {
         BoxSlot part = copyOfPart(formula.child(index));
         const int bareLength = part->nChars;
-        ParenthesizeBoxIfNeeded(part, precedence, style);
+        ParenthesizeBoxIfNeeded(part, precedence, nullptr); // laid out with the line
         notePart(index, length + (part->nChars > bareLength));
         add(std::move(part));
     }

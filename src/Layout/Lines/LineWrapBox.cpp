@@ -35,6 +35,17 @@ bool isContentOfCell(Box const& box)
     return box.parent && box.parent->is(BoxTypeNumber::BoxDataBox) && !box.parent->parent;
 }
 
+// A linear form is a copy of all that the formula holds, laid out once more. Deep in others there is none, or
+// each level would double the time.
+bool mayHoldLinearForms(Box const& lines)
+{
+    constexpr int mostAround = 3;
+    int around = 0;
+    for (Box const* box = lines.parent; box && around <= mostAround; box = box->parent)
+        around += box->hasLinearForm() || LinearFormRow::isLinearForm(*box);
+    return around <= mostAround;
+}
+
 }
 
 BoxSlot LineWrapBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
@@ -120,6 +131,8 @@ bool LineWrapBox::findLines(FixCoord limit, FormatFrame const& frame)
 
 bool LineWrapBox::useLinearForms(std::span<WideFormula const> formulas, FormatFrame const& frame)
 {
+    if (formulas.empty() || !mayHoldLinearForms(*this))
+        return false;
     bool isChanged = false;
     // From the last one on, so that those before keep their places.
     for (std::size_t i = formulas.size(); i-- > 0;) {

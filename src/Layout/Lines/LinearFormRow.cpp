@@ -9,15 +9,6 @@
 
 #include <algorithm>
 
-namespace {
-
-bool isLinearForm(Box const& box)
-{
-    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() == RowKind::LinearForm;
-}
-
-}
-
 LinearFormRow::LinearFormRow(LinearFormRow const& other)
     : ConcreteBox(other), formula(other.formula ? other.formula->clone() : nullptr), parts(other.parts)
 {}
@@ -28,6 +19,11 @@ BoxSlot LinearFormRow::create(std::span<BoxSlot> boxes, std::vector<CopiedPart> 
     row->takeChildren(boxes);
     row->parts = std::move(parts);
     return row;
+}
+
+bool LinearFormRow::isLinearForm(Box const& box)
+{
+    return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).rowKind() == RowKind::LinearForm;
 }
 
 bool LinearFormRow::replaceFormula(BoxSlot& slot, FixCoord lineWidth, int position, FormatInfo& info)

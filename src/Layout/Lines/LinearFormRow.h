@@ -22,6 +22,7 @@ public:
     using ConcreteBox::ConcreteBox;
     LinearFormRow(LinearFormRow const& other);
     static BoxSlot create(std::span<BoxSlot> boxes, std::vector<CopiedPart> parts);
+    static bool isLinearForm(Box const& box);
 
     // Puts the row in the place of the box, if that has such a form. `position` is that of the box.
     static bool replaceFormula(BoxSlot& slot, FixCoord lineWidth, int position, FormatInfo& info);
