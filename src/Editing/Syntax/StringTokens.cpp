@@ -70,6 +70,8 @@ private:
             isInString = !isInString;
             text += groups == 0 ? InvisibleQuoteCharacter : c;
         } else if (isInString) {
+            if (groups == 0 && !isInForm)
+                countForms(c);
             text += c;
         } else {
             groups += int(c == RawOpen) - int(c == RawClose);
@@ -137,9 +139,10 @@ private:
 
     bool isClosedLater()
     {
+        const auto place = [this](std::size_t found) { return found == source.npos ? -1 : std::ptrdiff_t(found); };
         if (!lastClose)
-            lastClose = source.rfind(u"\\)");
-        return *lastClose != source.npos && *lastClose >= at;
+            lastClose = std::max(place(source.rfind(u"\\)")), place(source.rfind(RawClose)));
+        return *lastClose >= std::ptrdiff_t(at);
     }
 
     Unicode meaningOf(Unicode c) const
@@ -164,7 +167,7 @@ private:
     std::u16string_view const source;
     StringReading const& reading;
     std::size_t at = 0;
-    std::optional<std::size_t> lastClose; // looked for once
+    std::optional<std::ptrdiff_t> lastClose; // looked for once; -1 is none
     int groups;
     int formGroups = 0;    // those in a string
     bool isInForm = false; // in a string of the form
