@@ -74,6 +74,7 @@ TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
         {"RowBox[{\"x\", \"+\", FractionBox[\"x\", SuperscriptBox[\"x\", \"2\"]]}]", "x", "yz",
          "{yz + FractionBox{yz SuperscriptBox{yz 2}}}"},
         {"x+\"x\"", "x", "y", "{y + TextBox{\" y \"}}"},
+        {"f[\"x, x\",x]", "x", "yz", "{f [ {TextBox{\" yz , ␣ yz \"} , yz} ]}"},
         {"a+b+a", "+a", "", "{a + b}"},
     };
     for (Case const& each : cases)

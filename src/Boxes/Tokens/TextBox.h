@@ -37,6 +37,9 @@ public:
     void reparse(BoxSlot& slot) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  UpdateInfo* update) override;
+    // Puts the same in many places at once. False where not all of the string is text, or it would be one no
+    // more.
+    bool replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, Box const* replacement);
     bool find(int position, bool isForward, FindPredicate const& predicate) const override;
     void recomputeFlags() override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;

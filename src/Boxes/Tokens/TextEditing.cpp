@@ -9,6 +9,8 @@
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/StringTokens.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/Tokenize.h"
 #include "Editing/UpdateInfo.h"
 #include "Foundation/Assertions.h"
@@ -208,6 +210,41 @@ void TextBox::editText(BoxSlot& slot, int left, int right, BoxSlot replacement, 
         update->setChange(left, selected.end());
         update->valid = eRectInvalid;
     }
+}
+
+bool TextBox::replaceAll(BoxSlot& slot, std::span<CharacterRange const> ranges, Box const* replacement)
+{
+    const auto isText = [](BoxSlot const& box) {
+        return IsStringText(*box) && int(box->characters().size()) == box->nChars;
+    };
+    const std::vector<BoxSlot> tokens = tokensOf(replacement ? replacement->clone() : nullptr);
+    if (isCollapsed() || !isClosed() || !std::ranges::all_of(children(), isText) ||
+        !std::ranges::all_of(tokens, isText))
+        return false;
+    std::u16string before, added, text;
+    for (BoxSlot const& child : children())
+        before += child->characters();
+    for (BoxSlot const& token : tokens)
+        added += token->characters();
+    std::size_t place = 0;
+    for (CharacterRange const& range : ranges) {
+        text.append(before, place, std::size_t(range.start) - place).append(added);
+        place = std::size_t(range.end());
+    }
+    text.append(before, place);
+
+    const bool isMeaning = formOfChildren() == Form::Meaning;
+    if (isMeaning ? text.find(InvisibleQuoteCharacter, 1) != text.size() - 1 : !isOneString(text, true))
+        return false;
+    StringReading reading;
+    reading.style = inheritedStyle;
+    BoxSlot changed = isMeaning ? TokenizeString(text, reading) : TokenizeAndCreate(text, inheritedStyle);
+    if (!changed || !changed->is(BoxTypeNumber::TextBox))
+        return false;
+    static_cast<TextBox&>(*changed).forgetSource();
+    changed->parent = parent;
+    slot = std::move(changed);
+    return true;
 }
 
 bool TextBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,

@@ -3,6 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Tokens/TextBox.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
@@ -144,12 +145,22 @@ private:
 
     bool inPartsOfOne(std::span<BoxSlot> boxes, int start, Ranges ranges) const
     {
-        for (BoxSlot const& box : boxes) {
+        for (BoxSlot& box : boxes) {
             if (ranges.back().end() <= start + box->nChars)
-                return ranges.front().start >= start && inParts(*box, start, ranges);
+                return ranges.front().start >= start &&
+                       (box->is(BoxTypeNumber::TextBox) ? inString(box, start, ranges)
+                                                        : inParts(*box, start, ranges));
             start += box->nChars;
         }
         return false;
+    }
+
+    bool inString(BoxSlot& box, int start, Ranges ranges) const
+    {
+        std::vector<CharacterRange> inside;
+        for (CharacterRange const& range : ranges)
+            inside.push_back({range.start - start, range.length});
+        return static_cast<TextBox&>(*box).replaceAll(box, inside, replacement);
     }
 
     // False when one of them lies in no part alone.
