@@ -6,6 +6,7 @@ struct PutFileOptions
     bool cellWrappers = true;    // Cell[…] with style and options around each content
     bool copiesStored = true;    // cells that nobody has changed are written as they stand in their file
     bool writesFileCache = true; // the comments that open a file faster
+    bool isShownInCell = false;  // the cell shows its own expression
     int lineWidth = 78;
     bool maintainDynamicCaches = true;
 };

@@ -1,6 +1,7 @@
 // A cell's content as statements, one for each line that the kernel evaluates by itself.
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/Wrappers/FormBox.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Statements.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -72,7 +73,11 @@ void putWithin(std::span<Box const* const> wrappers, Statement const& statement,
 void writeBoxes(Statement const& statement, sNoteStream* stream, BoxToNoteStreamInfo const& info)
 {
     if (statement.boxes.size() == 1) {
-        statement.boxes.front()->writeToNoteStream(stream, info);
+        Box const& box = *statement.boxes.front();
+        if (info.mode == BoxTextMode::ExpressionOrFragment && !BoxNeedsFullForm(box))
+            WriteBoxAsLinearSyntax(&box, BoxTextMode::GroupedLinearSyntax, stream);
+        else
+            box.writeToNoteStream(stream, info);
         return;
     }
     WriteStringToNoteStream(stream, "\nRowBox[{");

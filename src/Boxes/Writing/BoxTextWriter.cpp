@@ -130,8 +130,7 @@ void writeWholeFragment(Box const& box, char const* form, sNoteStream* stream, B
     const ExprRef name = FormNameExpression(form);
     const bool isExpression =
         (info.isExpression() && BoxNeedsFullForm(box)) || (hasForm && !name->isSymbol());
-    if (info.isExpression())
-        info.mode = BoxTextMode::LinearSyntax;
+    info.mode = BoxTextMode::LinearSyntax;
     if (isExpression) {
         info = expressionInfo(info);
         info.keepsStructure = true;

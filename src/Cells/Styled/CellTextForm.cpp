@@ -101,6 +101,7 @@ void CellShowAsText(cellRecord& cell, bool asText)
     if (asText) {
         PutFileOptions options;
         options.copiesStored = false;
+        options.isShownInCell = true;
         options.lineWidth = lineWidth(cell);
         selectWhole(cell);
         cell.textForm = MakeTextForm(cell, WriteCellText(cell, options));

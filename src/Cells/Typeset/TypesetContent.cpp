@@ -34,6 +34,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
+#include "Files/PutFileOptions.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementHighlight.h"
@@ -618,10 +619,15 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     NoteSelectContent(cell.notebook(), cell, range.start, range.end());
 }
 
-void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const&) const
+void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
 {
+    const bool isShort = options.isShownInCell
+                             ? cell.isOn(CellStyleCommand::ShowShortBoxForm)
+                             : cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsShortBoxForm);
+    BoxToNoteStreamInfo info;
+    info.mode = isShort ? BoxTextMode::ExpressionOrFragment : BoxTextMode::Expression;
     if (target.theStream)
-        boxes->writeToNoteStream(target.theStream, {});
+        boxes->writeToNoteStream(target.theStream, info);
     if (target.theLink)
         boxes->rawWriteToSynaptor(target.theLink, {});
 }
