@@ -27,10 +27,12 @@ int precedenceOf(Box const* part)
     return content->is(BoxTypeNumber::RowBox) ? RowPrecedence(content, true) : BoxPrecedence(content);
 }
 
-bool beginsWithSign(Box const* part)
+// As in x^-1, which everybody reads as it is meant.
+bool isTokenWithSign(Box const* part)
 {
     Box const* const content = StripWrapperBoxes(part);
-    return content->is(BoxTypeNumber::RowBox) && content->child(0)->getLexInfo() == PrefixPlusMinusLexInfo;
+    return content->is(BoxTypeNumber::RowBox) && content->childCount() == 2 &&
+           content->child(0)->getLexInfo() == PrefixPlusMinusLexInfo && content->child(1)->is(BoxFlag::Leaf);
 }
 
 void writePart(Box const* part, sNoteStream* stream, BoxToNoteStreamInfo info, bool needsParentheses)
@@ -122,7 +124,7 @@ void ScriptsBox::writePower(sNoteStream* stream, BoxToNoteStreamInfo const& info
     WriteStringToNoteStream(stream, isOperand ? "(" : "");
     writePart(base(), stream, info, precedenceOf(base()) <= precedence);
     WriteMarkToNoteStream(stream, "^");
-    writePart(script, stream, info, precedenceOf(script) <= precedence && !beginsWithSign(script));
+    writePart(script, stream, info, precedenceOf(script) <= precedence && !isTokenWithSign(script));
     WriteStringToNoteStream(stream, isOperand ? ")" : "");
 }
 
