@@ -14,6 +14,7 @@
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/AutoScroll.h"
 #include "Notebook/Input/CellResize.h"
 #include "Notebook/Input/Composition.h"
@@ -430,6 +431,8 @@ public:
     {
         if (notebook)
             press->release(view, view.pointOf(event));
+        if (notebook)
+            OfferSelectedText(*notebook);
     }
     void cancel() override {}
 

@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Drawing/WindowArea.h"
+#include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/ContextMenus.h"
 #include "Platform/EventTracker.h"
@@ -55,6 +56,13 @@ NPoint CellsView::wheelMovement(MacEvent const& event)
     return movement;
 }
 
+void CellsView::pasteSelectedText(MacEvent const& event)
+{
+    const NPoint point = pointOf(event);
+    if (cellRecord* const cell = cellAt(point))
+        PasteSelectedText(notebook, {cell, inCell(*cell, point)});
+}
+
 // Trackers and event functions may close the notebook.
 bool CellsView::handleEvent(MacEvent& event)
 {
@@ -74,6 +82,8 @@ bool CellsView::handleEvent(MacEvent& event)
             return true;
         if (event.button == MouseButton::Secondary)
             OpenContextMenu(*this, notebook, event);
+        else if (event.button == MouseButton::Other)
+            pasteSelectedText(event);
         else
             BeginNotebookPress(*this, notebook, event);
         BeginPressOfListener(open ? this : nullptr);

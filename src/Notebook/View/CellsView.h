@@ -41,6 +41,7 @@ protected:
 
 private:
     void followPointer(MacEvent const& event);
+    void pasteSelectedText(MacEvent const& event);
 
     PointerWatch::StatusListener tellStatus;
 };

@@ -11,6 +11,7 @@
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/NoteDrag.h"
@@ -292,6 +293,7 @@ bool NotebookView::handleKey(MacEvent const& event)
         return handleViewKey(event);
     if (!open)
         return true;
+    OfferSelectedText(notebook);
     scrollToSelection();
     caret.restart();
     shownTemplate.follow(event.text.isEmpty() ? u'\0' : event.text.view().back());

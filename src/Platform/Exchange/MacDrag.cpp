@@ -224,6 +224,33 @@ void CallInScrapPromises()
         scrap->callInPromises();
 }
 
+std::optional<std::string> GetSelectedText()
+{
+    QClipboard const& clipboard = *QGuiApplication::clipboard();
+    if (!clipboard.supportsSelection())
+        return std::nullopt;
+    return OfferedData(clipboard.mimeData(QClipboard::Selection)).data(Flavor::Text);
+}
+
+void PutSelectedText(std::function<std::optional<std::string>()> text)
+{
+    QClipboard& clipboard = *QGuiApplication::clipboard();
+    if (!clipboard.supportsSelection())
+        return;
+    MacDragItem item;
+    item.addFlavor(Flavor::Text);
+    clipboard.setMimeData(
+        new DragData({.items = {std::move(item)}, .keepPromise = [text](Flavor) { return text(); }}),
+        QClipboard::Selection);
+}
+
+void OfferText(std::string const& text, std::function<void(OfferedData const&)> const& take)
+{
+    QMimeData data;
+    data.setText(QString::fromStdString(text));
+    take(OfferedData(&data));
+}
+
 DropAction TrackDrag(MacView* view, MacDrag drag)
 {
     if (!view || !view->widget() || drag.items.empty() || !FEAssert(!NoLoopScope::isOpen()))

@@ -1,0 +1,62 @@
+#include "Notebook/Clipboard/SelectedText.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Editing/Undo.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/OutsideContent.h"
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/Notebook.h"
+#include "Platform/Exchange/MacDrag.h"
+
+namespace {
+
+bool hasSelected(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    return selection.content ? !selection.content->range().isCaret() : SelectionIsCellRange(notebook);
+}
+
+std::string selectedText(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.content)
+        return ToUTF8(CellScope(*selection.theCell).shown().asText(TextUse::Reading, selection.content.get()));
+    std::string text;
+    for (cellRecord& cell : notebook.cells)
+        if (cell.selectionLevel >= 0)
+            text.append(text.empty() ? "" : "\n")
+                .append(ToUTF8(CellScope(cell).shown().asText(TextUse::Reading)));
+    return text;
+}
+
+}
+
+void OfferSelectedText(Notebook& notebook)
+{
+    if (!hasSelected(notebook))
+        return;
+    PutSelectedText([asked = LiveRef<Notebook>(notebook)]() -> std::optional<std::string> {
+        return asked && hasSelected(*asked) ? std::optional(selectedText(*asked)) : std::nullopt;
+    });
+}
+
+void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click)
+{
+    // The click takes away what is selected here.
+    const std::optional<std::string> text = GetSelectedText();
+    if (!text || text->empty())
+        return;
+    const LiveRef<Notebook> open = notebook;
+    NoteClick(notebook, click);
+    if (!open)
+        return;
+    const UndoScope whole(notebook.changes());
+    OfferText(*text, [&](OfferedData const& offered) {
+        Clipboard clipboard;
+        TakeOutsideContent(offered, clipboard, {notebook});
+        PasteFromClipboard(notebook, clipboard, {});
+    });
+}
