@@ -12,11 +12,15 @@
 
 namespace {
 
-// Plain formulas go among the characters, unless the cell wants all or none as cells of their own.
-bool becomesCell(cellRecord const& around, CellContent const& formula)
+// Plain formulas go among the characters, unless they are still to be filled in, or the cell wants all or none
+// as cells of their own.
+bool becomesCell(cellRecord const& around, CellContent& formula, PieceUse const& use)
 {
     const int choice = GetCellStyleInt(around.style(), CellStyleCommand::PasteBoxFormInlineCells);
-    return choice == OptionCode::True || (choice != OptionCode::False && !formula.isPlainText());
+    const bool isToBeFilled =
+        use.fillsTemplate && FindPlaceholder(*formula.boxTree(), PlaceholderKind::Any).box;
+    return choice == OptionCode::True ||
+           (choice != OptionCode::False && (isToBeFilled || !formula.isPlainText()));
 }
 
 }
@@ -33,7 +37,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const CellScope scope(other);
     CellContent& content = scope.shown();
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
-    if (content.boxTree() && becomesCell(cell, content) &&
+    if (content.boxTree() && becomesCell(cell, content, use) &&
         insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
         return true;
     VXRec const* const text = content.styledText();

@@ -26,8 +26,9 @@
 namespace {
 
 constexpr NMenuCommand FormulaCommands[] = {
-    NMenuCommand::Superscript, NMenuCommand::Subscript, NMenuCommand::Fraction,  NMenuCommand::Radical,
-    NMenuCommand::Above,       NMenuCommand::Below,     NMenuCommand::NewColumn, NMenuCommand::NewRow,
+    NMenuCommand::Superscript, NMenuCommand::Subscript, NMenuCommand::Fraction,
+    NMenuCommand::Radical,     NMenuCommand::Above,     NMenuCommand::Below,
+    NMenuCommand::NewColumn,   NMenuCommand::NewRow,    NMenuCommand::Make2D,
 };
 
 bool isInTable(cellRecord const& cell)
@@ -61,6 +62,10 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
     }
     change(
         [&](CellContent& content, ContentSelection& selection) { content.doCommand(selection, command, 1); });
+    if (command == NMenuCommand::Make2D && !typed.empty()) {
+        const int end = CellScope(cell).shown().length();
+        NoteSelectContent(cell.notebook(), cell, end, end);
+    }
 }
 
 void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command)
@@ -116,7 +121,8 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return 0;
     if (!MayHoldCells(cell))
         return count;
-    if (selection.isCaret())
+    // By itself a formula begins empty; the others take what stands before them.
+    if (selection.isCaret() && command != NMenuCommand::Make2D)
         RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     TextObject* const object = selection.length() == 1 ? text.objectAt(selection.start) : nullptr;
     EmbeddedCell* const only = object ? object->cell() : nullptr;

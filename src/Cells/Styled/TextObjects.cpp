@@ -56,7 +56,7 @@ public:
         if (fillsBackground)
             FillBackgroundRect(
                 graphics, place.text.owner,
-                {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
+                BandOfText(baseline.x, baseline.y, content->extent().width, above, below),
                 place.run.style->font->background);
         content->draw(graphics, baseline, LargeNRect);
     }

@@ -294,14 +294,14 @@ static bool holdsTemplate(Clipboard const& clipboard)
 
 static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
-    if (use.fillsTemplate && holdsTemplate(clipboard) && SelectContentForTemplate(notebook)) {
-        const bool isPasted = pasteIntoContent(notebook, clipboard, use);
-        if (isPasted && use.placement != PostSelectionType::All)
-            SelectPlaceholderInText(notebook);
-        return isPasted;
-    }
-    return notebook.selection.type == NoteSelection::Content ? pasteIntoContent(notebook, clipboard, use)
-                                                             : pasteCells(notebook, clipboard, use.placement);
+    if (use.fillsTemplate && holdsTemplate(clipboard))
+        SelectContentForTemplate(notebook);
+    if (notebook.selection.type != NoteSelection::Content)
+        return pasteCells(notebook, clipboard, use.placement);
+    const bool isPasted = pasteIntoContent(notebook, clipboard, use);
+    if (isPasted && use.fillsTemplate && use.placement != PostSelectionType::All)
+        SelectPlaceholderInText(notebook);
+    return isPasted;
 }
 
 bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard)
