@@ -1,16 +1,27 @@
 #include "Dialogs/StyleNameDialog.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Platform/Dialogs/NoteDialog.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace {
 
 class StyleNameDialog final : public NoteDialog
 {
 public:
-    explicit StyleNameDialog(char const* present) : NoteDialog(DialogID::OtherStyle), present(present) {}
+    StyleNameDialog(char const* present, Notebook& notebook)
+        : NoteDialog(DialogID::OtherStyle), present(present)
+    {
+        for (char const* const known : notebook.styleSheet()->styleNames())
+            styles.push_back({.text = NString(known)});
+        std::ranges::sort(styles, {}, [](ControlItem const& style) { return ToUTF8(style.text); });
+    }
 
     NString name; // empty until OK
 
@@ -18,6 +29,7 @@ protected:
     bool initFunction(bool, bool) override
     {
         item(OtherStyleItem::Name).setText(NString(present ? present : ""));
+        item(OtherStyleItem::Name).setItems(styles);
         editItem(OtherStyleItem::Name);
         return true;
     }
@@ -30,6 +42,7 @@ protected:
 
 private:
     char const* const present; // interned
+    std::vector<ControlItem> styles;
 };
 
 }
@@ -38,7 +51,7 @@ bool AskForStyle(Notebook& notebook)
 {
     const LiveRef<Notebook> open = notebook;
     cellRecord const* const cell = FirstSelectedCell(notebook);
-    const auto dialog = FERef<StyleNameDialog>::make(cell ? cell->styleName : nullptr);
+    const auto dialog = FERef<StyleNameDialog>::make(cell ? cell->styleName : nullptr, notebook);
     NoteDialog::Request request;
     request.owner = notebook.window();
     request.isShown = false;

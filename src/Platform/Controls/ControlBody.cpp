@@ -5,6 +5,7 @@
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QCompleter>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -78,6 +79,17 @@ public:
     NString text() const override { return ToNString(field_->text()); }
     void setText(std::u16string_view text) override { field_->setText(ToQString(text)); }
     void selectText(int start, int end) override { field_->setSelection(start, end - start); }
+    // Offered while somebody types, and with the Down key; any other text will do, too.
+    void setItems(std::span<const ControlItem> items) override
+    {
+        QStringList texts;
+        for (ControlItem const& item : items)
+            texts.append(ToQString(item.text));
+        auto* const completer = new QCompleter(texts, field_);
+        completer->setCaseSensitivity(Qt::CaseInsensitive);
+        completer->setFilterMode(Qt::MatchContains);
+        field_->setCompleter(completer);
+    }
 
 private:
     QLineEdit* const field_;
