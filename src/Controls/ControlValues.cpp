@@ -19,6 +19,17 @@ double clampToRange(double value, double a, double b)
     return a <= b ? std::clamp(value, a, b) : std::clamp(value, b, a);
 }
 
+// Sums of steps miss their value in the last digits: 8.700000000000001.
+double withoutNoise(double value)
+{
+    constexpr int digits = 14;
+    if (value == 0 || !std::isfinite(value))
+        return value;
+    const double scale = std::pow(10.0, digits - std::ceil(std::log10(std::abs(value))));
+    const double rounded = std::round(value * scale) / scale;
+    return std::isfinite(rounded) ? rounded : value;
+}
+
 // Away from excluded values, and back again where the range ends.
 double withoutExcluded(double value, double step, double tolerance, double last, ExprObject const* exclusions)
 {
@@ -32,7 +43,7 @@ double withoutExcluded(double value, double step, double tolerance, double last,
         value = last;
         skip(-step);
     }
-    return value;
+    return withoutNoise(value);
 }
 
 double snapToTick(FloatIterator const& range, double value, int positions, ExprObject const* exclusions)

@@ -166,7 +166,10 @@ bool DynamicBox::isAwaited() const
 void DynamicBox::refreshValues(EvaluationContext& context)
 {
     FullFormPlusCache const& own = *value();
-    if (isEvaluated && (!own.isStale() || own.isSettled()))
+    // Of a copy nobody knows yet who has to tell it of changes.
+    const bool isKnown =
+        has(BoxMark::HasObjectNumber) || GetEvaluationServices().isCopy(context.notebook());
+    if (isEvaluated && (own.isSettled() || (!own.isStale() && isKnown)))
         return;
     context.subID = OwnValue;
     bool isConstant = true;

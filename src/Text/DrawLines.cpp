@@ -85,8 +85,8 @@ private:
 
     void drawHyphen() const
     {
-        sCellStyle* const style = text.runs().at(line.contentEnd() - 1).style;
-        drawCharacters(style, left + end, GetHyphen(style), 0, false);
+        FormatRec const& run = text.runs().at(line.contentEnd() - 1);
+        drawCharacters(run.style, left + end, GetHyphen(run.style), 0, hasOwnBackground(run));
     }
 
     NGraphics& graphics;
