@@ -167,8 +167,7 @@ void DynamicBox::refreshValues(EvaluationContext& context)
 {
     FullFormPlusCache const& own = *value();
     // Of a copy nobody knows yet who has to tell it of changes.
-    const bool isKnown =
-        has(BoxMark::HasObjectNumber) || GetEvaluationServices().isCopy(context.notebook());
+    const bool isKnown = has(BoxMark::HasObjectNumber) || GetEvaluationServices().isCopy(context.notebook());
     if (isEvaluated && (own.isSettled() || (!own.isStale() && isKnown)))
         return;
     context.subID = OwnValue;

@@ -44,9 +44,8 @@ TEST(TextBox, ShowsItsSourceOrWhatThatStandsFor)
               "TextBox{' a StyleBox{b} c '}");
     EXPECT_EQ(laidOut(u"\"a\\!\\(\\*StyleBox[\\\"b\\\",FontSize->9]\\)c\"", false),
               "TextBox{' a StyleBox{b} c '}");
-    EXPECT_EQ(
-        laidOut(u"\"a\uF7C1\uF7C9\uF7C8StyleBox[\"b\",FontWeight->\"Bold\"]\uF7C0c\"", false),
-        "TextBox{' a StyleBox{b} c '}")
+    EXPECT_EQ(laidOut(u"\"a\uF7C1\uF7C9\uF7C8StyleBox[\"b\",FontWeight->\"Bold\"]\uF7C0c\"", false),
+              "TextBox{' a StyleBox{b} c '}")
         << "as files have it, whose own escapes are read already";
     EXPECT_EQ(laidOut(u"\"a\nb\"", false), "TextBox{' a ␣ b '}");
     EXPECT_EQ(laidOut(u"\"\\<a\nb\\>\"", false), "TextBox{' a ↵ b '}");

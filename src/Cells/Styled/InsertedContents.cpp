@@ -12,8 +12,8 @@
 
 namespace {
 
-// Plain formulas go among the characters, unless they are still to be filled in, or the cell wants all or none
-// as cells of their own.
+// Plain formulas go among the characters, unless they are still to be filled in, or the cell wants all or
+// none as cells of their own.
 bool becomesCell(cellRecord const& around, CellContent& formula, PieceUse const& use)
 {
     const int choice = GetCellStyleInt(around.style(), CellStyleCommand::PasteBoxFormInlineCells);

@@ -139,7 +139,9 @@ private:
 
     bool isClosedLater()
     {
-        const auto place = [this](std::size_t found) { return found == source.npos ? -1 : std::ptrdiff_t(found); };
+        const auto place = [this](std::size_t found) {
+            return found == source.npos ? -1 : std::ptrdiff_t(found);
+        };
         if (!lastClose)
             lastClose = std::max(place(source.rfind(u"\\)")), place(source.rfind(RawClose)));
         return *lastClose >= std::ptrdiff_t(at);

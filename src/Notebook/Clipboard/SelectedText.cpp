@@ -23,7 +23,8 @@ std::string selectedText(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.content)
-        return ToUTF8(CellScope(*selection.theCell).shown().asText(TextUse::Reading, selection.content.get()));
+        return ToUTF8(
+            CellScope(*selection.theCell).shown().asText(TextUse::Reading, selection.content.get()));
     std::string text;
     for (cellRecord& cell : notebook.cells)
         if (cell.selectionLevel >= 0)

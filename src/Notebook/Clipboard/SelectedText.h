@@ -1,5 +1,5 @@
-// What is selected can be put into other programs without a command, by a click with the middle button; and so
-// comes here what was selected there.
+// What is selected can be put into other programs without a command, by a click with the middle button; and
+// so comes here what was selected there.
 #pragma once
 
 class Notebook;

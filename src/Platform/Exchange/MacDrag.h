@@ -78,8 +78,8 @@ int GetSystemScrapChangeCount();
 // Renders what is promised, so that it outlives the program.
 void CallInScrapPromises();
 
-// Many desktops keep beside the clipboard what was selected last, in any program; a click with the middle button
-// puts it there. Only text goes this way.
+// Many desktops keep beside the clipboard what was selected last, in any program; a click with the middle
+// button puts it there. Only text goes this way.
 std::optional<std::string> GetSelectedText();
 // The text is asked for when somebody wants it; nothing when it is selected no more.
 void PutSelectedText(std::function<std::optional<std::string>()> text);
