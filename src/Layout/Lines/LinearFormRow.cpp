@@ -77,9 +77,13 @@ bool LinearFormRow::restoreFormulas(BoxSlot& slot, int position, Selection* sele
 bool LinearFormRow::restoreInParts(Box& box, int position, Selection* selection)
 {
     bool isChanged = false;
-    for (int i = 0; i < box.childCount(); ++i)
-        if (BoxSlot& child = box.children()[std::size_t(i)])
-            isChanged = restoreFormulas(child, position + box.ncharOffsetToChild(i), selection) || isChanged;
+    position += box.type().charactersBefore;
+    for (BoxSlot& child : box.children()) {
+        if (!child)
+            continue;
+        isChanged = restoreFormulas(child, position, selection) || isChanged;
+        position += child->nChars + box.type().charactersBetween;
+    }
     if (isChanged) {
         box.recomputeFlags();
         box.set(BoxMark::NeedsFormat);
