@@ -21,11 +21,13 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
+#include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
 #include "Text/Editing/Typing.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -111,7 +113,8 @@ private:
             return;
         int next = 2;
         if (ExprObject const* const name = box.part(2); name && name->isString()) {
-            format.styleName = InternCString(name->text());
+            if (char const* const outer = std::exchange(format.styleName, InternCString(name->text())))
+                keepFontOf(outer, format);
             ++next;
         }
         std::vector<ExprObject const*> options;
@@ -120,6 +123,20 @@ private:
         if (!options.empty())
             format.style = ReadCellStyleFromExprs(options, format.style, {notebook, group});
         read(*box.part(1), format, depth + 1);
+    }
+
+    // A run has one named style. What the one around it says of the font, and this one does not, goes along
+    // as options.
+    void keepFontOf(char const* outerName, TextFormat& format) const
+    {
+        const auto fontOf = [this](char const* name) {
+            sCellStyle const* const style = GetNamedCellStyle({notebook, name});
+            return style ? style->font->description : NoteFontDescription();
+        };
+        const NoteFontDescription outer = fontOf(outerName);
+        NoteFontDescription font = format.style->font->description;
+        CopyFontDescription(outer, font, outer.setBits & ~fontOf(format.styleName).setBits & ~font.setBits);
+        format.style = CellStyleWithNoteFont(format.style, NoteFontFromDescription(font));
     }
 
     void readCell(ExprObject const& expression, TextFormat const& format)
