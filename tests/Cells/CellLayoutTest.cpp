@@ -135,7 +135,7 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
                          "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")));
     cellRecord& cell = *notebook->cells.first();
     LayoutCell(cell);
-    const FixCoord room = cell.frame.bracket.left - 2 * FixCoordsPerPoint - 40 * FixCoordsPerPoint;
+    const FixCoord room = cell.frame.brackets - 40 * FixCoordsPerPoint;
     EXPECT_EQ(CellWindowTextWidth(cell), room);
     EXPECT_EQ(CellOutputFormPageWidth(cell), room / 2);
 }

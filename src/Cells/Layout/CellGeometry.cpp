@@ -198,8 +198,12 @@ CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
     const NPoint bracketMargins = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsMargins);
     const NPoint levelWidths = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsWidths);
     indent = bracketMargins.x + (around.depth - around.isHead) * levelWidths.x;
-    if (around.hasBrackets)
-        brackets = bracketMargins.y + (around.depth + 1) * levelWidths.y + BracketRoom;
+    // So that the cells of most notebooks end at one edge, however many groups are around each.
+    constexpr int usualDepth = 3;
+    if (around.hasBrackets) {
+        spare = std::max(usualDepth - around.depth, 0) * levelWidths.y;
+        brackets = bracketMargins.y + (around.depth + 1) * levelWidths.y + BracketRoom + spare;
+    }
 
     const FixCoord toStrip = elementSpacing(cell, CellStyleCommand::CellElementSpacingsClosedGroupTopMargin);
     margins = ScaledSides(style, CellStyleCommand::CellMargins);
@@ -314,7 +318,7 @@ CellFrame PlaceInCell(cellRecord const& cell, CellSides const& sides)
     if (hidesCells)
         frame.groupIcon = placeOfGroupIcon(cell, sides, cell.surroundings.hidden, frame.brackets);
     if (CellShowsBracket(cell)) {
-        const FixCoord left = frame.brackets + BracketRoom;
+        const FixCoord left = frame.brackets + BracketRoom + sides.spare;
         const FixCoord width = GetCellStylePoint(cell.style(), CellStyleCommand::CellBracketOptionsWidths).y;
         frame.bracket = {left, margins.top, left + width - 3 * OnePoint,
                          bounds.bottom - margins.bottom - OnePoint};

@@ -20,6 +20,7 @@ struct CellSides
     FixCoord indent = 0;   // what the groups around it take of the left margin
     NRect margins;         // with the label, the sign and the opener at the left
     FixCoord brackets = 0; // beyond the right margin
+    FixCoord spare = 0;    // of that, what cells in more groups need
     NRect labels;          // at the frame
     NRect frame;           // only a side with a line has any, unless the cell has a background of its own
     NRect lines;           // of the frame
