@@ -11,6 +11,7 @@
 #include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
 
 #include <algorithm>
+#include <array>
 
 BoxSlot Primitive3DBox::read(BoxArguments& arguments)
 {
@@ -42,49 +43,56 @@ std::vector<ExprRef> Primitive3DBox::writtenArguments() const
 void Primitive3DBox::update(FormatFrame& frame)
 {
     readNumbers();
-    if (numberLists.empty())
+    if (listEnds.empty())
         plain.update(*this, frame.info());
 }
 
 // Within a complex whole numbers are points of that: a list of them, or a list of such lists.
 void Primitive3DBox::readNumbers()
 {
-    numberLists.clear();
+    pointNumbers.clear();
+    listEnds.clear();
     ExprObject const* const written = plain.written();
     if (!complexAround() || !written)
         return;
-    const auto readList = [](ExprObject const* list, std::vector<int>& numbers) {
-        if (!list->isList())
-            return false;
-        for (int i = 1; i <= list->length(); ++i) {
+    const auto addList = [this](std::span<int const> numbers) {
+        for (const int number : numbers)
+            pointNumbers.push_back(number - 1);
+        listEnds.push_back(pointNumbers.size());
+    };
+    if (written->isMachineInteger())
+        return addList(std::array{written->integerValue()});
+    if (const std::span packed = written->packedIntegers(); !packed.empty() && written->rank() <= 2) {
+        const std::size_t length = std::size_t(written->dimensions().back());
+        for (std::size_t start = 0; start < packed.size(); start += length)
+            addList(packed.subspan(start, length));
+        return;
+    }
+    std::vector<int> numbers;
+    const auto readList = [&numbers](ExprObject const* list) {
+        numbers.clear();
+        for (int i = 1; list->isList() && i <= list->length(); ++i) {
             if (!list->part(i)->isMachineInteger())
                 return false;
-            numbers.push_back(list->partInteger(i) - 1);
+            numbers.push_back(list->partInteger(i));
         }
-        return true;
+        return list->isList();
     };
-    if (written->isMachineInteger()) {
-        numberLists = {{written->integerValue() - 1}};
-        return;
-    }
-    std::vector<int> single;
-    if (readList(written, single)) {
-        numberLists.push_back(std::move(single));
-        return;
-    }
-    for (int i = 1; written->isList() && i <= written->length(); ++i)
-        if (!readList(written->part(i), numberLists.emplace_back())) {
-            numberLists.clear();
+    if (readList(written))
+        return addList(numbers);
+    for (int i = 1; written->isList() && i <= written->length(); ++i) {
+        if (!readList(written->part(i))) {
+            pointNumbers.clear();
+            listEnds.clear();
             return;
         }
+        addList(numbers);
+    }
 }
 
 int Primitive3DBox::coordinateCharacters() const
 {
-    std::size_t count = 0;
-    for (std::vector<int> const& list : numberLists)
-        count += 2 * list.size();
-    return std::max((numberLists.empty() ? plain.characterCount() : int(count)) - 1, 0);
+    return std::max((listEnds.empty() ? plain.characterCount() : 2 * int(pointNumbers.size())) - 1, 0);
 }
 
 GraphicsComplex3DBox const* Primitive3DBox::complexAround() const
@@ -108,19 +116,21 @@ GTVector Primitive3DBox::placeOf(GraphCoordinate const& point, PlotBox const& bo
 
 int Primitive3DBox::listCount() const
 {
-    return numberLists.empty() ? plain.listCount() : int(numberLists.size());
+    return listEnds.empty() ? plain.listCount() : int(listEnds.size());
 }
 
 std::span<int const> Primitive3DBox::numbers(int list) const
 {
-    return numberLists.empty() ? std::span<int const>()
-                               : std::span<int const>(numberLists[std::size_t(list)]);
+    if (listEnds.empty())
+        return {};
+    const std::size_t start = list > 0 ? listEnds[std::size_t(list) - 1] : 0;
+    return std::span(pointNumbers).subspan(start, listEnds[std::size_t(list)] - start);
 }
 
 Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) const
 {
     Points found;
-    if (numberLists.empty()) {
+    if (listEnds.empty()) {
         plain.forEachPointOf(list,
                              [&](GraphCoordinate const& point) { found.push_back(placeOf(point, box)); });
         return found;
@@ -149,15 +159,17 @@ GTMatrix Primitive3DBox::transformationAround(Box const& box)
 Primitive3DBox::Points Primitive3DBox::outermostPoints() const
 {
     Points found;
-    if (numberLists.empty()) {
+    if (listEnds.empty()) {
         plain.forEachPoint([&](GraphCoordinate const& point, int) {
             if (HasPlainPlace(point))
                 found.push_back({point.plain[0], point.plain[1], point.plain[2]});
         });
         return found;
     }
-    for (int i = 0; i < listCount(); ++i)
-        std::ranges::copy(points(i, {}), std::back_inserter(found));
+    GraphicsComplex3DBox const* const complex = complexAround();
+    for (const int number : pointNumbers)
+        if (complex && number >= 0 && number < complex->pointCount())
+            found.push_back(complex->place(number, {}));
     return found;
 }
 

@@ -56,6 +56,8 @@ private:
 
     GraphCoordArray plain{3};
     ExprRef second;
-    // Points of a complex, counted from 0; empty when the coordinates are places.
-    std::vector<std::vector<int>> numberLists;
+    // Points of a complex, counted from 0, and where each list of them ends; none when the coordinates are
+    // places.
+    std::vector<int> pointNumbers;
+    std::vector<std::size_t> listEnds;
 };
