@@ -3,6 +3,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/LexicalClasses.h"
@@ -28,6 +29,12 @@ bool isClosedString(RowBox const& text)
         return false;
     return std::ranges::none_of(
         text.children(), [](BoxSlot const& child) { return child->getLexInfo() == AliasDelimiterLexInfo; });
+}
+
+// What is written in them would be taken for text of the string, and their quotes for its end.
+bool holdsFormulas(RowBox const& text)
+{
+    return !std::ranges::all_of(text.children(), [](BoxSlot const& child) { return IsStringText(*child); });
 }
 
 bool isSpreadable(Box const& box)
@@ -175,7 +182,8 @@ private:
         case RowKind::LinearForm:
             return true;
         case RowKind::Text:
-            return isLeft ? isClosedString(row) : !splitsTexts;
+            return isLeft ? isClosedString(row)
+                          : !splitsTexts || (!splitsQuotedTexts && isClosedString(row) && holdsFormulas(row));
         default:
             return false;
         }

@@ -5,10 +5,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <memory>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -57,6 +60,14 @@ bool isMountPoint(std::string const& path)
     struct statx facts;
     return statx(AT_FDCWD, path.c_str(), 0, STATX_BASIC_STATS, &facts) == 0 &&
            facts.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+}
+
+// One that was given up may still be writing over the file: its text must not come behind a later one. Files
+// on some networks have no locks.
+void waitForOthers(int descriptor, std::atomic<bool> const& isGivenUp)
+{
+    while (flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && !isGivenUp)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
 // So that writing cannot fail for want of room.
@@ -132,23 +143,25 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));
-    if (isGivenUp)
-        return {.error = ECANCELED, .isMade = true};
-    if (replacement.commit())
+    if (replacement.commit(&isGivenUp))
         return {.isMade = true, .stamp = stamp};
     constexpr int refusals[] = {EPERM, EACCES, EBUSY, EXDEV};
     const int error = errno;
     return std::ranges::find(refusals, error) == std::end(refusals)
                ? FileWriting{.error = error, .isMade = true}
-               : OverwriteFileText(path, text);
+               : OverwriteFileText(path, text, isGivenUp);
 }
 
-FileWriting OverwriteFileText(std::string const& path, std::string_view text)
+FileWriting OverwriteFileText(std::string const& path, std::string_view text,
+                              std::atomic<bool> const& isGivenUp)
 {
     const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
     if (!file)
         return {.error = errno};
     const int descriptor = fileno(file.get());
+    waitForOthers(descriptor, isGivenUp);
+    if (isGivenUp)
+        return {.error = ECANCELED, .isMade = true};
     if (const int error = reserveRoom(descriptor, stampOf(descriptor).size, text.size()))
         return {.error = error, .isMade = true};
     if (!isWritten(file.get(), text) || ftruncate(descriptor, std::int64_t(text.size())) != 0 ||

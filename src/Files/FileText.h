@@ -32,7 +32,8 @@ struct FileWriting
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp);
 // Writes over the old text, for files that cannot be replaced. A full disk harms nothing.
-FileWriting OverwriteFileText(std::string const& path, std::string_view text);
+FileWriting OverwriteFileText(std::string const& path, std::string_view text,
+                              std::atomic<bool> const& isGivenUp);
 
 // What stands at a path before something is saved there.
 struct SaveTarget

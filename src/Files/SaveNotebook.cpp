@@ -84,11 +84,11 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
     if (!notebook || (isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) ||
         !notebook)
         return Goal::Nowhere;
-    if (!notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave))
-        return Goal::OldFile;
-    if (target->takesNewFiles && target->isReplaceable)
+    const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
+    if (isSafe && target->takesNewFiles && target->isReplaceable)
         return Goal::NewFile;
-    if ((!target->takesNewFiles && !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
+    if ((isSafe && !target->takesNewFiles &&
+         !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
         !notebook)
         return Goal::Nowhere;
     KeepNotebook(*notebook); // for the next start, if the program ends meanwhile
@@ -121,7 +121,7 @@ FERef<NotebookFile> writeFile(std::string const& path, std::string text, Noteboo
         const std::string converted =
             units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
         std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
-        return place == Goal::OldFile ? OverwriteFileText(path, bytes)
+        return place == Goal::OldFile ? OverwriteFileText(path, bytes, *isGivenUp)
                                       : ReplaceFileText(path, bytes, *isGivenUp);
     };
     const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);

@@ -15,9 +15,10 @@ enum class Killing
     Refused // this machine lets nobody watch processes
 };
 
-// Runs the function in a process of its own, which is killed before its n-th call of the system.
-template <class Run>
-Killing killAtSystemCall(int n, Run run)
+// Runs the function in a process of its own, and the other one when that stands before its n-th call of the
+// system.
+template <class Run, class Act>
+Killing actAtSystemCall(int n, Run run, Act act)
 {
     const pid_t child = fork();
     if (child == 0) {
@@ -38,9 +39,15 @@ Killing killAtSystemCall(int n, Run run)
     }
     if (!WIFSTOPPED(status))
         return Killing::Ended;
-    kill(child, SIGKILL);
+    act(child);
     waitpid(child, &status, 0);
     return Killing::Killed;
+}
+
+template <class Run>
+Killing killAtSystemCall(int n, Run run)
+{
+    return actAtSystemCall(n, run, [](pid_t child) { kill(child, SIGKILL); });
 }
 
 }

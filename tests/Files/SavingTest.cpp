@@ -16,6 +16,7 @@
 #include "Support/TrustedFolder.h"
 
 #include <filesystem>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -305,7 +306,7 @@ TEST_F(Saving, LeavesFileAndNotebookAsTheyWereWhenTheDiskIsFull)
         const std::string small = folder.write("small", old);
         const FileSizeLimit limit(room);
         EXPECT_NE(ReplaceFileText(small, text, isGivenUp).error, 0);
-        EXPECT_NE(OverwriteFileText(small, text).error, 0);
+        EXPECT_NE(OverwriteFileText(small, text, isGivenUp).error, 0);
         EXPECT_EQ(test::readFile(small), old);
     }
 }
@@ -330,6 +331,34 @@ TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
     EXPECT_GT(kept, 3);
     EXPECT_GT(replaced, 0);
     RecordProperty("kills", kept + replaced);
+}
+
+// However long the disk takes: by then a later text may stand in the file.
+TEST_F(Saving, ReplacesNothingOnceItWasGivenUp)
+{
+    void* const shared =
+        mmap(nullptr, sizeof(std::atomic<bool>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    auto& isGivenUp = *new (shared) std::atomic<bool>;
+    int late = 0;
+    for (int call = 1;; ++call) {
+        const std::string file = folder.write("file", "old");
+        isGivenUp = false;
+        bool wasOld = false;
+        const test::Killing killing = test::actAtSystemCall(
+            call, [&] { ReplaceFileText(file, "text", isGivenUp); },
+            [&](pid_t child) {
+                wasOld = test::readFile(file) == "old";
+                isGivenUp = true;
+                ptrace(PTRACE_DETACH, child, nullptr, nullptr);
+            });
+        if (killing == test::Killing::Refused)
+            GTEST_SKIP() << "processes cannot be watched here";
+        if (killing == test::Killing::Ended)
+            break;
+        late += wasOld && test::readFile(file) != "old";
+    }
+    EXPECT_LE(late, 1) << "only the call that replaces it comes too late";
+    munmap(shared, sizeof(std::atomic<bool>));
 }
 
 TEST_F(Saving, WritesThePackageOfInitializationCellsButOverNoOther)

@@ -66,6 +66,18 @@ BoxSlot withMeaning(Box const& piece)
     return copy;
 }
 
+// Streams escape the blanks of a formula that are characters of it. Those in a string have their escapes.
+std::u16string withBareBlanks(std::u16string text)
+{
+    int groups = 0;
+    for (Unicode& c : text) {
+        groups += int(c == RawOpen) - int(c == RawClose);
+        if (c == ' ' && groups > 0)
+            c = RawBlank;
+    }
+    return text;
+}
+
 // A box in a string, as it is typed there.
 std::u16string linearText(Box const& box)
 {
@@ -321,7 +333,7 @@ bool TextBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& 
     const std::u16string text = writtenText();
     const bool isQuoted = text.size() > 1 && text.ends_with(u'"') && IsUnescaped(text, text.size() - 1);
     if (!info.isLinearSyntax()) {
-        WriteUnicodeToNoteStream(stream, text);
+        WriteUnicodeToNoteStream(stream, withBareBlanks(text));
         return false;
     }
     // In linear syntax only a whole string is one; any other text is an expression.

@@ -1,6 +1,7 @@
 // What boxes are as text.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellRecord.h"
@@ -40,11 +41,20 @@ std::u16string typedCharacters(std::u16string characters)
     return characters;
 }
 
+// Only the marks around them tell boxes in a string from its text.
+bool isStringWithBoxes(Box const& box)
+{
+    return box.is(BoxTypeNumber::TextBox) && !std::ranges::all_of(box.children(), [](BoxSlot const& child) {
+        return !child || IsStringText(*child);
+    });
+}
+
 // Tags, templates and what could not be read stand for more than they show.
 bool saysAllInCharacters(Box const& root)
 {
     return !FindOuterBox(root, 0, root.nChars, [](Box const& each) {
-        return each.is(BoxFlag::NeedsFullForm) && !each.is(BoxFlag::RestyledChild);
+        return isStringWithBoxes(each) ||
+               (each.is(BoxFlag::NeedsFullForm) && !each.is(BoxFlag::RestyledChild));
     });
 }
 

@@ -145,9 +145,12 @@ std::function<void()> keeping(Notebook& notebook)
                            (notebook.origin.notebook != 0 && !GetEvaluationServices().isTrusted(notebook));
     KeptNotebook kept{notebook.filePath,    notebook.name,        std::to_string(int(notebook.fileKind)),
                       notebook.origin.file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
-    return [number = notebook.number, path = pathOf(notebook.number), kept = std::move(kept)] {
+    return [number = notebook.number, path = pathOf(notebook.number), changed = NotebookChangeTime(notebook),
+            kept = std::move(kept)] {
         const std::lock_guard lock(own().access);
-        if (own().kept.contains(number))
+        // A later text may have come before this one.
+        if (const auto wanted = own().kept.find(number);
+            wanted != own().kept.end() && wanted->second == changed)
             ReplaceFileText(path.string(), kept.written(), false);
     };
 }

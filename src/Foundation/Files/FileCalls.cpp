@@ -220,18 +220,27 @@ FileReplacement::~FileReplacement()
         removeFile(temporaryPath);
 }
 
-bool FileReplacement::commit()
+bool FileReplacement::commit(std::atomic<bool> const* isGivenUp)
 {
     if (!openFile)
         return false;
     const bool isWritten =
         isOnDisk(openFile) && (!temporaryPath.empty() || giveName(fileno(openFile), path, temporaryPath));
     const bool isClosed = std::fclose(std::exchange(openFile, nullptr)) == 0;
-    const ReplacedFile old(path);
-    if (isWritten && isClosed && std::rename(temporaryPath.c_str(), path.c_str()) == 0)
+    if (isWritten && isClosed && takePlace(isGivenUp))
         return true;
     removeFile(temporaryPath);
     return false;
+}
+
+bool FileReplacement::takePlace(std::atomic<bool> const* isGivenUp) const
+{
+    const ReplacedFile old(path);
+    if (isGivenUp && *isGivenUp) {
+        errno = ECANCELED;
+        return false;
+    }
+    return std::rename(temporaryPath.c_str(), path.c_str()) == 0;
 }
 
 bool ReplaceFile(const char* path, std::string_view text)

@@ -1,6 +1,7 @@
 // Files. What is opened here is closed in programs that are started meanwhile. All of it may run on a thread.
 #pragma once
 
+#include <atomic>
 #include <cstdio>
 #include <string>
 #include <string_view>
@@ -22,10 +23,13 @@ public:
     FileReplacement& operator=(FileReplacement const&) = delete;
 
     FILE* file() const { return openFile; } // null when none can be made in that folder
-    // On the disk before it takes the old file's place, so that a power failure leaves one of the two.
-    bool commit();
+    // On the disk before it takes the old file's place, so that a power failure leaves one of the two. The
+    // disk may take longer than the user waits: what he has given up by then replaces nothing.
+    bool commit(std::atomic<bool> const* isGivenUp = nullptr);
 
 private:
+    bool takePlace(std::atomic<bool> const* isGivenUp) const;
+
     std::string path, temporaryPath;
     FILE* openFile = nullptr;
 };
