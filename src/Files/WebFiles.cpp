@@ -79,6 +79,23 @@ std::vector<WebLogIn>& knownLogIns()
     return *only;
 }
 
+// Where a site wants to know who that is.
+WebAnswer fetchAsUser(WebRequest request)
+{
+    std::vector<WebLogIn>& logIns = knownLogIns();
+    while (true) {
+        request.logIns = logIns;
+        WebAnswer answer = fetch(request);
+        if (answer.askingSite.empty())
+            return answer;
+        std::erase_if(logIns, [&](WebLogIn const& known) { return known.site == answer.askingSite; });
+        std::optional<WebLogIn> logIn = AskForLogIn(answer);
+        if (!logIn)
+            return answer;
+        logIns.push_back(std::move(*logIn));
+    }
+}
+
 std::map<std::string, std::string>& sources()
 {
     static Everlasting<std::map<std::string, std::string>> only;
@@ -132,20 +149,9 @@ std::string URLForOthers(std::string_view url)
     return IsURL(url) ? std::string(schemeOf(url)).append(addressOf(url)) : std::string(url);
 }
 
-std::optional<std::string> FetchURLToData(WebRequest request)
+std::optional<std::string> FetchURLToData(WebRequest const& request)
 {
-    std::vector<WebLogIn>& logIns = knownLogIns();
-    while (true) {
-        request.logIns = logIns;
-        WebAnswer answer = fetch(request);
-        if (answer.askingSite.empty())
-            return std::move(answer.page);
-        std::erase_if(logIns, [&](WebLogIn const& known) { return known.site == answer.askingSite; });
-        std::optional<WebLogIn> logIn = AskForLogIn(answer);
-        if (!logIn)
-            return std::nullopt;
-        logIns.push_back(std::move(*logIn));
-    }
+    return fetchAsUser(request).page;
 }
 
 std::string KeepWebPage(std::string const& url, std::string const& page)
@@ -160,9 +166,10 @@ std::string KeepWebPage(std::string const& url, std::string const& page)
 
 std::string FetchURLToCache(WebRequest const& request)
 {
-    const std::optional<std::string> page =
-        URLToCachePath(request.url).empty() ? std::nullopt : FetchURLToData(request);
-    return page ? KeepWebPage(request.url, *page) : std::string();
+    const WebAnswer answer = URLToCachePath(request.url).empty() ? WebAnswer() : fetchAsUser(request);
+    // The links of a page that has moved start from where it stands now.
+    std::string const& url = IsNotebookURL(answer.url) ? answer.url : request.url;
+    return answer.page ? KeepWebPage(url, *answer.page) : std::string();
 }
 
 std::string URLOfLink(Notebook const* notebook, std::string const& name)

@@ -24,7 +24,7 @@ std::string URLForOthers(std::string_view url);
 
 // Nothing when it fails, stalls, grows too large, or the user gives up. Asks who the user is where a site
 // wants to know; the answer is kept for that site until the program ends, and written nowhere.
-std::optional<std::string> FetchURLToData(WebRequest request);
+std::optional<std::string> FetchURLToData(WebRequest const& request);
 // Makes it the copy of what stands there. Its path; empty when there is none.
 std::string KeepWebPage(std::string const& url, std::string const& page);
 // Both.

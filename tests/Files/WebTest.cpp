@@ -94,7 +94,8 @@ TEST(WebFiles, OpenWithTheirLinks)
     NoDialogMode = true;
     const WebServer server({{"/notes/a.nb", R"(Notebook[{Cell["a", "Text"]},
                                 RelatedFilesMenu->{"b"->{"../b.nb", True, True, False}}])"},
-                            {"/b.nb", "Notebook[{Cell[\"b\", \"Text\"]}]"}});
+                            {"/b.nb", "Notebook[{Cell[\"b\", \"Text\"]}]"},
+                            {"/new.nb", MovesTo + std::string("/notes/a.nb")}});
     MacWindow* const first = OpenFile(server.host + "/notes/a.nb");
     ASSERT_TRUE(first);
     Notebook& page = *first->notebook();
@@ -115,6 +116,7 @@ TEST(WebFiles, OpenWithTheirLinks)
     ASSERT_TRUE(second);
     EXPECT_EQ(URLOfLink(second->notebook(), "notes/a.nb"), server.host + "/notes/a.nb");
     EXPECT_FALSE(OpenFileByName(page, "none.nb"));
+    EXPECT_EQ(OpenFileByName(page, "/new.nb"), first) << "it has moved there";
 
     // A page that takes the place of a trusted one has to win its own trust.
     const LiveOwner<Notebook> mine = LiveOwner<Notebook>::make();

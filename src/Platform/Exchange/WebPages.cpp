@@ -72,6 +72,7 @@ WebAnswer FetchWebPage(WebRequest const& request, std::stop_token stopped)
     watch.start(50);
     if (!reply->isFinished())
         loop.exec(QEventLoop::ExcludeUserInputEvents);
+    answer.url = reply->url().toString().toStdString();
     if (reply->error() == QNetworkReply::NoError)
         answer.page = reply->readAll().toStdString();
     return answer;
