@@ -19,6 +19,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Resources/Paths.h"
 
 #include <cerrno>
 #include <cstring>
@@ -260,7 +261,13 @@ bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
     // Without an ending a program would open as a text.
     const bool needsEnding = notebook->fileKind == Notebook::FileKind::Package &&
                              path != notebook->filePath && std::filesystem::path(path).extension().empty();
-    return save(notebook, needsEnding ? path + ".q" : path, true);
+    const std::string target = needsEnding ? path + ".q" : path;
+    // Nobody was asked about the file of that name.
+    if (needsEnding && target != notebook->filePath && FileAccess(target, AccessMode::Exists)) {
+        ReportError(TextResource::outputFileExists, target);
+        return false;
+    }
+    return save(notebook, target, true);
 }
 
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)

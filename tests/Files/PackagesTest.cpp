@@ -172,9 +172,23 @@ TEST_F(Packages, StayCodeHoweverTheirCellsShow)
     }
 }
 
+// Also where somebody types beside them.
+TEST_F(Packages, KeepWhatTheirStringsShow)
+{
+    for (const std::string text :
+         {R"~(f::usage = "\!\(\*StyleBox[\"x\", \"TI\"]\) gives \!\(\"s\"\).")~", R"~(a = "\!\(x\^2\)")~",
+          R"~(a = "\!\(\*StyleBox[\"\\\"b\\\"\", \"MR\"]\)"; c)~"}) {
+        const LiveOwner<Notebook> notebook = open(text);
+        for (char const* const steps : {"\"x\" Backspace", "Right*2 \"x\" Backspace"}) {
+            test::runNotebookSteps(*notebook, steps);
+            EXPECT_EQ(saved(*notebook), text);
+        }
+    }
+}
+
 TEST_F(Packages, HoldFormulas)
 {
-    const std::string words = R"(half is \!\(\*FractionBox[\(x\), \(2\)]\), and \!\(a\)*))",
+    const std::string words = R"(half is \!\(x\/2\), and \!\(a\)*))",
                       usage = R"(f::usage = "the \!\(x\^2\) of \"x\"";)";
     const auto program = [&](std::string const& code) {
         return "(* ::Package:: *)\n\n(* ::Text:: *)\n(*" + words + "\n\n\n" + usage + "\n" + code;
@@ -219,6 +233,9 @@ TEST_F(Packages, GetTheirFormByTheirName)
     EXPECT_NE(test::readFile(folder / "c.nb").find("Notebook[{"), std::string::npos);
     EXPECT_TRUE(SaveNotebookToPath(*program, folder / "tools"));
     EXPECT_EQ(program->filePath, folder / "tools.q");
+    folder.write("mine.q", "mine");
+    EXPECT_FALSE(SaveNotebookToPath(*program, folder / "mine"));
+    EXPECT_EQ(test::readFile(folder / "mine.q"), "mine");
 }
 
 TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)

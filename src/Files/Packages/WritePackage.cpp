@@ -9,8 +9,10 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextObjects.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
+#include "Files/Packages/TextFormulas.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -157,13 +159,22 @@ CellHandle meantBy(cellRecord& cell, Notebook& notebook)
 }
 
 // Marked as what it is, so that it is read as a formula again.
-std::u16string formulaText(BoxDataBox const& formula)
+std::u16string formulaText(Box const& formula)
 {
     PutFileOptions options;
     options.lineWidth = -1;
     return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
         WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
     })));
+}
+
+// As a line of the file would be written now.
+std::u16string writtenNow(std::u16string_view line)
+{
+    std::u16string text;
+    for (TextPart const& part : DivideAtFormulas(line))
+        text += part.isFormula ? formulaText(*TokenizeAndCreate(part.text)) : part.text;
+    return WithResolvedCharacterEscapes(text);
 }
 
 // What stands in comments. Formulas among the words stay formulas.
@@ -325,9 +336,8 @@ std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_vie
     std::unordered_map<std::u16string, std::string_view> oldLines;
     while (!before.empty()) {
         const std::string_view line = takeLine(before);
-        oldLines.emplace(
-            WithResolvedCharacterEscapes(CharactersInEncoding(TextOfPackageComment(line), newFacts.encoding)),
-            line);
+        oldLines.emplace(writtenNow(CharactersInEncoding(TextOfPackageComment(line), newFacts.encoding)),
+                         line);
     }
     std::string comments;
     const std::u16string lines = content + u'\n';
