@@ -88,8 +88,7 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
     if (isSafe && target->takesNewFiles && target->isReplaceable)
         return Goal::NewFile;
-    if ((isSafe && !target->takesNewFiles &&
-         !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
+    if ((isSafe && !target->takesNewFiles && !agrees(*notebook, TextResource::folderNotWritableText, path)) ||
         !notebook)
         return Goal::Nowhere;
     KeepNotebook(*notebook); // for the next start, if the program ends meanwhile

@@ -45,8 +45,8 @@ std::u16string typedCharacters(std::u16string characters)
 bool isStringWithBoxes(Box const& box)
 {
     return box.is(BoxTypeNumber::TextBox) && !std::ranges::all_of(box.children(), [](BoxSlot const& child) {
-        return !child || IsStringText(*child);
-    });
+               return !child || IsStringText(*child);
+           });
 }
 
 // Tags, templates and what could not be read stand for more than they show.
