@@ -455,8 +455,19 @@ bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
 void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
 {
     const auto start = std::chrono::steady_clock::now();
-    drawUnderlay(x, y, position, data);
     NGraphics& graphics = data.graphics;
+    graphics.gsave();
+    // Where an inset gives it a size, its ground goes no further than the graphic itself.
+    if (given.x > 0 && given.y > 0) {
+        NRect shown =
+            FloatRectToNRect({placed.plot.left, placed.plot.right, placed.plot.bottom, placed.plot.top});
+        OffsetNRect(shown, x, y);
+        data.world->pushBaseTransform();
+        data.world->clipToRect(shown);
+        data.world->popFrameTransform();
+    }
+    drawUnderlay(x, y, position, data);
+    graphics.grestore();
     graphics.gsave();
     pushTransform(*data.world, {x, y});
     data.world->pushBaseTransform();

@@ -42,6 +42,17 @@ std::vector<NPoint> rounded(std::span<FloatPoint const> points)
     return result;
 }
 
+// A line that leads nowhere.
+bool isDot(std::span<FloatPoint const> line)
+{
+    return line.size() == 1 || (line.size() == 2 && line[0].x == line[1].x && line[0].y == line[1].y);
+}
+double dotSize(DrawingWorld const& world, sCellStyle const* style)
+{
+    const double width = StyleLengthIn(world, style, Thickness);
+    return width > 1 ? width + 1 : 2;
+}
+
 // Near enough that no corner shows.
 std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
 {
@@ -112,7 +123,9 @@ void ShapePainter::takeLook(ShapePart part)
                           ? ShownLineColor(GetCellStyleColor(style, options.color), style->font)
                           : GetCellStyleColor(style, options.color));
     graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
-    graphics.setAntialiasing(GetCellStyleInt(style, Antialiasing) != OptionCode::False);
+    const int smoothing = GetCellStyleInt(style, Antialiasing);
+    graphics.setAntialiasing(smoothing == OptionCode::True ||
+                             (smoothing != OptionCode::False && (part != ShapePart::Face || !areasAdjoin)));
     if (part == ShapePart::Face)
         return;
     graphics.setLineWidth(PointsToFixCoord(StyleLengthIn(world, style, options.thickness)));
@@ -123,6 +136,10 @@ void ShapePainter::line(std::span<FloatPoint const> points, bool isClosed, Shape
 {
     takeLook(part);
     const std::vector<NPoint> corners = rounded(points);
+    if (part == ShapePart::Line && isDot(points)) {
+        graphics.drawPoints({corners.data(), 1}, PointsToFixCoord(dotSize(world, style)));
+        return;
+    }
     if (isClosed)
         graphics.framePolygon(corners);
     else
@@ -141,7 +158,9 @@ void ShapePainter::area(std::span<FloatPoint const> points, PointColors const& c
 void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)
 {
     takeLook(ShapePart::Line);
-    graphics.drawPoints(rounded(centers), PointsToFixCoord(StyleLengthIn(world, style, PointSize)));
+    // Smaller ones could hardly be seen.
+    const FixCoord size = PointsToFixCoord(StyleLengthIn(world, style, PointSize));
+    graphics.drawPoints(rounded(centers), std::max(size, FixCoordsPerPoint));
 }
 
 void ShapePainter::ellipse(ShapeEllipse const& ellipse, ShapePart part)
@@ -175,7 +194,9 @@ NRect ShapeExtent::rect() const
 
 void ShapeExtent::line(std::span<FloatPoint const> points, bool, ShapePart part, PointColors const&)
 {
-    add(points, StyleLengthIn(world, style, OptionsOf(part).thickness) / 2);
+    const bool isPoint = part == ShapePart::Line && isDot(points);
+    add(points,
+        (isPoint ? dotSize(world, style) : StyleLengthIn(world, style, OptionsOf(part).thickness)) / 2);
 }
 
 void ShapeExtent::area(std::span<FloatPoint const> points, PointColors const&)

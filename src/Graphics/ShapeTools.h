@@ -22,8 +22,10 @@ FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle);
 class ShapePainter final : public ShapeVisitor
 {
 public:
-    ShapePainter(NGraphics& graphics, DrawingWorld const& world, sCellStyle const* style)
-        : graphics(graphics), world(world), style(style)
+    // Where areas adjoin, smooth edges would let shine through what is behind.
+    ShapePainter(NGraphics& graphics, DrawingWorld const& world, sCellStyle const* style,
+                 bool areasAdjoin = false)
+        : graphics(graphics), world(world), style(style), areasAdjoin(areasAdjoin)
     {}
 
     double finest() const override;
@@ -39,6 +41,7 @@ private:
     NGraphics& graphics;
     DrawingWorld const& world;
     sCellStyle const* const style;
+    bool const areasAdjoin;
 };
 
 // The rectangle around a shape with its lines, in the graphic's coordinates.

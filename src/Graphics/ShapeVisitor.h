@@ -42,7 +42,7 @@ public:
     static constexpr double OnlyBounds = std::numeric_limits<double>::infinity();
     virtual double finest() const { return 0; }
 
-    // A single point is a dot as wide as the line.
+    // One without length is a dot.
     virtual void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
                       PointColors const& colors = {}) = 0;
     virtual void area(std::span<FloatPoint const> points, PointColors const& colors = {}) = 0;

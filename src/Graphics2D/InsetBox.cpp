@@ -191,7 +191,7 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInf
     directions.update(*this, *info);
     if (size.written())
         size.update(*this, *info);
-    formatContent(frame, shownSize);
+    formatContent(frame, sizeInPoints().value_or(shownSize));
     recomputeFlags();
 }
 
@@ -413,6 +413,20 @@ InsetBox::GivenSize InsetBox::sizeIn(DrawingWorld const& world) const
         if (const double length = std::hypot(way.x, way.y); std::isfinite(length))
             result[std::size_t(axis)] = std::min(length, CoordinateLimit);
     }
+    return result;
+}
+
+// Such a size is known before the graphic has its own.
+std::optional<InsetBox::GivenSize> InsetBox::sizeInPoints() const
+{
+    const std::optional<GraphCoordinate> wanted = size.written() ? size.firstPoint() : std::nullopt;
+    if (!wanted || wanted->parts != std::uint8_t(CoordinatePart::Offset))
+        return std::nullopt;
+    GivenSize result;
+    const double unit = GetNoteFontMagnificationRatio(cstyle->font);
+    for (std::size_t axis = 0; axis < result.size(); ++axis)
+        if (isSizeGiven[axis] && std::isfinite(wanted->offset[axis]))
+            result[axis] = std::min(std::abs(wanted->offset[axis]) * unit, CoordinateLimit);
     return result;
 }
 

@@ -60,6 +60,7 @@ private:
     Transform2D turn(Transform2D const& around) const;
     FloatPoint placeIn(DrawingWorld const& world) const;
     GivenSize sizeIn(DrawingWorld const& world) const;
+    std::optional<GivenSize> sizeInPoints() const;
     void formatContent(FormatFrame& frame, GivenSize const& size);
     // In the pass that finds the size, once the graphic around has its own.
     void changeSize(FormatInfo& info, GivenSize const& wanted);

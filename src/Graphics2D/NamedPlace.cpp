@@ -6,19 +6,23 @@
 
 namespace {
 
+constexpr int EitherAxis = -1;
 constexpr struct
 {
     std::string_view text;
     PlaceName name;
-} rows[] = {{"Left", PlaceName::Low},   {"Bottom", PlaceName::Low},       {"Center", PlaceName::Middle},
-            {"Right", PlaceName::High}, {"Top", PlaceName::High},         {"Automatic", PlaceName::Automatic},
-            {"Axis", PlaceName::Axis},  {"Baseline", PlaceName::Baseline}};
+    int axis = EitherAxis; // the only one along which it is a place
+} rows[] = {{"Left", PlaceName::Low, 0},   {"Bottom", PlaceName::Low, 1},
+            {"Center", PlaceName::Middle}, {"Right", PlaceName::High, 0},
+            {"Top", PlaceName::High, 1},   {"Automatic", PlaceName::Automatic},
+            {"Axis", PlaceName::Axis},     {"Baseline", PlaceName::Baseline, 1}};
 
-PlaceName nameOf(ExprObject const* expression)
+PlaceName nameOf(ExprObject const* expression, int axis = EitherAxis)
 {
     for (auto const& row : rows)
         if (expression->isSymbol() && row.text == expression->text())
-            return row.name;
+            return axis == EitherAxis || row.axis == EitherAxis || row.axis == axis ? row.name
+                                                                                    : PlaceName::None;
     return PlaceName::None;
 }
 
@@ -37,7 +41,7 @@ void NamedPlace::setWritten(ExprRef const& expression)
     }
     if (expression->isListOf(2))
         for (int axis = 0; axis < 2; ++axis)
-            names[std::size_t(axis)] = nameOf(expression->part(axis + 1));
+            names[std::size_t(axis)] = nameOf(expression->part(axis + 1), axis);
     if (!hasNames())
         return point.setWritten(expression);
     const auto number = [&](int axis) {

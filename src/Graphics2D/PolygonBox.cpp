@@ -1,6 +1,7 @@
 #include "Graphics2D/PolygonBox.h"
 
 #include "Boxes/DrawingWorld.h"
+#include "Boxes/Traversal.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Graphics/ComplexBox.h"
 #include "Graphics/ShapeTools.h"
@@ -69,6 +70,15 @@ void PolygonBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
         return shapeBlended(world, visitor, colors);
     forEachRun(world, visitor.finest() == ShapeVisitor::OnlyBounds ? ShapeVisitor::OnlyBounds : 0,
                [&](std::span<FloatPoint const> corners) { ShowArea(corners, cstyle, visitor); });
+}
+
+bool PolygonBox::drawFunc(int, int, int, DrawData& data)
+{
+    if (isHidden())
+        return false;
+    ShapePainter painter(data.graphics, *data.world, cstyle, coordinates().listCount() > 1);
+    shape(*data.world, painter);
+    return false;
 }
 
 void PolygonBox::addFeatures(GraphicFeatures& features) const

@@ -9,6 +9,7 @@ public:
     using ConcreteBox::ConcreteBox;
 
     void shape(DrawingWorld const& world, ShapeVisitor& visitor) const override;
+    bool drawFunc(int x, int y, int position, DrawData& data) override;
     void addFeatures(GraphicFeatures& features) const override;
 
 private:

@@ -119,16 +119,20 @@ TEST_F(Surface, drawsSharpLinesOfEveryWidth)
     graphics->setLineCap(LineCap::Butt);
     for (int density : {1, 2}) {
         bitmap->pixels->getGWorld()->setScale(density);
-        for (int lineWidth = 1; lineWidth <= 4; ++lineWidth) {
+        for (int i = 0; i < 12; ++i) {
+            constexpr FixCoord places[] = {15 * pt, 15 * pt + 5, 15 * pt + 12};
+            const int lineWidth = 1 + i / 3;
+            const FixCoord x = places[i % 3];
             graphics->eraseRect(points(0, 0, 60, 60), 0);
             graphics->setLineWidth(lineWidth * pt);
-            const NPoint line[] = {{15 * pt, 0}, {15 * pt, 20 * pt}};
+            const NPoint line[] = {{x, 0}, {x, 20 * pt}};
             graphics->polyLine(line);
             graphics->flush();
             int dark = 0;
-            for (int x = 0; x < side; ++x) {
-                EXPECT_TRUE(pixel(x, 10) == ink || pixel(x, 10) == paper) << lineWidth << " at " << x;
-                dark += pixel(x, 10) == ink;
+            for (int column = 0; column < side; ++column) {
+                const std::uint32_t shown = pixel(column, 10);
+                EXPECT_TRUE(shown == ink || shown == paper) << lineWidth << " from " << x << " at " << column;
+                dark += shown == ink;
             }
             EXPECT_EQ(dark, lineWidth * density);
         }

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <QImage>
 #include <QPainterPath>
 #include <QVarLengthArray>
@@ -36,13 +37,14 @@ QColor toQt(RGBColor const& color, double opacity)
 }
 
 // The contours one after another, each closed where it began.
-QPainterPath toQt(NGConcretePath const& path, QPointF const& shift)
+template <class Place>
+QPainterPath toQt(NGConcretePath const& path, Place const& placeOf)
 {
     using Kind = NGConcretePath::OperationKind;
     QPainterPath result;
     result.setFillRule(Qt::OddEvenFill);
     for (NGConcretePath::Operation const& operation : path.getOperations()) {
-        const QPointF end = toQt(operation.end()) + shift;
+        const QPointF end = placeOf(toQt(operation.end()));
         switch (operation.kind) {
         case Kind::Move:
             result.moveTo(end);
@@ -51,7 +53,7 @@ QPainterPath toQt(NGConcretePath const& path, QPointF const& shift)
             result.lineTo(end);
             break;
         case Kind::Curve:
-            result.cubicTo(toQt(operation.points[1]) + shift, toQt(operation.points[2]) + shift, end);
+            result.cubicTo(placeOf(toQt(operation.points[1])), placeOf(toQt(operation.points[2])), end);
             break;
         case Kind::Close:
             result.closeSubpath();
@@ -274,18 +276,19 @@ void SurfacePainter::updatePen(NGState const& state)
     painter().setPen(pen);
 }
 
-// On pixels an upright line between whole points may cover half of the outer rows. It moves so that it covers
-// whole ones, and one of a point belongs to the point behind it.
-QPointF SurfacePainter::strokeShift(bool isUpright) const
+// An upright line would cover parts of the outer pixels. Its points move to where it covers whole ones; one
+// of a point that lies between whole points belongs to the point behind it.
+QPointF SurfacePainter::placeOfStroke(QPointF const& point) const
 {
-    if (alignment == PixelAlignment::Exact || !isUpright)
-        return {};
     const auto isOdd = [](double width) { return std::lround(width) % 2 == 1; };
     const double width = pen.widthF(), scale = surface->scale();
     const double edge = isOdd(std::max(width * scale, 1.0)) ? 0.5 : 0;
     const double wanted = width < 1 ? edge : isOdd(width) ? scale / 2 : 0;
-    const double shift = (std::floor(wanted - edge + 0.5) + edge) / scale;
-    return {shift, shift};
+    const double behind = std::max(std::floor(wanted - edge + 0.5) + edge - 0.5, 0.0);
+    const auto nearest = [&](double place) {
+        return (std::floor(place * scale - edge + behind + 0.5) + edge) / scale;
+    };
+    return {nearest(point.x()), nearest(point.y())};
 }
 
 // The pixels that the clip leaves.
@@ -406,9 +409,9 @@ void SurfacePainter::strokeLines(NGState const& state, std::span<NPoint const> p
         line.append(toQt(state.transform().mapFixPoint(point)));
         isUpright = isUpright && isUprightLine(line.last(), line[std::max<qsizetype>(line.size() - 2, 0)]);
     }
-    if (const QPointF shift = strokeShift(isUpright); !shift.isNull())
+    if (alignment != PixelAlignment::Exact && isUpright)
         for (QPointF& point : line)
-            point += shift;
+            point = placeOfStroke(point);
     if (alignment != PixelAlignment::Exact && line.size() > PointsInPiece)
         dropHiddenPoints(1 / surface->scale(), line);
     strokeLine({line.data(), std::size_t(line.size())}, close);
@@ -436,10 +439,12 @@ void SurfacePainter::fillOutline(QPainterPath const& outline, QColor const& fill
 void SurfacePainter::drawPath(NGConcretePath const& path, bool stroke, bool fill)
 {
     if (fill)
-        fillOutline(toQt(path, {}), color);
+        fillOutline(toQt(path, std::identity()), color);
     if (!stroke)
         return;
-    const QPainterPath outline = toQt(path, strokeShift(isUprightPath(path)));
+    const bool isAligned = alignment != PixelAlignment::Exact && isUprightPath(path);
+    const QPainterPath outline =
+        toQt(path, [&](QPointF const& point) { return isAligned ? placeOfStroke(point) : point; });
     if (outline.elementCount() > 1 && outline.controlPointRect().isNull()) {
         strokePoint(outline.elementAt(0));
         return;

@@ -46,7 +46,7 @@ public:
 
 private:
     QPainter& painter() const;
-    QPointF strokeShift(bool isUpright) const;
+    QPointF placeOfStroke(QPointF const& point) const;
     // A line in device coordinates.
     void strokeLine(std::span<QPointF const> line, bool isClosed);
     void strokePoint(QPointF const& point);

@@ -20,10 +20,10 @@ namespace {
 constexpr double labelDistances[] = {8, 6};
 
 // Where the other axis crosses there is no room for a label.
-std::vector<Tick> automaticTicks(PlotInterval const& range, double const* crossing)
+std::vector<Tick> automaticTicks(TickedLine const& line, double const* crossing)
 {
-    std::vector<Tick> ticks = AutomaticTicks(range);
-    const double near = 1e-9 * range.length();
+    std::vector<Tick> ticks = line.automaticTicks();
+    const double near = 1e-9 * line.interval().length();
     for (Tick& tick : ticks)
         if (crossing && std::abs(tick.place - *crossing) < near)
             tick.label = nullptr;
@@ -88,9 +88,8 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
             areAutomatic[axis] = IsAutomaticSetting(setting);
             if (setting != BuiltinSymbol(Symbol::None)) {
                 const std::vector<Tick> marks =
-                    areAutomatic[axis]
-                        ? automaticTicks(line.interval(), shown[1 - axis] ? &places[axis] : nullptr)
-                        : ReadTicks(setting, line.interval());
+                    areAutomatic[axis] ? automaticTicks(line, shown[1 - axis] ? &places[axis] : nullptr)
+                                       : ReadTicks(setting, line.interval());
                 parts[std::size_t(AxisPart::Marks)] = line.marks(marks);
                 parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks);
             }

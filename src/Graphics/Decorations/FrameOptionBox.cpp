@@ -81,7 +81,7 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
             const bool isAll = setting->isSymbol() && std::string_view(setting->text()) == "All";
             std::vector<Tick> ticks;
             if (isAutomatic)
-                ticks = AutomaticTicks(line.interval());
+                ticks = line.automaticTicks();
             else if (setting != BuiltinSymbol(Symbol::None) && setting != BuiltinSymbol(Symbol::False))
                 ticks = ReadTicks(setting, line.interval());
             parts[std::size_t(AxisPart::Marks)] = line.marks(ticks);

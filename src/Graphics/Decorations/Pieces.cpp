@@ -4,6 +4,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics2D/InsetBox.h"
@@ -12,6 +13,8 @@
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 BoxSlot PieceFrom(ExprRef const& expression, BoxContext context)
 {
@@ -117,15 +120,34 @@ void ThinOut(Box& labels, int axis)
         return axis == 0 ? a.right + between <= b.left || b.right + between <= a.left
                          : a.bottom <= b.top || b.bottom <= a.top;
     };
-    const auto fitsWith = [&](std::size_t step) {
-        for (std::size_t i = step; i < shown.size(); i += step)
-            if (!areApart(*shown[i - step], *shown[i]))
+    std::vector<double> places;
+    for (InsetBox const* const label : shown) {
+        const std::optional<GraphCoordinate> place = label->places().front()->firstPoint();
+        places.push_back(place ? place->plain[axis] : 0);
+    }
+    double step = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 1; i < places.size(); ++i)
+        step = std::min(step, std::abs(places[i] - places[i - 1]));
+    // Whether they have room; the others are hidden.
+    const auto fitWith = [&](double multiple) {
+        InsetBox const* last = nullptr;
+        for (std::size_t i = 0; i < shown.size(); ++i) {
+            const bool isKept = multiple == 1 || std::fmod(std::round(places[i] / step), multiple) == 0;
+            shown[i]->setHidden(!isKept);
+            if (isKept && last && !areApart(*last, *shown[i]))
                 return false;
+            last = isKept ? shown[i] : last;
+        }
+        if (!last && !shown.empty())
+            shown.front()->setHidden(false);
         return true;
     };
-    std::size_t step = 1;
-    while (!fitsWith(step))
-        ++step;
-    for (std::size_t i = 0; i < shown.size(); ++i)
-        shown[i]->setHidden(i % step != 0);
+    if (fitWith(1))
+        return;
+    for (double power = std::pow(10, std::floor(std::log10(step))); std::isfinite(power); power *= 10)
+        for (const double factor : {1, 2, 4, 5}) {
+            const double multiple = factor * power / step, whole = std::round(multiple);
+            if (whole > 1 && std::abs(multiple - whole) < 1e-6 * whole && fitWith(whole))
+                return;
+        }
 }

@@ -42,5 +42,5 @@ Box* PartOfLine(Box& content, int line, AxisPart part);
 
 // Texts along a line across stand on one baseline.
 void AlignBaselines(Box& labels);
-// Of automatic labels that run into one another every second stays, or every third…; the others are hidden.
+// Of automatic labels that run into one another those at rounder values stay.
 void ThinOut(Box& labels, int axis);

@@ -9,19 +9,53 @@
 #include "Graphics2D/InsetBox.h"
 #include "Options/CommandNumbers.h"
 
+#include <algorithm>
+#include <vector>
+
 void PlotLabelBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
 {
     ExprObject const* const label = graphic.option(GraphicOption::PlotLabel).display();
-    if (label == BuiltinSymbol(Symbol::None))
-        return setContent(nullptr, info);
+    const double width = graphic.expectedPlot().x;
+    if (shownLabel != label || room != width)
+        lineWidth = 0;
+    shownLabel = label;
+    room = width;
+    setContent(label == BuiltinSymbol(Symbol::None) ? nullptr : makeLabel(), info);
+}
+
+BoxSlot PlotLabelBox::makeLabel() const
+{
     constexpr double larger = 1.2;
-    auto const& [x, y, z] = graphic.shownRange();
+    auto const& [x, y, z] = graphic().shownRange();
     const ExprRef size =
         MakeRuleExpr(MakeSymbolExpr("FontSize"),
                      MakeFunctionExpr("Times", MakeRealExpr(larger), MakeSymbolExpr("Inherited")));
-    const ExprRef inset = MakeFunctionExpr("InsetBox", ExprRef(label), MakeListExpr({x.at(0.5), y.max}),
-                                           MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.})));
-    setContent(StyledAsLabel(PieceFrom(MakeFunctionExpr("StyleBox", inset, size)), graphic), info);
+    std::vector<ExprRef> arguments = {shownLabel, MakeListExpr({x.at(0.5), y.max}),
+                                      MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 0.}))};
+    if (lineWidth > 0)
+        arguments.push_back(
+            MakeFunctionExpr("Offset", MakeListExpr(MakeRealExpr(lineWidth), ExprRef(Symbol::Automatic))));
+    const ExprRef inset = MakeFunctionExpr(MakeSymbolExpr("InsetBox"), std::span<ExprRef const>(arguments));
+    return StyledAsLabel(PieceFrom(MakeFunctionExpr("StyleBox", inset, size)), graphic());
+}
+
+void PlotLabelBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+{
+    GraphEditOptionBox::format(slot, style, offset, info);
+    if (slot.get() != this || lineWidth > 0)
+        return;
+    double width = 0;
+    ForEachInset(*child(), [&width](InsetBox const& label) {
+        const FloatRect reach = label.reach();
+        width = std::max(width, reach.right - reach.left);
+    });
+    if (width <= room)
+        return;
+    constexpr double besidePlot = 40; // about what ticks take there
+    lineWidth = std::max(room - besidePlot, room / 2);
+    setContent(makeLabel(), *info);
+    recomputeFlags();
+    GraphEditOptionBox::format(slot, style, offset, info);
 }
 
 void PlotLabelBox::placeLabels(PlotEdges& edges)

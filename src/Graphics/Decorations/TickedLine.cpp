@@ -35,6 +35,12 @@ PlotInterval const& TickedLine::interval() const
     return graphic.plotRange()[std::size_t(axis)];
 }
 
+std::vector<Tick> TickedLine::automaticTicks() const
+{
+    FloatPoint const& plot = graphic.expectedPlot();
+    return AutomaticTicks(interval(), MostMajorTicks, axis == 0 ? plot.x : plot.y);
+}
+
 ExprRef TickedLine::ends() const
 {
     return MakeListExpr(point(interval().min), point(interval().max));

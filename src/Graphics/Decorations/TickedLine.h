@@ -14,6 +14,7 @@ public:
     TickedLine(GraphEditRootBox const& graphic, int axis, double level, bool isAtEnd = false);
 
     PlotInterval const& interval() const;
+    std::vector<Tick> automaticTicks() const;
     // {start, end}
     ExprRef ends() const;
     // Lists of them; null without any.

@@ -98,6 +98,14 @@ bool areDirectives(ExprObject const* directives)
     return true;
 }
 
+// Boxes would show a sign for what is missing.
+bool isEmptyText(ExprObject const* label)
+{
+    if (label->isCallOf("FormBox") && label->length() > 0)
+        label = label->part(1);
+    return label->isString() && label->text() == std::string_view();
+}
+
 // What stands before a part that is wrong counts; without a place there is no tick.
 std::optional<Tick> readEntry(ExprObject const* entry)
 {
@@ -112,7 +120,8 @@ std::optional<Tick> readEntry(ExprObject const* entry)
     }
     Tick tick;
     tick.place = entry->partReal(1);
-    tick.label = entry->part(2);
+    if (!isEmptyText(entry->part(2)))
+        tick.label = entry->part(2);
     if (count > 2 && !readLength(entry->part(3), tick))
         ReportAboutExpression(TextResource::GETicksBadTickLength, entry->part(3));
     else if (count > 3 && !areDirectives(entry->part(4)))
@@ -144,8 +153,9 @@ bool MarkSieve::lets(double place)
     return true;
 }
 
-std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor)
+std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor, double room)
 {
+    constexpr double leastBetween = 3;
     std::vector<Tick> ticks;
     const TickSpacing spacing = ComputeTickSpacing(range.min, range.max, mostMajor);
     if (!(spacing.step > 0))
@@ -159,6 +169,8 @@ std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor)
         // Whole multiples of the step, so that 0 is 0.
         tick.place = std::round(spacing.first / spacing.step + i) * spacing.step;
         tick.isMajor = i >= spacing.firstMajor && (i - spacing.firstMajor) % steps == 0;
+        if (!tick.isMajor && room * spacing.step < leastBetween * range.length())
+            continue;
         if (tick.isMajor)
             labelled.push_back(tick.place);
         ticks.push_back(std::move(tick));

@@ -4,6 +4,7 @@
 #include "Expressions/ExprObject.h"
 #include "Graphics/Ranges/PlotRange.h"
 
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -34,7 +35,9 @@ private:
     std::vector<bool> taken; // empty without a crowd
 };
 
-std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor = MostMajorTicks);
+// On a line of so many points. Smaller ticks stay away where they would run together.
+std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor = MostMajorTicks,
+                                 double room = std::numeric_limits<double>::infinity());
 
 // Those of a list that lie in the range: values, alone or as {value, label, length, directives}. One that is
 // wrong is left out; an element that cannot be a tick at all makes the list invalid.
