@@ -106,13 +106,19 @@ bool PolygonBox::areTranslucent(PointColorLists const& colors) const
 // In a complex the points are named by their numbers, and so are their colours.
 ExprObject const* PolygonBox::colorOf(int list, int point, PointColorLists const& colors) const
 {
-    const auto elementOf = [&](ExprObject const* lists) -> ExprObject const* {
-        ExprObject const* const inner = coordinates().listCount() > 1 ? lists->part(list + 1) : lists;
+    const auto elementOf = [&](ExprObject const* lists, bool areNested) -> ExprObject const* {
+        ExprObject const* const inner = areNested ? lists->part(list + 1) : lists;
         return inner && inner->isList() ? inner->part(point + 1) : nullptr;
     };
-    if (colors.own)
-        return elementOf(colors.own);
-    ExprObject const* const number = elementOf(coordinates().written());
+    // A single area may stand in a list of its own, too.
+    const bool isOne = coordinates().listCount() == 1;
+    if (colors.own) {
+        ExprObject const* const first = colors.own->part(1);
+        return elementOf(colors.own, !isOne || (colors.own->length() == 1 && first->isList()));
+    }
+    ExprObject const* const numbers = coordinates().written();
+    ExprObject const* const number =
+        elementOf(numbers, !isOne || (numbers->isList() && numbers->length() == 1));
     return number && number->isMachineInteger() ? colors.shared->part(number->integerValue()) : nullptr;
 }
 
