@@ -599,7 +599,7 @@ void CellListEdit::remove(cellRecord& cell)
 {
     if (IsGraphicsType(cell.type))
         if (auto const* const picture = dynamic_cast<PictureContent const*>(CellScope(cell).native()))
-            picture->stopSounds();
+            picture->stopPlaying();
     NoteSelection const& selection = steps->notebook->selection;
     if (selection.theCell && &OutermostCell(*selection.theCell) == &cell)
         NoteDeselect(*steps->notebook);

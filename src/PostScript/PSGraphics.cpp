@@ -45,13 +45,15 @@ PSGraphics::PSGraphics(PSMemory& memory, NGraphics* canvas, Settings const& sett
 // The path goes on behind the saved one, which nothing can change from here.
 void PSGraphics::pushstate()
 {
-    const std::span<NPoint const> saved = currentPath();
+    hasWorked = true;
+    const std::size_t start = states.back().pathStart, length = currentPath().size();
     STATE next = states.back();
     next.pathStart = path.size();
     next.hasClip = false;
     memory.add(states, next);
-    memory.makeRoom(path, saved.size());
-    path.insert(path.end(), saved.begin(), saved.end());
+    memory.makeRoom(path, length);
+    path.resize(path.size() + length);
+    std::copy_n(path.begin() + long(start), length, path.end() - long(length));
 }
 
 void PSGraphics::popstate()
@@ -209,6 +211,7 @@ void PSGraphics::mark(RGBColor const& color)
 // them.
 void PSGraphics::fill()
 {
+    hasWorked = true;
     if (canvas) {
         const RGBColor color = fillColor();
         canvas->setAntialiasing(false);
@@ -287,6 +290,7 @@ void PSGraphics::stroke()
 {
     // What a stroke with more dashes than this shows is no pattern, and nobody waits for it.
     constexpr int mostDashes = 20'000;
+    hasWorked = true;
     if (canvas && settings.drawsLines) {
         usePen();
         mark(color());
@@ -341,7 +345,7 @@ void PSGraphics::clip()
 // In the unit square, with the first row on top.
 void PSGraphics::drawBitmap(FERef<NBitmap> const& bitmap)
 {
-    marked = true;
+    marked = hasWorked = true;
     if (!canvas)
         return;
     Transform2D square = states.back().ctm;
@@ -386,6 +390,7 @@ PSTextBox PSGraphics::measure(std::string_view text)
 {
     if (text.empty())
         return {};
+    hasWorked = true;
     sNoteFont* const font = this->font();
     FixCoord ascent, descent;
     GetNoteFontAscentDescent(font, ascent, descent);
@@ -405,7 +410,7 @@ void PSGraphics::show(std::string_view text)
 
 void PSGraphics::show(std::string_view text, FloatPoint const& start, double degrees)
 {
-    marked = true;
+    marked = hasWorked = true;
     if (!canvas)
         return;
     canvas->gsave();

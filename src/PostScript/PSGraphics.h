@@ -55,6 +55,8 @@ public:
     void finish();
     // Whether anything visible was drawn.
     bool hasMarks() const { return marked; }
+    // Set by whatever may take long.
+    bool hasWorked = false;
     // Fonts are not held between turns.
     void forgetFonts() { fonts.clear(); }
 

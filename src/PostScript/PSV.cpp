@@ -9,7 +9,7 @@ PSV::PSV(std::string_view program, NGraphics* canvas, FloatPoint const& page, Se
 
 bool PSV::run(double seconds, bool isWhole)
 {
-    // Looking at the clock costs as much as a few steps.
+    // Looking at the clock costs as much as a few steps, but next to nothing beside a mark.
     constexpr int stepsBetweenLooks = 32;
     const std::chrono::duration<double> longestCall(settings.longestCall);
 
@@ -26,7 +26,8 @@ bool PSV::run(double seconds, bool isWhole)
                 pserror("time", PSError::OutOfRange);
             if (now - start > std::chrono::duration<double>(seconds))
                 return false;
-            for (int i = 0; i < stepsBetweenLooks && !isFinished && !waitsUntil; ++i)
+            graphics.hasWorked = false;
+            for (int i = 0; i < stepsBetweenLooks && !isFinished && !waitsUntil && !graphics.hasWorked; ++i)
                 step();
         }
     } catch (PostScriptException const& exception) {

@@ -118,6 +118,9 @@ TEST(PictureCells, ComeFromPostScriptFiles)
     EXPECT_EQ(read(withCell("Cell[\"inside\", \"Text\"]")), R"(Cell["inside", "Text"])");
     EXPECT_EQ(read(withCell("Cell[BoxData[DynamicBox[Run[1]]], \"Input\"]")), picture)
         << "nothing from a file runs by itself";
+    EXPECT_EQ(read(withCell(R"~(Cell[BoxData["\!\(\*DynamicBox[Run[1]]\)"], "Input"])~")), picture)
+        << "not even from a string";
+    EXPECT_EQ(read(withCell(R"(Cell["a", "Text", "CellDynamicExpression" :> Run[1]])")), picture);
     EXPECT_EQ(read(head), picture);
 
     const auto word = [](std::size_t number) {

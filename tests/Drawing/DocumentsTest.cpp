@@ -411,6 +411,36 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
     });
 }
 
+// Forms within forms, which would take years.
+TEST_F(Documents, pdfPagesWithoutEndHoldUpNobody)
+{
+    std::string pdf = "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+                      "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+                      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R"
+                      "/Resources<</XObject<</F 4 0 R>>>>>> endobj\n";
+    for (int i = 4; i < 24; ++i)
+        pdf += std::to_string(i) +
+               " 0 obj <</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F " +
+               std::to_string(i + 1) + " 0 R>>>>/Length 60>> stream\n" +
+               (i < 23 ? "/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do "
+                       : "0 0 9 9 re f 0 0 9 9 re f 0 0 9 9 re f 0 0 9 9 re f         ") +
+               "\nendstream endobj\n";
+    const FERef<PDFPicture> endless = PDFPicture::open(pdf + "trailer <</Root 1 0 R>>\n%%EOF\n");
+    ASSERT_TRUE(endless);
+    const FERef<NBitmap> bitmap = NBitmap::create(9, 9, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
+    const std::unique_ptr<PictureRun> run = endless->draw(*graphics, {0, 9, 9, 0}, nullptr);
+    EXPECT_FALSE(run->goOn(0.01));
+
+    PDFGraphics writer(nullptr);
+    const FERef<PDFPicture> other = PDFPicture::open(written(writer, [&] {
+        writer.paintRect({0, 0, 200 * pt, 100 * pt});
+    }));
+    ASSERT_TRUE(other);
+    EXPECT_EQ(GetBitmapPixel(drawn(*other).get(), 150, 50), 0xFF000000);
+    EXPECT_FALSE(run->goOn(0.01));
+}
+
 TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
 {
     constexpr std::string_view header = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 30 20\n";

@@ -295,6 +295,11 @@ TEST(Clipboard, TakesWhatOtherProgramsOffer)
     EXPECT_EQ(pasted(R"(Cell["", "Text"])", "Down !Paste"),
               "    Cell[\"\\\"/a \\\\\\\"b\\\\\\\"\\\\\\\\c\\\"\", \"Text\"]\n");
 
+    MacDragItem code;
+    code.addFlavor(Flavor::Cells, R"~(Cell[BoxData["\!\(\*DynamicBox[Run[1]]\)"], "Output"])~");
+    copyElsewhere(code);
+    EXPECT_EQ(pasted("", "!Paste").find("DynamicBox["), std::string::npos) << "as if it stood in no string";
+
     PutSystemScrap({});
     EXPECT_FALSE(CanPasteSomething());
     EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down Shift-Right !Paste"), "    Cell[\"x\", \"Text\"]\n")

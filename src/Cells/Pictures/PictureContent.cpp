@@ -158,7 +158,7 @@ PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Pictu
 
 PictureContent::~PictureContent()
 {
-    stopSounds();
+    stopPlaying();
 }
 
 bool PictureContent::playSounds(SoundMode mode) const
@@ -168,6 +168,12 @@ bool PictureContent::playSounds(SoundMode mode) const
     if (!played.empty())
         SoundOutput::shared().play(played, mode);
     return !played.empty();
+}
+
+void PictureContent::stopPlaying() const
+{
+    movie.reset();
+    stopSounds();
 }
 
 void PictureContent::stopSounds() const

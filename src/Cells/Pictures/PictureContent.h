@@ -64,7 +64,8 @@ public:
     FERef<Sound> soundAt(NPoint point) const;
     // False without any. They end with the cell.
     bool playSounds(SoundMode mode) const;
-    void stopSounds() const;
+    // Movies go on when they are drawn again.
+    void stopPlaying() const;
 
 private:
     // These load what they name when it is first needed.
@@ -76,6 +77,7 @@ private:
     FloatPoint inPicture(NPoint point) const;
     std::optional<PicturePart> plotAt(FloatPoint const& at) const;
     void playMovie(bool plays) const;
+    void stopSounds() const;
     bool tellDisplayFunction(FloatPoint const& at) const;
 
     FERef<Picture> picture;

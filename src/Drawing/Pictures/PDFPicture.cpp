@@ -1,67 +1,57 @@
 #include "Drawing/Pictures/PDFPicture.h"
 
 #include "Drawing/NGraphics.h"
-#include "Foundation/Everlasting.h"
+#include "Drawing/Pictures/PageDrawing.h"
 #include "Images/NBitmap.h"
 
-#include <atomic>
 #include <cmath>
 #include <QBuffer>
-#include <QCoreApplication>
-#include <QImage>
 #include <QPdfDocument>
 #include <QPdfSelection>
-#include <QThreadPool>
 
 struct PDFPicture::Document
 {
     QByteArray bytes;
     QBuffer buffer{&bytes};
     QPdfDocument pages{nullptr};
+
+    std::string_view text() const { return {bytes.constData(), std::size_t(bytes.size())}; }
 };
 
-namespace {
-
-// Pages that take for ever keep no others waiting.
-QThreadPool& pageThreads()
-{
-    static Everlasting<QThreadPool> only;
-    return *only;
-}
-
-// Shared with the thread that renders.
-struct Rendering
-{
-    QImage image;
-    std::atomic<bool> isDone = false;
-};
-
-class PDFRun final : public PictureRun
+class PDFPicture::Run final : public PictureRun
 {
 public:
-    PDFRun(std::shared_ptr<Rendering const> rendering, NGraphics& graphics, FloatRect const& place)
-        : rendering(std::move(rendering)), graphics(graphics), place(place)
+    Run(PDFPicture const& picture, QSize const& pixels, NGraphics& graphics, FloatRect const& place)
+        : picture(&picture), pixels(pixels), graphics(graphics), place(place)
     {}
 
     bool goOn(double seconds) override
     {
-        if (!rendering)
+        const bool isAwaited = seconds >= WholeRun;
+        if (isFinished)
             return true;
-        if (seconds >= WholeRun)
-            rendering->isDone.wait(false);
-        else if (!rendering->isDone)
+        if (!drawing && !isAwaited && PageDrawing::areMany())
             return false;
-        if (!rendering->image.isNull())
-            graphics.drawBitmapF(NBitmap::create(rendering->image).get(), place);
-        rendering.reset();
-        return true;
+        if (!drawing)
+            drawing = std::make_unique<PageDrawing>(picture->document->text(), picture->page, pixels);
+        if (!drawing->isOver(isAwaited ? seconds : 0))
+            return false;
+        if (const QImage image = drawing->image(); !image.isNull())
+            graphics.drawBitmapF(NBitmap::create(image).get(), place);
+        drawing.reset();
+        return isFinished = true;
     }
 
 private:
-    std::shared_ptr<Rendering const> rendering;
+    const FERef<PDFPicture const> picture;
+    const QSize pixels;
     NGraphics& graphics;
     const FloatRect place;
+    std::unique_ptr<PageDrawing> drawing;
+    bool isFinished = false;
 };
+
+namespace {
 
 // How many pixels a length gets.
 int pixelsFor(double length, double scale, NGraphics const& graphics)
@@ -72,7 +62,7 @@ int pixelsFor(double length, double scale, NGraphics const& graphics)
 
 }
 
-PDFPicture::PDFPicture(std::shared_ptr<Document> document, int page)
+PDFPicture::PDFPicture(std::unique_ptr<Document> document, int page)
     : document(std::move(document)), page(page)
 {}
 
@@ -80,7 +70,7 @@ PDFPicture::~PDFPicture() = default;
 
 FERef<PDFPicture> PDFPicture::open(std::string_view text, int page)
 {
-    auto document = std::make_shared<Document>();
+    auto document = std::make_unique<Document>();
     document->bytes = QByteArray(text.data(), qsizetype(text.size()));
     document->buffer.open(QIODevice::ReadOnly);
     document->pages.load(&document->buffer);
@@ -113,14 +103,5 @@ std::unique_ptr<PictureRun> PDFPicture::draw(NGraphics& graphics, FloatRect cons
     graphics.getState()->transform().scaleFactors(across, down);
     const QSize pixels(pixelsFor(place.right - place.left, across, graphics),
                        pixelsFor(place.bottom - place.top, down, graphics));
-    const auto rendering = std::make_shared<Rendering>();
-    pageThreads().start([rendering, pixels, page = page, document = document]() mutable {
-        rendering->image = document->pages.render(page, pixels);
-        rendering->isDone = true;
-        rendering->isDone.notify_all();
-        // The document belongs to the main thread, where it has to end too.
-        QMetaObject::invokeMethod(
-            qApp, [document = std::move(document)] {}, Qt::QueuedConnection);
-    });
-    return std::make_unique<PDFRun>(rendering, graphics, place);
+    return std::make_unique<Run>(*this, pixels, graphics, place);
 }

@@ -18,15 +18,16 @@ public:
     std::u16string getText() const;
 
     FloatPoint size() const override;
-    // In the pixels of the screen, or 600 to an inch in documents and on paper. They are worked out on a
-    // thread of their own, as a full page takes half a second.
+    // In the pixels of the screen, or 600 to an inch in documents and on paper. They are worked out
+    // beside the program, as a full page takes half a second.
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const* style) const override;
 
 private:
     struct Document;
-    PDFPicture(std::shared_ptr<Document> document, int page);
+    class Run;
+    PDFPicture(std::unique_ptr<Document> document, int page);
 
-    const std::shared_ptr<Document> document;
+    const std::unique_ptr<Document> document;
     const int page;
 };

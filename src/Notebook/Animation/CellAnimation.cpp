@@ -13,6 +13,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
@@ -79,12 +80,13 @@ enum Act
     Slower,
     Faster
 };
+constexpr double Held = 1.0 / 3;
 constexpr std::array<NotebookWindow::StatusButton, 6> Buttons = {{{u"\u2190", u"Play Backward"},
                                                                   {u"\u21C4", u"Play Back and Forth"},
                                                                   {u"\u2192", u"Play Forward"},
                                                                   {u"\u2016", u"Pause or Go On"},
-                                                                  {u"\u2212", u"Slower"},
-                                                                  {u"+", u"Faster"}}};
+                                                                  {u"\u2212", u"Slower", Held},
+                                                                  {u"+", u"Faster", Held}}};
 
 class CellAnimation final : public EventTracker
 {
@@ -222,8 +224,9 @@ private:
 
     bool areFramesThere() const
     {
-        return shown &&
-               std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return bool(frame); });
+        return shown && std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) {
+                   return frame && OutermostCell(*frame).isLinked();
+               });
     }
 
     // As large as the largest frame, where the first one stands that shows.
@@ -274,15 +277,24 @@ private:
         player = movie ? movie->play() : nullptr;
         if (picture)
             picture->playSounds(SoundMode::Interrupt);
-        const double time = frameTime >= 0
-                                ? frameTime
-                                : GetCellStyleDouble(frame.style(), CellStyleCommand::AnimationDisplayTime);
         tellState();
         invalidate();
         if (player)
-            playMovie(time);
-        else if (!isPaused)
-            timer->start(std::max(time, 0.001), false);
+            playMovie(timeOfFrame());
+        else
+            awaitNextFrame();
+    }
+
+    double timeOfFrame() const
+    {
+        sCellStyle const* const style = frames[std::size_t(order.current())]->style();
+        return frameTime >= 0 ? frameTime : GetCellStyleDouble(style, CellStyleCommand::AnimationDisplayTime);
+    }
+    void awaitNextFrame()
+    {
+        constexpr double shortest = 0.001;
+        if (!isPaused)
+            timer->start(std::max(timeOfFrame(), shortest), false);
     }
 
     // It is shown to its end, as fast as frames of a quarter of a second would be.
@@ -412,6 +424,8 @@ private:
             constexpr CellStyleCommand option = CellStyleCommand::AnimationDisplayTime;
             return SetCellStyleDouble(style, option, change(GetCellStyleDouble(frames[i]->style(), option)));
         });
+        if (!player)
+            awaitNextFrame();
     }
 
     void remember(AnimationMode mode)

@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
+#include "Expressions/BoxesInStrings.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Files/WriteCell.h"
@@ -16,19 +17,22 @@
 namespace {
 
 // Of options and boxes that hold code, ButtonFunction and DynamicBox among them.
-bool namesCode(char const* name)
-{
-    constexpr std::string_view words[] = {"Dynamic",   "Function",         "Action",
+constexpr std::string_view CodeWords[] = {"Dynamic",   "Function",         "Action",
                                           "Event",     "Prolog",           "Epilog",
                                           "Evaluator", "VirtualGroupData", "InitializationCell"};
-    return name && std::ranges::any_of(words, [=](std::string_view word) {
+
+bool namesCode(char const* name)
+{
+    return name && std::ranges::any_of(CodeWords, [=](std::string_view word) {
                return std::string_view(name).find(word) != std::string_view::npos;
            });
 }
 
-// What stands in strings is text, unless it names an option.
+// What stands in strings is text, unless it names an option or holds boxes.
 bool canAct(ExprObject const* content)
 {
+    if (content->isString())
+        return StringMayHoldBox(*content, CodeWords);
     if (content->isSymbol())
         return namesCode(content->text());
     if (content->hasHead("RuleDelayed") || (content->isRule() && namesCode(content->text(1))))

@@ -431,6 +431,8 @@ void NotebookWindow::setStatusButtons(std::span<StatusButton const> buttons, std
         statusButtons.push_back(FERef<MacControl>::make(this, NRect{}, ControlKind::Button));
         statusButtons.back()->setText(button.sign);
         statusButtons.back()->setTooltip(button.tooltip);
+        if (button.repetition > 0)
+            statusButtons.back()->repeatEvery(button.repetition);
     }
     placeParts();
 }

@@ -44,6 +44,7 @@ public:
     struct StatusButton
     {
         std::u16string_view sign, tooltip;
+        double repetition = 0; // seconds after which it is used again while it is held; 0 for once
     };
     void setStatusButtons(std::span<StatusButton const> buttons, std::function<void(int)> used);
     void setStatusButtonMarked(int button, bool isMarked);

@@ -139,6 +139,17 @@ bool MacControl::chooseValue(std::u16string_view value)
     return false;
 }
 
+void MacControl::repeatEvery(double seconds)
+{
+    constexpr double milliseconds = 1000;
+    auto* const button = qobject_cast<QPushButton*>(controlWidget());
+    if (!button)
+        return;
+    button->setAutoRepeat(true);
+    button->setAutoRepeatDelay(qRound(seconds * milliseconds));
+    button->setAutoRepeatInterval(qRound(seconds * milliseconds));
+}
+
 void MacControl::flash()
 {
     constexpr int FlashMilliseconds = 130;

@@ -73,6 +73,8 @@ public:
 
     // Shows for a moment that a button was used by a key.
     void flash();
+    // A button that is held is used again and again, after so many seconds each.
+    void repeatEvery(double seconds);
 
     // What a scroll bar does, in place of moving by itself: an arrow, a page, or the thumb, whose value is
     // set already.

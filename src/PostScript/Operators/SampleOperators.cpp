@@ -49,6 +49,12 @@ public:
 
     int componentCount() const { return components; }
     bool readsProgram() const { return form != DataForm::OwnText; }
+    // No more than so many can come.
+    std::size_t pixelsAhead() const
+    {
+        constexpr std::size_t longestRun = 129;
+        return form == DataForm::OwnText ? text.size() : longestRun * reader.charactersLeft();
+    }
     // Rows of plain data begin with a new byte.
     void beginRow() { bitsLeft = 0; }
 
@@ -163,21 +169,27 @@ void renderimage(PSV& ps, int components)
     if (bits != 1 && bits != 2 && bits != 4 && bits != 8)
         pserror("renderimage", PSError::OutOfRange);
     PixelSource source(ps.reader, procedure, int(bits), components);
-    const FERef<NBitmap> bitmap =
-        width && height && std::size_t(width) * std::size_t(height) * 4 <= PSMemory::Most
-            ? NBitmap::create(width, height, false)
-            : FERef<NBitmap>();
+    if (!width || !height)
+        return;
+    // Those without data show nothing.
+    const int rows = int(std::min(std::size_t(height), source.pixelsAhead() / std::size_t(width) + 1));
+    const FERef<NBitmap> bitmap = std::size_t(width) * std::size_t(rows) * 4 <= PSMemory::Most
+                                      ? NBitmap::create(width, rows, false)
+                                      : FERef<NBitmap>();
     if (!bitmap)
         return;
     Pixel pixel{};
     bool hasMore = true;
-    for (int row = height - 1; row >= 0 && hasMore; --row) {
+    for (int row = rows - 1; row >= 0 && hasMore; --row) {
         source.beginRow();
         auto* const pixels = reinterpret_cast<std::uint32_t*>(bitmap->pixels->row(row));
         for (int x = 0; x < width && (hasMore = source.read(pixel)); ++x)
             pixels[x] = colorOf(pixel, source.componentCount());
     }
+    const Transform2D square = ps.graphics->ctm;
+    ps.graphics->ctm.scale(1, double(rows) / height);
     ps.graphics.drawBitmap(bitmap);
+    ps.graphics->ctm = square;
     if (source.readsProgram())
         ps.reader.skipLine();
 }
