@@ -11,7 +11,7 @@
 // Whether a box in the string may be, or name, one of these. Behind escapes there could be anything.
 inline bool StringMayHoldBox(ExprObject const& string, std::span<std::string_view const> names)
 {
-    constexpr std::string_view boxFollows = "\\:F7C8", backslash = "\\\\";
+    constexpr std::string_view boxFollows = "\\:F7C8", backslash = "\\:005C";
     const std::string_view text = string.text();
     return text.find(boxFollows) != text.npos &&
            (text.find(backslash) != text.npos ||

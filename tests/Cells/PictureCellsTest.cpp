@@ -1,4 +1,5 @@
 // Cells with pictures of other programs and old notebooks, as a window shows them.
+#include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
@@ -12,6 +13,7 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/Animation/CellAnimation.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandTypes.h"
 #include "Platform/EventTracker.h"
@@ -223,6 +225,26 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
     EventTrackerList::shared().trackCommand(window.get(), {}, TrackerPhase::Before);
     EXPECT_FALSE(IsAnimating());
+}
+
+TEST(PictureCells, NoLongerPlayWhenAFrameOrTheWindowGoes)
+{
+    test::PlainMainLoop loop;
+    for (const bool closesWindow : {false, true}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"])");
+        FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->view().update();
+        NoteSelectAllCells(*notebook);
+        ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.01}));
+        if (closesWindow)
+            window = nullptr;
+        else
+            CellListEdit(*notebook).replace(*notebook->cells.first(),
+                                            DuplicateCell(*notebook->cells.last(), *notebook));
+        loop.runFor(0.1);
+        EventTrackerList::shared().trackMouseMoved(nullptr, MacEvent(), TrackerPhase::Before);
+        EXPECT_FALSE(IsAnimating()) << closesWindow;
+    }
 }
 
 TEST(PictureCells, KeepEveryByteOfTheirFiles)

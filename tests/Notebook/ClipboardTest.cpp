@@ -1,4 +1,5 @@
 // What goes through the clipboard, within the program and to others and back.
+#include "Boxes/NoKernels.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -295,16 +296,36 @@ TEST(Clipboard, TakesWhatOtherProgramsOffer)
     EXPECT_EQ(pasted(R"(Cell["", "Text"])", "Down !Paste"),
               "    Cell[\"\\\"/a \\\\\\\"b\\\\\\\"\\\\\\\\c\\\"\", \"Text\"]\n");
 
-    MacDragItem code;
-    code.addFlavor(Flavor::Cells, R"~(Cell[BoxData["\!\(\*DynamicBox[Run[1]]\)"], "Output"])~");
-    copyElsewhere(code);
-    EXPECT_EQ(pasted("", "!Paste").find("DynamicBox["), std::string::npos) << "as if it stood in no string";
-
     PutSystemScrap({});
     EXPECT_FALSE(CanPasteSomething());
     EXPECT_EQ(pasted(R"(Cell["x", "Text"])", "Down Shift-Right !Paste"), "    Cell[\"x\", \"Text\"]\n")
         << "nothing to paste takes nothing away";
     NoDialogMode = false;
+}
+
+// The user is asked whether he wants it, and a test never does.
+TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
+{
+    struct Services final : NoKernels
+    {
+        bool isTrusted(Notebook const& notebook) const override { return !notebook.origin.isOtherProgram; }
+    } static const services;
+    SetEvaluationServices(&services);
+    NoDialogMode = true;
+    const std::pair<char const*, int> cases[] = {{"DynamicBox[Run[1]]", 0},
+                                                 {R"~("\!\(\*DynamicBox[Run[1]]\)")~", 0},
+                                                 {R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~", 0},
+                                                 {R"~("\!\(\*FractionBox[\"1\", \"2\"]\)")~", 1}};
+    for (auto const& [boxes, pasted] : cases) {
+        MacDragItem code;
+        code.addFlavor(Flavor::Cells, "Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");
+        copyElsewhere(code);
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        test::runNotebookSteps(*notebook, "!Paste");
+        EXPECT_EQ(notebook->cells.size(), pasted) << boxes;
+    }
+    NoDialogMode = false;
+    SetEvaluationServices(nullptr);
 }
 
 TEST(Clipboard, TellsWhatAPastedTextIs)

@@ -224,7 +224,7 @@ private:
 
     bool areFramesThere() const
     {
-        return shown && std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) {
+        return shown && shown->window() && std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) {
                    return frame && OutermostCell(*frame).isLinked();
                });
     }
