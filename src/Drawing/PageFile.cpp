@@ -19,7 +19,7 @@ using Drawing = std::function<void(NGraphics&)>;
 // On a large page pixels are larger, so that a picture takes a second or two, and not all memory.
 double pixelsPerPoint(NRect const& page)
 {
-    constexpr double usual = 2, mostPixels = 32e6;
+    constexpr double usual = 2, mostPixels = 16e6;
     const double area = FixCoordToPoints(page.right) * FixCoordToPoints(page.bottom);
     return area > 0 ? std::min(usual, std::sqrt(mostPixels / area)) : usual;
 }

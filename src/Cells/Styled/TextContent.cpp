@@ -458,8 +458,6 @@ int TextContent::doCommand(ContentSelection& selection, NMenuCommand command, in
     // Its characters have names anyway.
     if (command == NMenuCommand::ShortNameDelimiter && isTextForm())
         return count;
-    if (command == NMenuCommand::CellBalance)
-        return count - selectBalanced(characters, own(selection).place);
     const bool isUnbracketing = command == NMenuCommand::CellUnbracket;
     const int left = isUnbracketing ? count - removeBrackets(characters, own(selection).place)
                                     : runAction(own(selection), command, count);
@@ -471,7 +469,9 @@ int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command
 {
     const TextSelection before = placeOf(selection);
     cell.notebook().invalidate(cell, selectionRect(selection));
-    const int left = runAction(own(selection), command, count);
+    const int left = command == NMenuCommand::CellBalance
+                         ? count - selectBalanced(characters, own(selection).place)
+                         : runAction(own(selection), command, count);
     cell.notebook().invalidate(cell, selectionRect(selection));
     speakMotion(before, placeOf(selection));
     return left;

@@ -1,7 +1,6 @@
 #include "Options/Styles/SheetDefinitions.h"
 
 #include "Expressions/ParseExpr.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -59,7 +58,6 @@ StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places)
 {
     if (places == SheetPlaces::Anywhere || !IsAbsoluteFileName(name))
         return OpenStyleSheet(name);
-    ReportError(TextResource::fileNotFound, name);
     const std::string standard =
         FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
     return OpenStyleSheet(standard);
