@@ -29,6 +29,13 @@ double secondsToEvaluate(int count)
     });
 }
 
+double secondsToPrint(int count)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[\"Do[Message[x::y],{" + std::to_string(count) + "}]\"], \"Input\"]");
+    return bench::bestOf(1, [&] { test::evaluateAll(*notebook); });
+}
+
 }
 
 int main()
@@ -37,4 +44,6 @@ int main()
     test::makeEvaluated(inputs(1));
     bench::limit("2+2 evaluated and shown", secondsToEvaluate(1) * 1e3, 10, "ms");
     bench::limit("a cell of 1,000 queued ones", secondsToEvaluate(1000), 1, "ms");
+    bench::limit("32,000 outputs of a cell, against 8,000", secondsToPrint(32'000) / secondsToPrint(8'000), 6,
+                 "times");
 }

@@ -112,6 +112,23 @@ TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
     EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
 }
 
+// The kernel that docs/write-a-kernel.md begins with.
+TEST(Evaluation, TheKernelOfTheDocumentationAnswers)
+{
+    test::connectKernels();
+    const ExprRef settings = ParseStringToExpr("EvaluatorNames -> {\"Counting\" -> {\"Executable\" -> \"" +
+                                               test::programPath("DocumentedKernel") + "\"}}");
+    ExprObject const* const rules[] = {settings.get()};
+    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
+    const auto notebook = test::makeNotebook(
+        R"(Cell["four", "Input", Evaluator -> "Counting"], Cell[BoxData["x"], "Input", Evaluator -> "Counting"])");
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_NE(answerBelow(*notebook->cells.first()).find("\"4\""), std::string::npos);
+    EXPECT_NE(answerBelow(*notebook->cells.at(2)).find("\"boxes\""), std::string::npos);
+    if (Kernel* const kernel = FindKernel(InternCString("Counting"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
 // A server that takes the request and never answers.
 TEST(Evaluation, AWebPageThatNeverComesHoldsNobodyElse)
 {

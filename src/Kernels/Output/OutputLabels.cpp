@@ -22,6 +22,14 @@ constexpr TextResource WithKernel[] = {TextResource::cellLabelNamed0, TextResour
                                        TextResource::cellLabelNamedN};
 constexpr int AddTimeStamp = 4; // of EvaluationCompletionAction
 
+// Each output has one, so the text stays in memory.
+std::u16string filled(TextResource text, MessageArguments arguments)
+{
+    return std::u16string(
+        NString(FormatMessageText(GetTextResourceString(text, TextResourceForm::LinkText, true), arguments))
+            .view());
+}
+
 bool wantsTimeStamp(KernelTask const* task)
 {
     return task && task->place.notebook &&
@@ -40,8 +48,8 @@ std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::st
     const std::size_t depth = std::size_t(std::clamp(kernel.dialogDepth, 0, 2));
     const MessageArgument plainArguments[] = {kernel.dialogDepth, kernel.dialogDepth};
     const MessageArgument namedArguments[] = {kernel.name, kernel.dialogDepth};
-    label += kernel.config.appendsNameToLabels ? FormatAlertText(WithKernel[depth], namedArguments).view()
-                                               : FormatAlertText(Plain[depth], plainArguments).view();
+    label += kernel.config.appendsNameToLabels ? filled(WithKernel[depth], namedArguments)
+                                               : filled(Plain[depth], plainArguments);
     if (wantsTimeStamp(task))
         label += u' ' + std::u16string(NString(FEFormatToday(TextResource::messageTimeStampFormat)).view());
     if (task && task->place.cell && IsDebuggerEnabled())
