@@ -36,6 +36,14 @@ double secondsToPrint(int count)
     return bench::bestOf(1, [&] { test::evaluateAll(*notebook); });
 }
 
+double secondsToTakeBack(int count)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(inputs(count));
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    NoteSelectAllCells(*notebook);
+    return bench::bestOf(1, [&] { RemoveSelectedCellsFromQueues(*notebook); });
+}
+
 }
 
 int main()
@@ -46,4 +54,5 @@ int main()
     bench::limit("a cell of 1,000 queued ones", secondsToEvaluate(1000), 1, "ms");
     bench::limit("32,000 outputs of a cell, against 8,000", secondsToPrint(32'000) / secondsToPrint(8'000), 6,
                  "times");
+    bench::limit("16,000 cells taken out of the queue", secondsToTakeBack(16'000) * 1e3, 100, "ms");
 }
