@@ -101,9 +101,9 @@ RGBColor LegibleColor(RGBColor const& color, RGBColor const& ground)
 
 RGBColor ShownFontColor(sNoteFont const* font)
 {
-    TypedColor const& ground = groundOf(font);
-    if (!isKeptLegible || !ground.isColor())
+    if (!isKeptLegible || !groundOf(font).isColor())
         return font->color;
+    TypedColor const& ground = groundOf(font);
     struct Known
     {
         RGBColor color;
@@ -118,11 +118,10 @@ RGBColor ShownFontColor(sNoteFont const* font)
 
 TypedColor ShownLineColor(TypedColor const& color, sNoteFont const* font)
 {
-    constexpr double visible = 2;
-    TypedColor const& ground = groundOf(font);
-    if (!isKeptLegible || !ground.isColor() || IsDarkGround(onScreen(ground)))
+    if (!isKeptLegible || !groundOf(font).isColor())
         return color;
-    const RGBColor shown = TypedColorToRGBColor(color);
-    return contrast(shown, onScreen(ground)) >= visible ? color
-                                                        : TypedColor(LegibleColor(shown, onScreen(ground)));
+    constexpr double visible = 2;
+    const RGBColor shown = TypedColorToRGBColor(color), ground = onScreen(groundOf(font));
+    const bool isSeen = IsDarkGround(ground) || contrast(shown, ground) >= visible;
+    return isSeen ? color : TypedColor(LegibleColor(shown, ground));
 }

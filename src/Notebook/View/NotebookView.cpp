@@ -132,10 +132,21 @@ void NotebookView::layoutChanged()
     if (std::exchange(isUpdateDue, true))
         return;
     if (GetMainLoop())
-        GetMainLoop()->call([notebook = LiveRef<Notebook>(notebook)] {
-            if (notebook && notebook->display)
-                notebook->display->update();
+        GetMainLoop()->call([this, notebook = LiveRef<Notebook>(notebook)] {
+            if (notebook && notebook->display == this)
+                updateWhenSeen();
         });
+}
+
+// Nobody sees what changes in a minimised window, so it only looks whether it is back.
+void NotebookView::updateWhenSeen()
+{
+    constexpr double secondsBetweenLooks = 0.5;
+    if (!MacView::window() || !MacView::window()->isCollapsed())
+        return update();
+    if (!lookAgain)
+        lookAgain = GetMainLoop()->makeTimer([this] { updateWhenSeen(); });
+    lookAgain->start(secondsBetweenLooks, false);
 }
 
 ReadableText NotebookView::readableText() const

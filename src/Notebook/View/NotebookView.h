@@ -3,6 +3,7 @@
 // moves nothing that shows.
 #pragma once
 
+#include "Foundation/System/MainLoop.h"
 #include "Notebook/Input/FunctionTemplate.h"
 #include "Notebook/View/CaretBlink.h"
 #include "Notebook/View/CellsView.h"
@@ -117,6 +118,7 @@ private:
     void scrollSidewaysToSelection();
     void showCaret(bool isShown);
     void focusChanged(bool hasFocus);
+    void updateWhenSeen();
     void markSelection();
     struct Extent
     {
@@ -153,4 +155,5 @@ private:
     int page = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;
+    std::unique_ptr<MainLoop::Timer> lookAgain; // while the window is minimised
 };
