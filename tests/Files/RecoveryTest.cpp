@@ -2,10 +2,13 @@
 #include "Files/Opening/Recovery.h"
 #include "Cells/CellOperations.h"
 #include "Files/Opening/Documents.h"
+#include "Files/Opening/FileCommands.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Platform/MacWindow.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
 #include <chrono>
@@ -40,6 +43,8 @@ TEST(Recovery, KeepsChangesUntilTheyAreGivenUpAndOffersThoseOfADeadProgram)
     const LiveRef<Notebook> notebook =
         *ShowNotebook(test::makeNotebook(R"(Cell["one", "Text"])"))->notebook();
     notebook->origin.file = "/elsewhere/notes.nb";
+    const test::TemporaryDirectory folder;
+    notebook->filePath = folder.write("a.nb", "Notebook[{}]\r\n");
     KeepChangedNotebooks();
     NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
     NoteTypeText(*notebook, u"kept ");
@@ -66,6 +71,11 @@ TEST(Recovery, KeepsChangesUntilTheyAreGivenUpAndOffersThoseOfADeadProgram)
     EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
     EXPECT_TRUE(again->isModified());
     EXPECT_EQ(again->origin.file, "/elsewhere/notes.nb");
+    notebook->filePath.clear();
+    NoDialogMode = true;
+    folder.write("a.nb", "other");
+    EXPECT_FALSE(SaveNotebook(*again)) << "nobody can agree to replace it";
+    EXPECT_EQ(test::readFile(folder / "a.nb"), "other");
     AbandonAllNotebooks();
     EXPECT_EQ(keptFiles(0).size(), 0u);
     ForgetKeptNotebooks();

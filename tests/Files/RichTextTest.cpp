@@ -85,6 +85,10 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
           "\\b\\shad b}", "x{\\super 2}+1}", "y={\\dn", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
+    // What one cell sets is no part of its style, and what it lacks of that is ended.
+    EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);
+    const LiveOwner<Notebook> plain = test::makeNotebook(R"(Cell["A", "Section", FontWeight->"Plain"])");
+    EXPECT_NE(WriteRTF(plain->cells).find("\\b0 "), written.npos);
     const std::string read = cellsOf(written);
     EXPECT_TRUE(read.starts_with(
         R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "cx", )~"

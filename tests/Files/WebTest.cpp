@@ -5,6 +5,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/MainLoop.h"
 #include "Platform/Exchange/WebPages.h"
 #include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
@@ -14,8 +15,12 @@
 
 #include <arpa/inet.h>
 #include <atomic>
+#include <functional>
 #include <gtest/gtest.h>
 #include <map>
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
 #include <string>
 #include <sys/socket.h>
 #include <thread>
@@ -148,6 +153,37 @@ TEST(WebFiles, OpenForWhomTheSiteKnows)
     EXPECT_FALSE(FetchURLToData({server.host + "/a.nb"})) << "nobody can answer";
     EXPECT_EQ(URLForOthers("https://me:secret@host/a@b.nb#c"), "https://host/a@b.nb#c");
     EXPECT_EQ(URLForOthers("me@b.nb"), "me@b.nb");
+}
+
+// Once for each site and run of the program, and again after a wrong answer.
+TEST(WebFiles, AskWhoTheUserIs)
+{
+    test::loadDocuments();
+    NoDialogMode = false;
+    const WebServer server({{"/a.nb", ForKnownUsers}, {"/b.nb", ForKnownUsers}});
+    std::vector<std::string> answers = {"secret", "wrong"};
+    std::function<void()> const logIn = [&] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        if (!dialog)
+            return GetMainLoop()->call(logIn);
+        const QList<QLineEdit*> fields = dialog->findChildren<QLineEdit*>();
+        ASSERT_EQ(fields.size(), 2);
+        EXPECT_EQ(fields[1]->echoMode(), QLineEdit::Password);
+        fields[0]->setText("me");
+        fields[1]->setText(QString::fromStdString(answers.back()));
+        answers.pop_back();
+        if (!answers.empty())
+            GetMainLoop()->call(logIn);
+        for (QPushButton* const button : dialog->findChildren<QPushButton*>())
+            if (button->text().remove('&') == "Log In")
+                return button->click();
+        ADD_FAILURE() << "no button";
+    };
+    GetMainLoop()->call(logIn);
+    EXPECT_EQ(FetchURLToData({server.host + "/a.nb"}), ForKnownUsers);
+    EXPECT_TRUE(answers.empty());
+    EXPECT_EQ(FetchURLToData({server.host + "/b.nb"}), ForKnownUsers) << "asked nothing";
+    NoDialogMode = true;
 }
 
 TEST(WebFiles, AreGivenUpWhenTheServerStalls)

@@ -193,11 +193,19 @@ std::vector<LeftFolder> leftFolders()
     return folders;
 }
 
+// What others do to the file from now on is noticed when the notebook is saved.
+FileFacts factsOfFile(std::string const& path)
+{
+    FileText file = ReadFileText(path);
+    const TextUnits units = TakeTextUnits(file.text);
+    return {.lineEnds = LineEnds::normalize(file.text), .stamp = file.stamp, .units = units};
+}
+
 // It counts as changed, and what was kept of it belongs to this program from then on.
 void openKept(fs::path const& path, KeptNotebook const& kept)
 {
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
-    if (!ReadNotebookText(*made, FERef<StoredText>::make(kept.text)))
+    if (!ReadNotebookText(*made, FERef<NotebookFile>::make(kept.text, factsOfFile(kept.filePath))))
         return;
     const LiveRef<Notebook> notebook = *made;
     notebook->filePath = kept.filePath;

@@ -20,11 +20,13 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionStyles.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -133,12 +135,16 @@ private:
     std::string header() const;
     void writeCell(cellRecord& cell);
     void writeContent(cellRecord& cell);
-    void writeRuns(VXRec const& text);
+    void writeRuns(Notebook& notebook, VXRec const& text);
     void writeBoxes(cellRecord& cell, Box const& box);
     void writeChildren(cellRecord& cell, Box const& box);
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell);
-    std::string fontWords(sNoteFont const* font);
+    // The second is that of the named style, which readers lay below.
+    std::string fontWords(sNoteFont const* font, sNoteFont const* named = nullptr);
+    std::string lookWords(sNoteFont const* font, sNoteFont const* named);
+    sCellStyle* usualStyle(cellRecord const& cell);
+    int styleNumber(Notebook& notebook, char const* name, sNoteFont const*& named);
     // In a group of its own, in which text looks like that.
     template <class Write>
     void writeGroup(sNoteFont const* font, std::string const& words, Write write);
@@ -156,6 +162,7 @@ private:
     std::vector<std::string> fonts;    // the kind and the name
     std::vector<Color> colors;
     std::vector<NamedStyle> styles;
+    std::map<char const*, CellHandle> usualCells; // by their styles
 };
 
 std::string RTFWriter::fontEntry(sNoteFont const* font)
@@ -184,11 +191,19 @@ std::string RTFWriter::header() const
     return text + "}\n";
 }
 
-// What holds around it goes on here, unless it is ended.
-std::string RTFWriter::fontWords(sNoteFont const* font)
+std::string RTFWriter::fontWords(sNoteFont const* font, sNoteFont const* named)
 {
-    std::string words = word("f", fontNumber(font));
-    words += word("fs", int(std::lround(2 * FixCoordToPoints(GetNoteFontSize(font)))));
+    return word("f", fontNumber(font)) +
+           word("fs", int(std::lround(2 * FixCoordToPoints(GetNoteFontSize(font))))) + lookWords(font, named);
+}
+
+// What holds around it goes on here, unless it is ended.
+std::string RTFWriter::lookWords(sNoteFont const* font, sNoteFont const* named)
+{
+    std::string words;
+    const auto isAround = [&](auto const& holds) {
+        return (around && holds(around)) || (named && holds(named));
+    };
     const auto colorOf = [this](sNoteFont const* of) {
         const RGBColor color = GetNoteFontColor(of);
         return color == RGBColor() ? 0 : colorNumber(color);
@@ -198,9 +213,9 @@ std::string RTFWriter::fontWords(sNoteFont const* font)
         return GetNoteFontBackground(of, color) ? colorNumber(color) : 0;
     };
     const int color = colorOf(font), background = backgroundOf(font);
-    if (color || (around && colorOf(around)))
+    if (color || isAround(colorOf))
         words += word("cf", color);
-    if (background || (around && backgroundOf(around)))
+    if (background || isAround(backgroundOf))
         words += word("cb", background) + word("highlight", background);
     constexpr std::pair<char const*, bool (*)(sNoteFont const*)> marks[] = {
         {"\\b", [](sNoteFont const* of) { return IsBoldFontWeight(GetNoteFontWeight(of)); }},
@@ -212,12 +227,12 @@ std::string RTFWriter::fontWords(sNoteFont const* font)
     for (auto const& [mark, isOn] : marks)
         if (isOn(font))
             words += mark;
-        else if (around && isOn(around))
+        else if (isAround(isOn))
             words += mark + std::string("0");
     const FixCoord tracking = GetNoteFontTracking(font), shift = GetNoteFontVerticalShift(font);
-    if (tracking || (around && GetNoteFontTracking(around)))
+    if (tracking || isAround(GetNoteFontTracking))
         words += word("expndtw", toTwips(tracking));
-    if (shift || (around && GetNoteFontVerticalShift(around)))
+    if (shift || isAround(GetNoteFontVerticalShift))
         words += word(shift < 0 ? "up" : "dn", int(std::lround(2 * FixCoordToPoints(std::abs(shift)))));
     return words;
 }
@@ -257,15 +272,25 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
     return settings.justification == 1 ? "\\qj" : "\\ql";
 }
 
+// Of cells that have that name and no options of their own.
+sCellStyle* RTFWriter::usualStyle(cellRecord const& cell)
+{
+    CellHandle& usual = usualCells[cell.styleName];
+    if (!usual)
+        usual = CellHandle::make(cell.notebook(), cell.styleName, CellType::Text);
+    return usual->style();
+}
+
 void RTFWriter::writeCell(cellRecord& cell)
 {
     LayoutCell(cell); // the styles of its texts are known then
-    const std::string paragraph = paragraphWords(cell.style()) + frameWords(cell.style()),
-                      font = fontWords(cell.style()->font);
+    const auto paragraphOf = [this](sCellStyle* style) { return paragraphWords(style) + frameWords(style); };
+    sCellStyle* const usual = usualStyle(cell);
     if (cell.styleName)
-        body += word("s", numberIn(styles, {cell.styleName, paragraph + font}) + 1);
-    body += paragraph;
-    writeGroup(cell.style()->font, font, [&] { writeContent(cell); });
+        body +=
+            word("s", numberIn(styles, {cell.styleName, paragraphOf(usual) + fontWords(usual->font)}) + 1);
+    body += paragraphOf(cell.style());
+    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font), [&] { writeContent(cell); });
 }
 
 void RTFWriter::writeContent(cellRecord& cell)
@@ -273,7 +298,7 @@ void RTFWriter::writeContent(cellRecord& cell)
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     if (VXRec const* const text = content.styledText())
-        writeRuns(*text);
+        writeRuns(cell.notebook(), *text);
     else if (BoxDataBox const* const boxes = content.boxTree(); boxes && !isPicture(cell, content)) {
         const BoxSlot shown = WithoutHiddenBoxes(*boxes);
         writeBoxes(cell, shown ? *shown : static_cast<Box const&>(*boxes));
@@ -328,14 +353,25 @@ void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
             writeBoxes(cell, *child);
 }
 
-void RTFWriter::writeRuns(VXRec const& text)
+// Of a style for characters, which says no more than the notebook's.
+int RTFWriter::styleNumber(Notebook& notebook, char const* name, sNoteFont const*& named)
+{
+    sCellStyle const* const style = GetNamedCellStyle({&notebook, name});
+    named = style ? style->font : nullptr;
+    sNoteFont const* const outside = std::exchange(around, nullptr);
+    const int number = numberIn(styles, {name, named ? lookWords(named, nullptr) : "", false});
+    around = outside;
+    return number + 1;
+}
+
+void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
         sNoteFont const* const font = run.style ? run.style->font : around;
-        std::string words = fontWords(font);
-        if (run.styleName)
-            words = word("cs", numberIn(styles, {run.styleName, words, false}) + 1) + words;
+        sNoteFont const* named = nullptr;
+        std::string words = run.styleName ? word("cs", styleNumber(notebook, run.styleName, named)) : "";
+        words += fontWords(font, named);
         writeGroup(font, words, [&] {
             if (EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr)
                 writeContent(inside->cell());

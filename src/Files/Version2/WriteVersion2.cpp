@@ -145,8 +145,8 @@ std::string contentOf(cellRecord& cell)
         }
     else
         text += SpelledInEncoding(inputOf(cell), "ASCII");
-    // A line that looks like the header of a cell begins with a blank.
-    for (const std::string_view mark : {"\n:[", "\n::[", "\n;["})
+    // A line that looks like the header of a cell, or like an end of the file, begins with a blank.
+    for (const std::string_view mark : {"\n:[", "\n::[", "\n;[", "\n^*)", "\n+*)", "\n(*^", "\n(*+"})
         for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;) {
             text.insert(at + 1, " ");
             for (std::size_t& place : looks.changes | std::views::keys)

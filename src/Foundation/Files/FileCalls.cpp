@@ -87,6 +87,7 @@ void copyAttributes(std::string const& old, int descriptor, bool hasGroup)
 void takeOverRights(std::string const& old, struct stat const& status, int descriptor)
 {
     constexpr mode_t all = 07777, ofGroup = 070;
+    fremovexattr(descriptor, "system.posix_acl_access"); // what the folder gives to new files
     const bool hasGroup = fchown(descriptor, status.st_uid, status.st_gid) == 0 ||
                           fchown(descriptor, uid_t(-1), status.st_gid) == 0;
     fchmod(descriptor, status.st_mode & (hasGroup ? all : all & ~ofGroup));
