@@ -471,7 +471,13 @@ void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
     graphics.gsave();
     pushTransform(*data.world, {x, y});
     data.world->pushBaseTransform();
-    data.world->clipToRect(imageRect());
+    NRect shown = imageRect();
+    if (graphics.hasPixels()) {
+        // Letters at the edge are smoothed beyond it.
+        const FixCoord pixel = PointsToFixCoord(1 / graphics.getPixelDensity());
+        InsetNRect(shown, -pixel, -pixel);
+    }
+    data.world->clipToRect(shown);
     constexpr double sharpestMiter = 3.2393; // of 36 degrees
     graphics.setMiterLimit(sharpestMiter);
     drawParts(position, data);

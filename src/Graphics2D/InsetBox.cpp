@@ -13,6 +13,9 @@
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/CompoundValues.h"
 
@@ -58,6 +61,19 @@ ExprRef withOpenNames(ExprRef const& size)
         return MakeListExpr(size, ExprRef(Symbol::Automatic));
     const bool isKind = !size->isAtom() && size->length() > 0 && !size->isListOf(2);
     return isKind ? ExprReplacePart(size, 1, withOpenNames(size->part(1))) : size;
+}
+
+// Letters whose size is a part of the plot's width.
+bool isScaled(sCellStyle const* style)
+{
+    return style && NoteFontHasOption(style->font, NMenuCommand::FontSize) &&
+           GetNoteFontOption(style->font, NMenuCommand::FontSize)->written()->isCallOf(Symbol::Scaled, 1);
+}
+bool hasScaledLetters(Box const& box)
+{
+    return isScaled(box.ownOptions()) || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && hasScaledLetters(*child);
+           });
 }
 
 GraphEditRootBox const* graphicAround(Box const& box)
@@ -167,8 +183,15 @@ double InsetBox::contentAscent() const
     return FixCoordToPoints(child()->ascent) / GetNoteFontMagnificationRatio(cstyle->font);
 }
 
-sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo*) const
+sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
 {
+    if (plotWidth > 0) {
+        const ExprRef widths = MakeListExpr({plotWidth, plotWidth, 1., plotWidth, plotWidth});
+        EvaluationContext context(info->place.at(*this));
+        style = CombineCellStyles(
+            &context, SetCellStyleExpr(style, CellStyleCommand::CoordinateScaling1, widths.get(), true),
+            style, nullptr, StyleCombination::BothValues, true);
+    }
     ExprObject const* const form = metaclass()->indexedOption(FormatType)->display();
     if (form != BuiltinSymbol(Symbol::Automatic))
         style = SetCellStyleValue(style, CellStyleCommand::FormatType, form);
@@ -191,6 +214,11 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInf
     directions.update(*this, *info);
     if (size.written())
         size.update(*this, *info);
+    constexpr double usualWidth = 360;
+    if (!isScaled(cstyle) && !hasScaledLetters(*child()))
+        plotWidth = 0;
+    else if (plotWidth == 0)
+        plotWidth = usualWidth;
     formatContent(frame, sizeInPoints().value_or(shownSize));
     recomputeFlags();
 }
@@ -452,7 +480,14 @@ void InsetBox::place(FormatInfo& info)
     const FloatPoint point = placeIn(world);
     if (!std::isfinite(point.x) || !std::isfinite(point.y))
         return standNowhere();
-    if (const GivenSize wanted = sizeIn(world); wanted != shownSize && slot())
+    FloatPoint across;
+    world.frame().kind(CoordinateKind::Scaled).mapVector({1, 0}, across);
+    const double width = std::hypot(across.x, across.y) / GetNoteFontMagnificationRatio(cstyle->font);
+    constexpr double smallPart = 1e-3;
+    const bool areLettersNew = plotWidth > 0 && std::abs(width - plotWidth) > smallPart * plotWidth;
+    if (areLettersNew)
+        plotWidth = width;
+    if (const GivenSize wanted = sizeIn(world); (areLettersNew || wanted != shownSize) && slot())
         changeSize(info, wanted);
     standAt(world.frame().device.inverseMapPoint(point), anchor(), turn(world.frame().device));
 }

@@ -76,4 +76,5 @@ private:
     // From the last layout.
     int offset = 0; // of its characters
     GivenSize shownSize;
+    double plotWidth = 0; // in points, where letters in it are a part of that
 };

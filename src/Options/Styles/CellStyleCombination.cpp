@@ -1,7 +1,10 @@
 // Styles laid over one another.
 #include "Containers/NMap.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/BoxCellStyles.h"
 #include "Options/Styles/StyleEditor.h"
 #include "Options/Values/OptionValueTable.h"
@@ -62,6 +65,7 @@ private:
     void combineLevel(int level);
     void combineFonts();
     LevelBits bitsOf(int level) const;
+    FixCoord sizeInPlot() const;
 
     EvaluationContext* const context;
     sCellStyle* const base;
@@ -124,6 +128,18 @@ LevelBits Combination::bitsOf(int level) const
     return both;
 }
 
+// Letters of a graphic can be a part of the plot's width, which the style around knows; else 0.
+FixCoord Combination::sizeInPlot() const
+{
+    constexpr CellStyleCommand plotWidth = CellStyleCommand::CoordinateScaling1;
+    if (!NoteFontHasOption(overlay->font, NMenuCommand::FontSize) || !CellStyleSetsOption(base, plotWidth))
+        return 0;
+    ExprObject const* const size = GetNoteFontOption(overlay->font, NMenuCommand::FontSize)->written();
+    if (!size->isCallOf(Symbol::Scaled, 1))
+        return 0;
+    return PointsToFixCoord(size->partReal(1) * OptionValueRead(base, plotWidth)->written()->partReal(1));
+}
+
 void Combination::combineFonts()
 {
     NoteFontDescription const& below = base->font->description;
@@ -148,8 +164,10 @@ void Combination::combineFonts()
                 bits &= ~(1u << index);
         }
     }
-    sNoteFont* const font =
+    sNoteFont* font =
         CombineNoteFonts(context, base->font, overlay->font, resolve, mode == StyleCombination::BothValues);
+    if (const FixCoord size = sizeInPlot(); size > 0)
+        font = SetNoteFontSize(font, size);
     editor.setFont(NoteFontWithSetBits(font, bits));
 }
 
