@@ -449,6 +449,7 @@ void NGraphics::fillBackgroundRect(NRect const& rect, TypedColor const& color, i
     gsave();
     setForeground(background);
     setOpacity(color.opacity / double(OpaqueColor));
+    setAntialiasing(false); // backgrounds beside each other have one edge
     paintRect(rect);
     grestore();
 }

@@ -54,9 +54,10 @@ public:
               FixCoord above, FixCoord below) const override
     {
         if (fillsBackground)
-            FillBackgroundRect(graphics, place.text.owner,
-                               BandOfText(baseline.x, baseline.y, content->extent().width, above, below),
-                               place.run.style->font->background);
+            FillBackgroundRect(
+                graphics, place.text.owner,
+                {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
+                place.run.style->font->background);
         content->draw(graphics, baseline, LargeNRect);
     }
 

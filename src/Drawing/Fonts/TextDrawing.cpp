@@ -188,19 +188,13 @@ void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view t
     graphics.setFont(font);
 }
 
-NRect BandOfText(FixCoord x, FixCoord baseline, FixCoord width, FixCoord above, FixCoord below)
-{
-    return {RoundToPoint(x), RoundToPoint(baseline - above), RoundToPoint(x + width),
-            RoundToPoint(baseline + below)};
-}
-
 FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
                      FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground)
 {
     const FixCoord width = GetWidthOfString(font, text) + extra;
     TypedColor background;
     if (fillBackground && GetNoteFontTypedBackground(font, background))
-        GFXFillBackgroundRect(graphics, BandOfText(x, baseline, width, above, below), background,
+        GFXFillBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
                               DocumentBackground);
 
     const int blanks = CountSpaces(text);

@@ -54,9 +54,6 @@ void ForEachCharacter(std::u16string_view text, Visit&& visit)
 
 // Draws at the current point, which moves to the end of the text.
 void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text);
-// What a background fills behind a piece of a line. Pieces and lines beside each other have one edge, on
-// whole points, so that nothing shows between them.
-NRect BandOfText(FixCoord x, FixCoord baseline, FixCoord width, FixCoord above, FixCoord below);
 // A piece of a line: `extra` is spread over the blanks, or over all characters when there is none. With
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
 FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
