@@ -97,7 +97,10 @@ EllipseBox::Angles EllipseBox::angles() const
     if (!given || !given->isVector(2))
         return {0, wholeTurn};
     const double start = given->partReal(1), end = given->partReal(2);
-    return std::abs(end - start) < wholeTurn ? Angles{start, end} : Angles{0, wholeTurn};
+    if (!(std::abs(end - start) < wholeTurn))
+        return {0, wholeTurn};
+    // Always counterclockwise.
+    return {start, end < start ? end + wholeTurn : end};
 }
 
 std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) const
@@ -112,6 +115,8 @@ std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) con
         return world.VectorToScreen(only);
     };
     const auto [start, end] = angles();
+    if (start == end)
+        return std::nullopt;
     const ShapeEllipse ellipse = {world.PointToScreen(*place), along(0), along(1), start, end};
     const double sum = ellipse.center.x + ellipse.center.y + ellipse.first.x + ellipse.first.y +
                        ellipse.second.x + ellipse.second.y;
@@ -121,8 +126,7 @@ std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) con
 std::vector<FloatPoint> EllipseBox::outermost(Transform2D const& transform, FloatPoint const& radii) const
 {
     constexpr double half = std::numbers::pi, whole = 2 * half;
-    const auto [first, last] = angles();
-    const double start = std::min(first, last), end = std::max(first, last);
+    const auto [start, end] = angles();
     std::vector<FloatPoint> places;
     const auto add = [&places](double angle) { places.push_back({std::cos(angle), std::sin(angle)}); };
     if (end - start < whole) {
