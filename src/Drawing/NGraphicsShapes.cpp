@@ -55,9 +55,10 @@ struct ShadedTriangle
     std::array<RGBColor, 3> colors;
     std::array<float, 3> alphas;
 
-    bool isPlain() const
+    // On screens smaller steps show, and cost no file its size.
+    bool isPlain(bool isOnPixels) const
     {
-        constexpr int littleColor = 0x0800;
+        const int littleColor = isOnPixels ? 0x0400 : 0x0800;
         constexpr float littleAlpha = 1.0f / 32;
         const auto [least, most] = std::minmax_element(alphas.begin(), alphas.end());
         return *most - *least <= littleAlpha && difference(colors[0], colors[1]) <= littleColor &&
@@ -121,7 +122,8 @@ struct ShadedTriangle
 void fillShaded(NGraphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings,
                 FixCoord overlap)
 {
-    if (halvings > 0 && !triangle.isPlain() && triangle.longestEdge(graphics.getState()->transform()) > 2) {
+    if (halvings > 0 && !triangle.isPlain(graphics.hasPixels()) &&
+        triangle.longestEdge(graphics.getState()->transform()) > 2) {
         for (int part = 0; part < 4; ++part)
             fillShaded(graphics, triangle.part(part), opacity, halvings - 1, overlap);
         return;

@@ -17,7 +17,9 @@
 void AddedPrimitivesBox::makeContent(GraphEditRootBox const& graphic, FormatInfo& info)
 {
     const GraphicOption option = GraphicOption(source() - NMenuCommand::GraphicsBoxOptionsBaseStyle);
-    BoxSlot content = BoxFromBoxExpr(graphic.option(option).display(), BoxContext::Graphics2D);
+    ExprObject const* const setting = graphic.option(option).display();
+    BoxSlot content = BoxFromBoxExpr(setting->isCallOf(Symbol::NCache, 2) ? setting->part(2) : setting,
+                                     BoxContext::Graphics2D);
     if (!content) {
         const std::string place = std::string(graphic.type().name) + ", " + CommandName(source());
         ReportErrorToKernel(TextResource::invalidOptionValue, place.c_str());

@@ -3,6 +3,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Options/EvaluationContext.h"
 
@@ -19,6 +20,17 @@ namespace {
 bool isCache(ExprObject const* value)
 {
     return value->isCallOf("FrontEndValueCache") && value->length() > 1;
+}
+
+// Kernels write exact numbers together with what they come to.
+ExprRef withoutExactNumbers(ExprRef const& setting)
+{
+    if (setting->isPackedArray() || !setting->containsSymbolNamed("NCache"))
+        return setting;
+    return setting->isCallOf(Symbol::NCache, 2) ? ExprRef(setting->part(2))
+                                                : ExprMapParts(setting.get(), [](ExprObject const* part) {
+                                                      return withoutExactNumbers(part);
+                                                  });
 }
 
 // For one axis or side: whether the program can read it itself.
@@ -50,10 +62,10 @@ ExprRef resolved(GraphEditRootBox const& graphic, GraphicOption which, char cons
                  std::initializer_list<int> axes, int dimension, FormatInfo const& info)
 {
     FullFormPlusCache const& option = graphic.option(which);
-    ExprObject const* const setting = option.display();
-    if (isCache(setting))
+    const ExprRef setting = withoutExactNumbers(option.display());
+    if (isCache(setting.get()))
         return setting->part(2);
-    if (arePlain(setting))
+    if (arePlain(setting.get()))
         return setting;
     std::vector<ExprRef> arguments = {setting, MakeIntegerExpr(dimension)};
     for (const int axis : axes) {
