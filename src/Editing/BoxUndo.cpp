@@ -38,6 +38,7 @@ public:
         const CharacterRange now = place.undoableSelection();
         place.exchangeBoxes(boxes, selected);
         selected = now;
+        size = 0;
     }
     bool hasChange() const override
     {
@@ -45,7 +46,8 @@ public:
         return place && !areSame(*boxes, place->undoableBoxes());
     }
     bool isPossible() const override { return find() != nullptr; }
-    std::size_t bytes() const override { return boxes->bytes(); }
+    // Asked of every step whenever a new one comes.
+    std::size_t bytes() const override { return size = size > 0 ? size : boxes->bytes(); }
 
 private:
     // The recorded boxes are laid out as they were.
@@ -54,6 +56,7 @@ private:
     BoxFinder const find;
     BoxSlot boxes;
     CharacterRange selected;
+    mutable std::size_t size = 0; // 0 until it is asked for
 };
 
 }
