@@ -3,6 +3,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellList.h"
 #include "Notebook/View/CellDrawing.h"
@@ -39,6 +40,7 @@ CellSheet::CellSheet(CellList const& list, bool showsBrackets) : showsBrackets(s
         if (cell.isHidden)
             continue;
         ValidateCell(cell);
+        AwaitPictures(cell);
         place(cell, isAlone ? NPoint{-cell.frame.content.left, -cell.frame.content.top} : NPoint{0, top});
         top += cell.measures.height;
     }

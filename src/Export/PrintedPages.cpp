@@ -3,6 +3,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
@@ -97,8 +98,10 @@ bool PrintedPages::layOut()
     const auto layOutCells = [&] {
         long done = 0;
         for (cellRecord& cell : copy->cells) {
-            if (!cell.isHidden)
+            if (!cell.isHidden) {
                 ValidateCell(cell);
+                AwaitPictures(cell);
+            }
             if (IsUserInterrupting())
                 return false;
             progress.show(++done, copy->cells.size());

@@ -359,6 +359,8 @@ static bool playMovie(cellRecord& cell)
 {
     if (cell.type != CellType::Movie)
         return false;
+    if (auto* const movie = dynamic_cast<PictureContent*>(CellScope(cell).native()))
+        movie->openMovie();
     const bool plays = cell.isOn(CellStyleCommand::AnimationRunning);
     SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::AnimationRunning, !plays));
     cell.notebook().invalidate(cell, cell.frame.content);

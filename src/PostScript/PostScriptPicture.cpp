@@ -2,7 +2,6 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
@@ -45,31 +44,34 @@ private:
 class ForeignRun final : public PictureRun
 {
 public:
-    ForeignRun(ForeignPicture const& picture, NGraphics& graphics, FloatRect const& place)
-        : picture(&picture), graphics(graphics), place(place)
+    ForeignRun(ForeignPicture const& picture, NGraphics& graphics, FloatRect const& place, bool isLeftOut)
+        : picture(&picture), graphics(graphics), place(place), hasNothing(isLeftOut)
     {}
 
     bool goOn(double seconds) override
     {
+        if (hasNothing)
+            return true;
         if (!page) {
             if (!picture->isConverted(seconds >= WholeRun ? seconds : 0))
                 return false;
-            if (!picture->getDocument()) {
-                picture->drawPlaceholder(graphics, place);
-                return true;
-            }
+            if (!picture->getDocument())
+                return hasNothing = true;
             if (picture->includeIn(graphics, place))
                 return true;
             page = picture->getDocument()->draw(graphics, place, nullptr);
         }
         return page->goOn(seconds);
     }
+    bool isMissing() const override { return hasNothing; }
+    void drawPlaceholder() const override { picture->drawPlaceholder(graphics, place); }
 
 private:
     const FERef<ForeignPicture const> picture;
     NGraphics& graphics;
     const FloatRect place;
     std::unique_ptr<PictureRun> page;
+    bool hasNothing;
 };
 
 FloatPoint ForeignPicture::size() const
@@ -109,11 +111,9 @@ bool ForeignPicture::includeIn(NGraphics& graphics, FloatRect const& place) cons
 std::unique_ptr<PictureRun> ForeignPicture::draw(NGraphics& graphics, FloatRect const& place,
                                                  sCellStyle const* style) const
 {
-    if (style && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsDrawDummyGraphics)) {
-        drawPlaceholder(graphics, place);
-        return std::make_unique<FinishedRun>();
-    }
-    return std::make_unique<ForeignRun>(*this, graphics, place);
+    const bool isLeftOut =
+        style && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsDrawDummyGraphics);
+    return std::make_unique<ForeignRun>(*this, graphics, place, isLeftOut);
 }
 
 void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place) const

@@ -6,6 +6,7 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
+#include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Port.h"
 #include "Export/ExportForms.h"
 #include "Foundation/NData.h"
@@ -19,6 +20,7 @@
 #include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/Sound.h"
+#include "PostScript/EPSHeader.h"
 #include "Resources/FileFormats.h"
 #include "Support/NotebookScript.h"
 #include "Support/PlainMainLoop.h"
@@ -225,6 +227,63 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
     EventTrackerList::shared().trackCommand(window.get(), {}, TrackerPhase::Before);
     EXPECT_FALSE(IsAnimating());
+}
+
+namespace {
+
+// In the middle of what other programs get of it.
+std::uint32_t colorInDocument(cellRecord& cell)
+{
+    Clipboard clipboard;
+    clipboard.setCells({&cell});
+    const std::string document = FindExportForm(Flavor::Picture)->make(clipboard, ExportUse::Clipboard);
+    const NData data{std::string_view(document)};
+    const FERef<NBitmap> picture = ImportBitmapFromData(&data, FileFormat::PNG);
+    const auto middle = [](int length) { return std::uint32_t(length / 2); };
+    return picture ? GetBitmapPixel(picture.get(), middle(picture->pixels->width()),
+                                    middle(picture->pixels->height()))
+                   : 0;
+}
+
+}
+
+TEST(PictureCells, AreWholeInDocumentsThoughNobodyHasSeenThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    const FERef<NBitmap> blue = NBitmap::create(100, 50, false);
+    blue->pixels->clear({0, 0, 0xFFFF}, 1);
+    const std::string movie = WriteMovie(std::array{blue}, 1);
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::QuickTime, movie, *notebook));
+    const std::uint32_t color = colorInDocument(*notebook->cells.first());
+    EXPECT_GT(color & 0xFF, 0xF0u) << "of a movie the first picture";
+    EXPECT_LT(color >> 16 & 0xFF, 0x10u);
+}
+
+// Without a converter, or when it fails, the preview from the file is better than a placeholder.
+TEST(PictureCells, ShowThePreviewOfWhatCannotBeDrawn)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    test::PlainMainLoop loop;
+    const FERef<NBitmap> green = NBitmap::create(100, 50, false);
+    green->pixels->clear({0, 0xFFFF, 0}, 1);
+    const std::string damaged = std::string(Foreign) + "nonsense\n",
+                      preview(ExportBitmapToData(green.get(), FileFormat::TIFF)->text());
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, WriteEPSFile(damaged, preview), *notebook));
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, damaged, *notebook));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->view().update();
+    constexpr std::uint32_t gray = 0xFFAAAAAA, shown = 0xFF00FF00;
+    const bool isOver = loop.runUntil(
+        [&] {
+            RunPendingTasks(1);
+            return draw(*window).colorIn(*notebook, window->view(), 1) == gray;
+        },
+        20);
+    EXPECT_TRUE(isOver);
+    EXPECT_EQ(draw(*window).colorIn(*notebook, window->view(), 0), shown);
+    EXPECT_EQ(colorInDocument(*notebook->cells.first()), shown);
+    EXPECT_EQ(WriteCellText(*notebook->cells.last()).find("ImageCache"), std::string::npos)
+        << "a placeholder is no picture to be kept";
 }
 
 TEST(PictureCells, NoLongerPlayWhenAFrameOrTheWindowGoes)

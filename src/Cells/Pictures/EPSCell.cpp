@@ -53,9 +53,9 @@ void keepPreview(cellRecord& cell, std::string_view tiff)
     const ExprRef picture = PictureDataExpression(ImportBitmapFromData(&data, FileFormat::TIFF));
     if (!picture)
         return;
-    const ExprRef options = MakeListExpr(MakeRuleExpr(MakeSymbolExpr("ImageCache"), picture));
-    ExprObject const* const rules = options.get();
-    if (sCellStyle* const style = ReadCellStyleFromExprs({&rules, 1}, cell.ownStyle(), {cell.notebook()}))
+    const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("ImageCache"), picture);
+    ExprObject const* const rules[] = {rule.get()};
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, cell.ownStyle(), {cell}))
         cell.setOwnStyle(style);
 }
 

@@ -1,6 +1,7 @@
 #include "Cells/Pictures/PictureContent.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
@@ -210,12 +211,38 @@ void PictureContent::openPicture()
     if (std::exchange(isOpened, true))
         return;
     if (!picture)
-        picture = pictureOf(expression.get(), IsFromTrustedPlace(cell.notebook()));
+        picture = pictureOf(expression.get(), isWanted || IsFromTrustedPlace(cell.notebook()));
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { return cell.style(); },
             [this] { cell.notebook().invalidate(cell, pictureFrame()); });
     isPicture = picture || isShownAsPicture(expression.get()) || keptPicture();
+}
+
+void PictureContent::openMovie()
+{
+    openPicture();
+    if (picture || std::exchange(isWanted, true))
+        return;
+    isOpened = false;
+    InvalidateCellLayout(cell);
+}
+
+void AwaitPictures(cellRecord& cell)
+{
+    std::vector<FERef<Picture const>> pictures;
+    const auto add = [&](cellRecord& shown) {
+        auto* const content = dynamic_cast<PictureContent*>(CellScope(shown).native());
+        if (Picture const* const picture = content ? content->getPicture() : nullptr)
+            pictures.emplace_back(picture);
+    };
+    if (IsGraphicsType(cell.type))
+        add(cell);
+    else
+        for (cellRecord* const inside : CellScope(cell).shown().inlineCells())
+            add(*inside);
+    for (FERef<Picture const> const& picture : pictures)
+        picture->await();
 }
 
 NBitmap* PictureContent::keptPicture() const
@@ -285,7 +312,8 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
             queued->look({FixCoordToPoints(place.width()), FixCoordToPoints(place.height())},
                          GetNoteFontExactMagnification(cell.style()->font),
                          graphics.getPixelDensity() * std::max(across, down));
-        if (NBitmap* const shown = ready ? ready : keptPicture())
+        const bool isKeptBetter = (!ready || queued->isMissing()) && keptPicture();
+        if (NBitmap* const shown = isKeptBetter ? keptPicture() : ready)
             graphics.drawBitmap(shown, place);
     } else if (picture) {
         drawWhole(graphics, place);
@@ -323,7 +351,13 @@ void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
         *side /= magnification;
     graphics.gsave();
     graphics.concatTransform(magnified);
-    const bool isDrawn = DrawPicture(*picture, graphics, natural, cell.style());
+    bool isDrawn;
+    {
+        const std::unique_ptr<PictureRun> run = picture->draw(graphics, natural, cell.style());
+        isDrawn = run->goOn(PictureRun::WholeRun) && !run->isMissing();
+        if (!isDrawn && !keptPicture())
+            run->drawPlaceholder();
+    }
     graphics.grestore();
     if (!isDrawn && keptPicture())
         graphics.drawBitmap(keptPicture(), place);
@@ -387,7 +421,7 @@ PointedContent PictureContent::pointAt(NPoint point) const
     PointedContent pointed;
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
     const bool isInPlot = queued && plotAt(inPicture(point));
-    if (!isPicture || !(isMarking || isInPlot))
+    if (!isPicture || !(isMarking || isInPlot || GetCurrentModifiers() & CommandKey))
         return pointed;
     const FloatPoint at = *coordinatesAt(point);
     if (tellDisplayFunction(at))
@@ -432,10 +466,10 @@ std::vector<ExprRef> PictureContent::keptLooks() const
         if (value && !UnknownRuleValue(cell.ownStyle(), option))
             rules.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
     };
-    if (cell.type != CellType::PostScript || !queued)
+    if (cell.type != CellType::PostScript || !queued || queued->isWaiting())
         return rules;
-    const FloatPoint size = {FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())};
-    add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->look(size, 1, 1))));
+    if (!queued->isMissing())
+        add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->latest())));
     std::vector<ExprRef> ranges, sounds;
     for (PicturePart const& part : queued->parts()) {
         const FloatRect& at = part.place;

@@ -40,6 +40,8 @@ public:
         openPicture();
         return picture.get();
     }
+    // A movie that the user wants to see, wherever it is from.
+    void openMovie();
     // Not while it shows its expression, as nobody knows the format.
     bool showsPicture() const { return isPicture; }
     // What shows of the picture, in the cell's coordinates.
@@ -81,7 +83,7 @@ private:
     bool tellDisplayFunction(FloatPoint const& at) const;
 
     FERef<Picture> picture;
-    bool isPicture = false, isOpened = false;
+    bool isPicture = false, isOpened = false, isWanted = false;
     std::unique_ptr<QueuedPicture> queued;
     mutable std::unique_ptr<MoviePlayer> movie; // while it plays
     mutable FERef<NBitmap> movieFrame;
@@ -92,6 +94,8 @@ private:
     FixCoord below = 0; // the margin there
 };
 
+// Runs a loop until the pictures in the cell can be drawn at once, for documents.
+void AwaitPictures(cellRecord& cell);
 // What the file keeps of how the cell looked; null without any that still holds.
 FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
 // As the cell asks for, or as large as the picture is itself: in points, or {0, height / width} where no more

@@ -340,6 +340,8 @@ std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)
                                               frame ? pictData(WritePICT(*frame, 1)) : ExprRef());
         if (!picture)
             return {};
+        if (!pictures.empty())
+            picture->cellID = 0;
         pictures.push_back(std::move(picture));
     }
     return pictures;

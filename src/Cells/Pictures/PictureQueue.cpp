@@ -174,6 +174,9 @@ bool QueuedPicture::goOn(double seconds)
     }
     if (!drawing->run->goOn(seconds))
         return Clock::now() - start > leastWork;
+    hasNothing = drawing->run->isMissing();
+    if (hasNothing)
+        drawing->run->drawPlaceholder();
     drawing->graphics->flush();
     finishedParts = drawing->run->parts();
     drawing->run.reset();

@@ -28,6 +28,10 @@ public:
     // for a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification and
     // density of pixels.
     NBitmap* look(FloatPoint const& size, double magnification, double density);
+    // The same without asking for anything.
+    NBitmap* latest() const { return bitmap.get(); }
+    // Only its placeholder shows.
+    bool isMissing() const { return hasNothing; }
     // Shows what there is so far, or all that there will be.
     void showUnfinished();
     void finish();
@@ -61,6 +65,7 @@ private:
     Look wanted, shown;
     std::unique_ptr<Drawing> drawing;
     FERef<NBitmap> bitmap;
+    bool hasNothing = false;
     std::vector<PicturePart> finishedParts;
     std::uint64_t lastSeen = 0;
 };

@@ -112,6 +112,11 @@ public:
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const* style) const override;
     std::unique_ptr<MoviePlayer> play() const override { return std::make_unique<ToolkitPlayer>(bytes); }
+    void await() const override
+    {
+        if (!shown && !std::exchange(isAwaited, true))
+            shown = play()->frame();
+    }
 
     // Null until it has come.
     FERef<NBitmap> const& poster() const
@@ -130,6 +135,7 @@ private:
     const FloatPoint box;
     mutable std::unique_ptr<MoviePlayer> player;
     mutable FERef<NBitmap> shown;
+    mutable bool isAwaited = false;
 };
 
 class PosterRun final : public PictureRun

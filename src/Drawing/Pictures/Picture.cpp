@@ -9,5 +9,9 @@ std::unique_ptr<MoviePlayer> Picture::play() const
 
 bool DrawPicture(Picture const& picture, NGraphics& graphics, FloatRect const& place, sCellStyle const* style)
 {
-    return picture.draw(graphics, place, style)->goOn(PictureRun::WholeRun);
+    const std::unique_ptr<PictureRun> run = picture.draw(graphics, place, style);
+    const bool isOver = run->goOn(PictureRun::WholeRun);
+    if (run->isMissing())
+        run->drawPlaceholder();
+    return isOver;
 }

@@ -36,6 +36,9 @@ public:
     // For about so many seconds; true once all is drawn.
     virtual bool goOn(double seconds) = 0;
     virtual std::vector<PicturePart> parts() const { return {}; }
+    // At its end: nobody here can draw it. Who has nothing else to show lets it say what it is.
+    virtual bool isMissing() const { return false; }
+    virtual void drawPlaceholder() const {}
 };
 
 class Picture : public FERefCountedObject
@@ -49,6 +52,8 @@ public:
                                              sCellStyle const* style) const = 0;
     // Null for what does not move.
     virtual std::unique_ptr<MoviePlayer> play() const;
+    // Runs a loop until it can be drawn at once, for who draws it only once; at most a few seconds.
+    virtual void await() const {}
 };
 
 // Draws it whole; false when that took too long.
