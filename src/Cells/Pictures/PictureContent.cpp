@@ -225,6 +225,7 @@ void PictureContent::openMovie()
     if (picture || std::exchange(isWanted, true))
         return;
     isOpened = false;
+    openPicture();
     InvalidateCellLayout(cell);
 }
 

@@ -51,8 +51,12 @@ PointedContent pointInContent(cellRecord& cell, NPoint point)
 
 PointedContent NotePointAt(cellRecord& cell, NPoint point)
 {
-    if (const std::optional<PictureGrip> grip = PictureGripAt(cell, point))
-        return pointed(CursorOfGrip(*grip));
+    if (const std::optional<PictureGrip> grip = PictureGripAt(cell, point)) {
+        // A plot tells its coordinates also while it is selected.
+        PointedContent place = grip->isPicture() ? pointInContent(cell, point) : PointedContent();
+        place.cursor = CursorOfGrip(*grip);
+        return place;
+    }
     const CellHit hit = CellHitPart(cell, point);
     switch (hit.part) {
     case HitPart::Content:
