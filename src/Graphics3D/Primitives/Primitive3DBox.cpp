@@ -156,30 +156,32 @@ GTMatrix Primitive3DBox::transformationAround(Box const& box)
     return all;
 }
 
-Primitive3DBox::Points Primitive3DBox::outermostPoints() const
+Primitive3DBox::Points Primitive3DBox::mappedPlaces(GraphCoordArray const& points, GTMatrix const& mapping)
 {
     Points found;
-    if (listEnds.empty()) {
-        plain.forEachPoint([&](GraphCoordinate const& point, int) {
-            if (HasPlainPlace(point))
-                found.push_back({point.plain[0], point.plain[1], point.plain[2]});
-        });
-        return found;
-    }
+    points.forEachPoint([&](GraphCoordinate const& point, int) {
+        if (HasPlainPlace(point))
+            found.push_back(mapping.mapPoint({point.plain[0], point.plain[1], point.plain[2]}));
+    });
+    return found;
+}
+
+Primitive3DBox::Points Primitive3DBox::outermostPoints(GTMatrix const& mapping) const
+{
+    if (listEnds.empty())
+        return mappedPlaces(plain, mapping);
+    Points found;
     GraphicsComplex3DBox const* const complex = complexAround();
     for (const int number : pointNumbers)
         if (complex && number >= 0 && number < complex->pointCount())
-            found.push_back(complex->place(number, {}));
+            found.push_back(mapping.mapPoint(complex->place(number, {})));
     return found;
 }
 
 void Primitive3DBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    const GTMatrix around = transformationAround(*this);
-    for (GTVector const& point : outermostPoints()) {
-        const GTVector place = around.mapPoint(point);
+    for (GTVector const& place : outermostPoints(transformationAround(*this)))
         probe.addPoint(place.x, place.y, place.z);
-    }
 }
 
 bool Primitive3DBox::drawFunc(int x, int y, int position, DrawData& data)
@@ -199,7 +201,7 @@ void Primitive3DBox::addTo(SceneBuilder& builder) const
 // The box around it; none when nothing of it has a place.
 std::vector<Primitive3DBox::Points> Primitive3DBox::edgesAround() const
 {
-    const Points all = outermostPoints();
+    const Points all = outermostPoints({});
     if (all.empty())
         return {};
     GTVector least = all.front(), most = least;

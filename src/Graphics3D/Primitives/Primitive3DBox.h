@@ -29,12 +29,15 @@ public:
     // The transformations around the box, up to the graphic.
     static GTMatrix transformationAround(Box const& box);
 
-protected:
     using Points = std::vector<GTVector>;
+    // The points that have a place in the plot, mapped there.
+    static Points mappedPlaces(GraphCoordArray const& points, GTMatrix const& mapping);
 
+protected:
     virtual void addElements(SceneBuilder& builder) const = 0;
-    // What the plot range has to cover; by default the points that have a place in the plot.
-    virtual Points outermostPoints() const;
+    // What the plot range has to cover of the mapped element; by default the points that have a place in the
+    // plot.
+    virtual Points outermostPoints(GTMatrix const& mapping) const;
     // Lines that show where it is, when it is selected.
     virtual std::vector<Points> outlines(PlotBox const& box) const;
     std::vector<Points> edgesAround() const;

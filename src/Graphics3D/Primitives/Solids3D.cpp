@@ -4,6 +4,21 @@
 
 #include <algorithm>
 
+namespace {
+
+// How far a ball reaches along each axis once it is mapped or, with an axis of length 1, a disc across that.
+GTVector reachOf(double radius, GTMatrix const& mapping, GTVector const& across = {})
+{
+    GTVector reach;
+    for (int i = 0; i < 3; ++i) {
+        const GTVector row = {mapping[i][0], mapping[i][1], mapping[i][2]};
+        reach[i] = std::abs(radius) * Length(row - across * Dot(row, across));
+    }
+    return reach;
+}
+
+}
+
 void Sphere3DBox::addElements(SceneBuilder& builder) const
 {
     if (listCount() == 0)
@@ -14,13 +29,13 @@ void Sphere3DBox::addElements(SceneBuilder& builder) const
         builder.addBall(centers[0], radius());
 }
 
-Primitive3DBox::Points Sphere3DBox::outermostPoints() const
+Primitive3DBox::Points Sphere3DBox::outermostPoints(GTMatrix const& mapping) const
 {
-    const Points centers = Primitive3DBox::outermostPoints();
+    const Points centers = Primitive3DBox::outermostPoints(mapping);
     if (centers.empty())
         return {};
-    const double r = radius();
-    return {centers[0] - GTVector{r, r, r}, centers[0] + GTVector{r, r, r}};
+    const GTVector reach = reachOf(radius(), mapping);
+    return {centers[0] - reach, centers[0] + reach};
 }
 
 void Cylinder3DBox::addElements(SceneBuilder& builder) const
@@ -34,16 +49,13 @@ void Cylinder3DBox::addElements(SceneBuilder& builder) const
     builder.addTube(ends[0], ends[1], radius());
 }
 
-// A disc across the axis reaches less far along an axis the more it is tilted against that.
-Primitive3DBox::Points Cylinder3DBox::outermostPoints() const
+Primitive3DBox::Points Cylinder3DBox::outermostPoints(GTMatrix const& mapping) const
 {
-    const Points ends = Primitive3DBox::outermostPoints();
-    if (ends.size() < 2 || Distance(ends[0], ends[1]) < 1e-10)
+    const Points unmapped = Primitive3DBox::outermostPoints({}),
+                 ends = Primitive3DBox::outermostPoints(mapping);
+    if (ends.size() < 2 || !(Distance(unmapped[0], unmapped[1]) > 0))
         return ends;
-    const GTVector axis = Normalized(ends[1] - ends[0]);
-    GTVector reach;
-    for (int i = 0; i < 3; ++i)
-        reach[i] = radius() * std::sqrt(std::max(1 - axis[i] * axis[i], 0.0));
+    const GTVector reach = reachOf(radius(), mapping, Normalized(unmapped[1] - unmapped[0]));
     return {ends[0] - reach, ends[0] + reach, ends[1] - reach, ends[1] + reach};
 }
 
@@ -67,13 +79,14 @@ void Cuboid3DBox::addElements(SceneBuilder& builder) const
 }
 
 // All eight: a transformation may turn any of them outward.
-Primitive3DBox::Points Cuboid3DBox::outermostPoints() const
+Primitive3DBox::Points Cuboid3DBox::outermostPoints(GTMatrix const& mapping) const
 {
-    if (Primitive3DBox::outermostPoints().empty())
+    if (Primitive3DBox::outermostPoints(mapping).empty())
         return {};
     const Points opposite = corners({});
     Points found;
     for (int i = 0; i < 8; ++i)
-        found.push_back({opposite[i & 1].x, opposite[i >> 1 & 1].y, opposite[i >> 2 & 1].z});
+        found.push_back(
+            mapping.mapPoint({opposite[i & 1].x, opposite[i >> 1 & 1].y, opposite[i >> 2 & 1].z}));
     return found;
 }

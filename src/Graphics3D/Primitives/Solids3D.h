@@ -10,7 +10,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints() const override;
+    Points outermostPoints(GTMatrix const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
@@ -21,7 +21,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints() const override;
+    Points outermostPoints(GTMatrix const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
 };
 
@@ -33,7 +33,7 @@ public:
 
 private:
     void addElements(SceneBuilder& builder) const override;
-    Points outermostPoints() const override;
+    Points outermostPoints(GTMatrix const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
     Points corners(PlotBox const& box) const;
 };

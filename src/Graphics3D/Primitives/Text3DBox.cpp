@@ -135,7 +135,9 @@ double Text3DBox::reachAbove(double height, double scale) const
 
 void Text3DBox::findPlotRange(PlotRangeProbe& probe) const
 {
-    probe.addPoints(point);
+    for (GTVector const& place :
+         Primitive3DBox::mappedPlaces(point, Primitive3DBox::transformationAround(*this)))
+        probe.addPoint(place.x, place.y, place.z);
 }
 
 void Text3DBox::findImageRange(ImageRangeProbe& probe) const
