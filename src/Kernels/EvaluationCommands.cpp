@@ -1,5 +1,7 @@
 #include "Kernels/EvaluationCommands.h"
 
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/GraphicHandles.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -43,9 +45,12 @@ constexpr EvaluationCommand EvaluationCommands[] = {
     {NMenuCommand::SelectionEvaluateCreateCell, {}},
 };
 
+// A line break would take the place of a graphic that is selected.
 bool isInText(Notebook& notebook)
 {
     if (notebook.selection.type != NoteSelection::Content)
+        return false;
+    if (Selection const* const boxes = SelectionInBoxes(notebook.selection); boxes && SelectedGraphic(*boxes))
         return false;
     cellRecord& cell = *notebook.selection.theCell;
     return !cell.isOn(CellStyleCommand::Evaluatable) && !cell.isOn(CellStyleCommand::CellEditDuplicate);
