@@ -114,6 +114,11 @@ class DocumentRules final : public CommandRules
     }
 };
 
+bool isUndoOrRedo(NMenuCommand command)
+{
+    return command == NMenuCommand::Undo || command == NMenuCommand::Redo;
+}
+
 bool keepsScrolling(NMenuCommand command)
 {
     return command == NMenuCommand::SelectAll || command == NMenuCommand::PasteApplyNoAutoScroll ||
@@ -130,6 +135,10 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
         return false;
     const UndoScope whole(notebook->changes());
     const bool mayAsk = notebook->selection.content != nullptr;
+    // Where Undo leaves a selection between cells, it has changed something elsewhere.
+    cellRecord const* const gapBefore = notebook->selection.isGap() && isUndoOrRedo(call.record.command)
+                                            ? notebook->selection.theCell
+                                            : nullptr;
     const SavedSelection before = mayAsk ? NoteSaveSelection(*notebook) : SavedSelection();
     bool isDone = run(*notebook, call.record);
     if (mayAsk && AskToBreakStructure() && notebook) {
@@ -137,7 +146,10 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
         const BreakPermission permission;
         isDone = run(*notebook, call.record);
     }
-    if (isDone && call.window && notebook && notebook->display && !keepsScrolling(call.record.command))
+    const bool isElsewhere =
+        gapBefore && notebook && notebook->selection.isGap() && notebook->selection.theCell == gapBefore;
+    if (isDone && call.window && notebook && notebook->display && !isElsewhere &&
+        !keepsScrolling(call.record.command))
         notebook->display->scrollToSelection();
     return isDone;
 }
