@@ -128,14 +128,20 @@ void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
 
     GTMatrix toMiddle;
     projection = {};
-    if (request.isAtInfinity)
-        projection.scaleRows(0.5, 0.5, 0.5);
-    else
+    if (request.isAtInfinity) {
+        // As large as it is seen from the point that stands for the direction.
+        const double shown = Distance(eyePlace, centerPlace) * std::tan(angle * std::numbers::pi / 360);
+        projection.scaleRows(0.5 / shown, 0.5 / shown, 0.5);
+    } else {
         projection.setPerspective(0.5, angle);
+    }
     toMiddle.setTranslation(0.5, 0.5, 0);
     projection.preMultiply(toMiddle);
-    if (request.projectionMatrix)
+    if (request.projectionMatrix) {
         projection = *request.projectionMatrix;
+        if (const double scale = projection[0][0]; scale > 0 && projection[3][2] != 0)
+            angle = std::clamp(2 * toDegrees(std::atan(0.5 / scale)), leastAngle, mostAngle);
+    }
     toPlane = projection * toEye;
     findDepths(request);
     findImageRange(request);
@@ -143,6 +149,9 @@ void GTCamera::setUp(PlotBox const& plotBox, GTViewRequest const& request)
 
 double GTCamera::automaticAngle(GTViewRequest const& request) const
 {
+    // Half the picture is then a box unit.
+    if (request.isAtInfinity)
+        return 2 * toDegrees(std::atan(1 / Distance(eyePlace, centerPlace)));
     const GTVector center = toEye.mapPoint(centerPlace);
     double half = 0, radius = 0;
     for (int i = 0; i < 8; ++i) {

@@ -447,10 +447,31 @@ void Graphics3DBox::drawBallMarks(DrawData& data) const
     graphics.grestore();
 }
 
+// What is seen too large for its picture leaves the title free.
+void Graphics3DBox::clipBelowTitle(DrawData& data) const
+{
+    if (view.followsBox() || optionBox(BoxTypeNumber::PlotLabelBox)->isEmpty())
+        return;
+    NRect shown = imageRect();
+    shown.top = std::max(shown.top, data.world->userToLocal(0, view.imageRange().top).y);
+    data.world->clipToRect(shown);
+}
+
+void Graphics3DBox::drawBehind(DrawData& data)
+{
+    data.graphics.gsave();
+    clipBelowTitle(data);
+    drawEdges(data, false);
+    data.graphics.grestore();
+}
+
 void Graphics3DBox::drawContent(int position, DrawData& data)
 {
+    data.graphics.gsave();
+    clipBelowTitle(data);
     drawScene(data);
     drawEdges(data, true);
+    data.graphics.grestore();
     if (ballMarks.hasCircle || ballMarks.hasArc)
         drawBallMarks(data);
     // Texts.

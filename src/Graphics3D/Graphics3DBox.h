@@ -82,12 +82,13 @@ private:
     void rangeFound(FormatInfo& info) override;
     PlotRange shownRange() const override;
     bool isSeenAsBefore() const override;
-    void drawBehind(DrawData& data) override { drawEdges(data, false); }
+    void drawBehind(DrawData& data) override;
     void drawContent(int position, DrawData& data) override;
 
     bool isSteered(Place const& place) const;
     PlotBox findBox() const;
     GTViewRequest viewRequest(PlotBox const& box) const;
+    void clipBelowTitle(DrawData& data) const;
     void drawEdges(DrawData& data, bool areInFront) const;
     void drawBallMarks(DrawData& data) const;
     void drawScene(DrawData& data);

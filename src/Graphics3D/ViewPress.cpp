@@ -97,6 +97,14 @@ public:
 private:
     // In the square in the middle of the picture, from -1 to 1, y up.
     FloatPoint inSquare(NPoint point) const;
+    // Of the picture's axes, in the box.
+    GTVector axis(int i) const
+    {
+        std::array<double, 4> const& row = start.viewMatrix()[i];
+        return Normalized(GTVector{row[0], row[1], row[2]});
+    }
+    GTVector toScaled(GTVector const& inBox) const;
+    void leaveMatrix();
     void rotate(FloatPoint const& from, FloatPoint const& to);
     void turnGlobe(double aside, double upward);
     void keepSize(Graphics3DBox& graphic, bool isLast);
@@ -115,7 +123,8 @@ private:
     // box looks as large as before.
     FloatPoint size;
     double angle;
-    bool hasAutomaticAngle, isClipped, hasViewVector;
+    bool hasAutomaticAngle, isClipped, hasViewVector, hasMatrix;
+    GTVector center; // in the line of sight
     RotationMode mode;
     ExprRef const lighting, angleBefore, regionBefore;
     std::vector<NoteCommandData> rules;
@@ -152,7 +161,33 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
     const double before = graphic.placement().xScale, after = std::min(size.x, size.y);
     const double scale = hasAutomaticAngle && before > 0 ? after / before : 1;
     angle = std::atan(std::tan(half) * scale) * 360 / std::numbers::pi;
-    hasViewVector = graphic.option(Graphic3DOption::ViewVector).display() != BuiltinSymbol(Symbol::Automatic);
+    const auto isGiven = [&graphic](Graphic3DOption option) {
+        return graphic.option(option).display() != BuiltinSymbol(Symbol::Automatic);
+    };
+    hasViewVector = isGiven(Graphic3DOption::ViewVector);
+    hasMatrix = isGiven(Graphic3DOption::ViewMatrix);
+    center = start.viewCenter();
+    if (hasMatrix)
+        center = start.eye() + axis(2) * Dot(center - start.eye(), axis(2));
+}
+
+GTVector ViewPress::toScaled(GTVector const& inBox) const
+{
+    GTVector scaled;
+    for (int i = 0; i < 3; ++i) {
+        const double ratio = start.plotBox().ratios[i];
+        scaled[i] = ratio > 0 ? inBox[i] / ratio + 0.5 : 0.5;
+    }
+    return scaled;
+}
+
+// Nobody else could change what is seen through a matrix: the same view goes on without it.
+void ViewPress::leaveMatrix()
+{
+    add(NMenuCommand::Graphics3DBoxOptionsViewMatrix, Symbol::Automatic);
+    const FloatPoint imageCenter = start.imageCenter();
+    add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
+        MakeListExpr(toList(toScaled(center)), MakeListExpr({1 - imageCenter.x, 1 - imageCenter.y})));
 }
 
 FloatPoint ViewPress::inSquare(NPoint point) const
@@ -167,7 +202,7 @@ void ViewPress::setView(GTVector const& eye, GTVector const& vertical)
     PlotBox const& box = start.plotBox();
     if (hasViewVector)
         add(NMenuCommand::Graphics3DBoxOptionsViewVector,
-            MakeListExpr(std::array{toList(box.toPlot(eye)), toList(box.toPlot(start.viewCenter()))}));
+            MakeListExpr(std::array{toList(box.toPlot(eye)), toList(box.toPlot(center))}));
     else
         add(NMenuCommand::Graphics3DBoxOptionsViewPoint, toList(eye));
     // It is given in parts of the ranges.
@@ -185,30 +220,26 @@ void ViewPress::rotate(FloatPoint const& from, FloatPoint const& to)
         return square < 1 ? GTVector{point.x, point.y, std::sqrt(1 - square)}
                           : Normalized(GTVector{point.x, point.y, 0});
     };
-    GTVector axis;
+    GTVector inPicture;
     double turn;
     if (scheme == RotationScheme::TrackBall) {
-        axis = {from.y - to.y, to.x - from.x, 0};
-        turn = Length(axis);
+        inPicture = {from.y - to.y, to.x - from.x, 0};
+        turn = Length(inPicture);
     } else {
-        axis = Cross(onBall(from), onBall(to));
-        turn = std::atan2(Length(axis), Dot(onBall(from), onBall(to)));
+        inPicture = Cross(onBall(from), onBall(to));
+        turn = std::atan2(Length(inPicture), Dot(onBall(from), onBall(to)));
     }
     // From the picture, whose z axis comes towards the eye, to the box; the eye goes the other way.
-    GTMatrix const& toEye = start.viewMatrix();
-    const auto row = [&toEye](int i) { return Normalized(GTVector{toEye[i][0], toEye[i][1], toEye[i][2]}); };
-    const GTVector around = row(0) * axis.x + row(1) * axis.y - row(2) * axis.z;
     GTMatrix turned;
-    turned.setRotation(-turn, around);
-    GTVector const& center = start.viewCenter();
-    setView(center + turned.mapVector(start.eye() - center), turned.mapVector(row(1)));
+    turned.setRotation(-turn, axis(0) * inPicture.x + axis(1) * inPicture.y - axis(2) * inPicture.z);
+    setView(center + turned.mapVector(start.eye() - center), turned.mapVector(axis(1)));
 }
 
 // Around the vertical axis, and over the poles.
 void ViewPress::turnGlobe(double aside, double upward)
 {
     constexpr double leastTilt = 1e-6;
-    const GTVector center = start.viewCenter(), way = start.eye() - center;
+    const GTVector way = start.eye() - center;
     const double distance = Length(way);
     double longitude = std::atan2(way.y, way.x), tilt = std::acos(std::clamp(way.z / distance, -1.0, 1.0));
     double up = start.viewVertical().z >= 0 ? 1 : -1;
@@ -232,7 +263,7 @@ void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
     const auto setAngle = [this] {
         add(Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
     };
-    if (isClipped && hasAutomaticAngle)
+    if (hasMatrix || (isClipped && hasAutomaticAngle))
         return setAngle();
     if (mode == RotationMode::ClippedRegion)
         return graphic.holdPicture(!isLast);
@@ -254,12 +285,8 @@ void ViewPress::pan(double aside, double upward)
     FloatRect const& image = start.imageRange();
     const double half = std::min(image.right - image.left, image.top - image.bottom) / 2;
     const FloatPoint imageCenter = start.imageCenter();
-    PlotBox const& box = start.plotBox();
-    GTVector scaled;
-    for (int axis = 0; axis < 3; ++axis)
-        scaled[axis] = start.viewCenter()[axis] / box.ratios[axis] + 0.5;
     add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
-        MakeListExpr(toList(scaled),
+        MakeListExpr(toList(toScaled(start.viewCenter())),
                      MakeListExpr({1 - imageCenter.x + half * aside, 1 - imageCenter.y + half * upward})));
 }
 
@@ -267,6 +294,8 @@ void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)
 {
     const FloatPoint from = inSquare(drag.start), to = inSquare(drag.now);
     const double aside = to.x - from.x, upward = to.y - from.y;
+    if (hasMatrix && (motion == ViewMotion::Rotate || motion == ViewMotion::Zoom))
+        leaveMatrix();
     switch (motion) {
     case ViewMotion::Rotate:
         if (scheme == RotationScheme::Globe)
@@ -279,6 +308,8 @@ void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)
                                   showsMark(graphic, "ShowRotationArc"), from, to});
         break;
     case ViewMotion::Zoom:
+        if (hasMatrix)
+            setView(start.eye(), axis(1));
         add(NMenuCommand::Graphics3DBoxOptionsViewAngle,
             MakeRealExpr(std::clamp(angle - 25 * upward, 0.001, 179.999) * std::numbers::pi / 180));
         break;

@@ -29,6 +29,20 @@ FloatPoint shown(Graphics3DBox const& graphic, GTVector const& place)
     return point;
 }
 
+// How long a short way upward in the picture is, from the middle of the box.
+double shownUnit(Graphics3DBox const& graphic)
+{
+    auto const& upward = graphic.camera().viewMatrix()[1];
+    const GTVector up = Normalized(GTVector{upward[0], upward[1], upward[2]}) * 0.05;
+    PlotBox const& box = graphic.camera().plotBox();
+    const FloatPoint from = shown(graphic, box.toPlot({})), to = shown(graphic, box.toPlot(up));
+    return std::hypot(to.x - from.x, to.y - from.y);
+}
+
+constexpr char ThroughMatrix[] =
+    ", ViewMatrix -> {{{0.7, 0.7, 0, -0.7}, {-0.3, 0.3, 0.9, -0.4}, {-0.6, 0.6, -0.5, 3}, {0, 0, 0, 1}}, "
+    "{{1.5, 0, 0.5, 0}, {0, 1.5, 0.5, 0}, {0, 0, 1, -1}, {0, 0, 1, 0}}}";
+
 }
 
 // What is nearest to the eye, in the middle, goes where the mouse goes.
@@ -45,6 +59,7 @@ TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
         {", Method -> {\"RotationControl\" -> \"Globe\"}", ViewMotion::Rotate},
         {", Method -> {\"RotationControl\" -> \"TrackBall\"}, ViewPoint -> {2, 1, -1}", ViewMotion::Rotate},
         {", ViewVector -> {{3, -4, 1}, {0, 0, 0}}, ViewAngle -> 0.5", ViewMotion::Rotate},
+        {ThroughMatrix, ViewMotion::Rotate},
         {"", ViewMotion::Pan},
     };
     for (Case const& each : cases)
@@ -134,15 +149,9 @@ TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
         FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}, {1, 3, 0.2}]" +
                                  std::string(each.options) + ", ImageSize -> 200]");
         BoxSlot root = sheet.formulas().at(0).box->clone();
-        // A plot unit in the middle, seen from the side.
         const auto unit = [&root] {
             FormatBox(root, DefaultSheetStyle("Output"));
-            Graphics3DBox const& graphic = graphicIn(*root);
-            auto const& upward = graphic.camera().viewMatrix()[1];
-            const GTVector up = GTVector{upward[0], upward[1], upward[2]} * 0.05;
-            PlotBox const& box = graphic.camera().plotBox();
-            const FloatPoint from = shown(graphic, box.toPlot({})), to = shown(graphic, box.toPlot(up));
-            return std::hypot(to.x - from.x, to.y - from.y);
+            return shownUnit(graphicIn(*root));
         };
         const double before = unit();
         const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Rotate);
@@ -158,6 +167,29 @@ TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
         EXPECT_EQ(graphic.option(Graphic3DOption::SphericalRegion).boolValue(), each.isRegionLeft);
         EXPECT_EQ(graphic.option(Graphic3DOption::ViewAngle).doubleValue() != OptionCode::Automatic,
                   each.isAngleLeft);
+    }
+}
+
+// Also one from infinity, or through a matrix: at first as large as before, then larger each time.
+TEST(ViewPress, ZoomsIntoEveryView)
+{
+    test::loadBoxes();
+    for (std::string const options : {"", ", ViewPoint -> {0, 0, Infinity}", ThroughMatrix}) {
+        SCOPED_TRACE(options);
+        FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}]" + options + ", ImageSize -> 200]");
+        BoxSlot root = sheet.formulas().at(0).box->clone();
+        const auto unit = [&root] {
+            FormatBox(root, DefaultSheetStyle("Output"));
+            return shownUnit(graphicIn(*root));
+        };
+        for (int i = 0; i < 2; ++i) {
+            const double before = unit();
+            const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Zoom);
+            ASSERT_TRUE(press->dragTo(*root, {}));
+            EXPECT_NEAR(unit() / before, 1, 0.03);
+            ASSERT_TRUE(press->dragTo(*root, {{}, {0, -30 * FixCoordsPerPoint}}));
+            EXPECT_GT(unit() / before, 1.1);
+        }
     }
 }
 
