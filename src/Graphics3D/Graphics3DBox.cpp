@@ -400,6 +400,13 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
     if (!option(Graphic3DOption::Boxed).boolValue())
         return;
     ShapePainter painter(data.graphics, *data.world, boxStyle);
+    // Where the picture ends with the box, half a line would be cut off.
+    constexpr double halfLine = 0.5;
+    const NRect whole = data.world->RectToScreen(imageRect());
+    const auto within = [this](double place, FixCoord least, FixCoord most) {
+        const double first = FixCoordToPoints(least) + halfLine, last = FixCoordToPoints(most) - halfLine;
+        return view.followsBox() && first < last ? std::clamp(place, first, last) : place;
+    };
     for (int corner = 0; corner < 8; ++corner)
         for (int axis = 0; axis < 3; ++axis) {
             const int other = corner | 1 << axis;
@@ -411,6 +418,8 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
                 data.world->frame()
                     .kind(CoordinateKind::Plain)
                     .mapXY(place.x, place.y, ends[end].x, ends[end].y);
+                ends[end] = {within(ends[end].x, whole.left, whole.right),
+                             within(ends[end].y, whole.top, whole.bottom)};
             }
             painter.line(ends, false, ShapePart::Line, {});
         }
