@@ -223,6 +223,9 @@ void WindowSurface::drawRect(MacView& view, QRect const& area)
     const NPoint offset = ToNPoint(origin);
     OffsetNRect(inView, -offset.x, -offset.y);
     graphics.clipToRect(inView, true);
+    // Pixels that the edge divides get their whole ground again, not half of it over what was there.
+    inView.right += FixCoordsPerPoint;
+    inView.bottom += FixCoordsPerPoint;
     view.draw(graphics, inView);
     graphics.grestore();
 }
