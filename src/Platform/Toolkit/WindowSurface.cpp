@@ -134,7 +134,7 @@ static QRegion onWholePixels(QRegion const& area)
 
 void WindowSurface::invalidate(QRegion const& changed)
 {
-    const QRegion area = density_ == std::floor(density_) ? changed : onWholePixels(changed);
+    const QRegion area = dividesPixels() ? onWholePixels(changed) : changed;
     updateViews(addArea(invalid_, area & root_.rect()) ? invalid_ : area);
 }
 
@@ -224,8 +224,10 @@ void WindowSurface::drawRect(MacView& view, QRect const& area)
     OffsetNRect(inView, -offset.x, -offset.y);
     graphics.clipToRect(inView, true);
     // Pixels that the edge divides get their whole ground again, not half of it over what was there.
-    inView.right += FixCoordsPerPoint;
-    inView.bottom += FixCoordsPerPoint;
+    if (dividesPixels()) {
+        inView.right += FixCoordsPerPoint;
+        inView.bottom += FixCoordsPerPoint;
+    }
     view.draw(graphics, inView);
     graphics.grestore();
 }

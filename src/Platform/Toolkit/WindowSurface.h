@@ -38,6 +38,8 @@ private:
     void drawRect(MacView& view, QRect const& area);
     void updateViews(QRegion const& area);
     void drawLater(QRegion const& area);
+    // On screens that are scaled by quarters some points end within a pixel.
+    bool dividesPixels() const { return density_ != int(density_); }
 
     MacWindow& window_;
     QWidget& root_;
