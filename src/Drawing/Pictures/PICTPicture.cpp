@@ -2,7 +2,6 @@
 
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/Quickdraw.h"
 #include "Foundation/InternedStrings.h"
 #include "Options/NoteFont.h"
@@ -53,9 +52,12 @@ public:
         if (port.textFace & (Condensed | Extended))
             font = SetNoteFontTracking(font, port.textFace & Condensed ? condensed : extended);
         char const* const encoding = port.fontFamily == "Symbol" ? "Symbol" : "MacintoshRoman";
+        // Nobody holds the font when the picture pauses.
+        graphics.gsave();
         graphics.setFont(font);
         graphics.setForeground(port.foreground);
         graphics.drawUnicodeTextAtPoint(FontEncoding::named(encoding).decodeText(codes), port.pen);
+        graphics.grestore();
     }
 
     void lineProc(NPoint end) override
@@ -173,6 +175,43 @@ public:
     std::string text;
 };
 
+class PICTRun final : public PictureRun
+{
+public:
+    PICTRun(Picture const& picture, std::string_view bytes, NGraphics& graphics, Transform2D const& placed)
+        : picture(&picture), graphics(graphics)
+    {
+        graphics.gsave();
+        graphics.concatTransform(placed);
+        procs = std::make_unique<QuickdrawGraphicsProcs>(graphics);
+        player = std::make_unique<PicturePlayer>(bytes, *procs);
+    }
+    ~PICTRun() override { finish(); }
+
+    bool goOn(double seconds) override
+    {
+        if (player && !player->goOn(seconds))
+            return false;
+        finish();
+        return true;
+    }
+
+private:
+    void finish()
+    {
+        if (!player)
+            return;
+        player.reset();
+        procs.reset();
+        graphics.grestore();
+    }
+
+    const FERef<Picture const> picture; // has the bytes
+    NGraphics& graphics;
+    std::unique_ptr<QuickdrawGraphicsProcs> procs;
+    std::unique_ptr<PicturePlayer> player;
+};
+
 class PICTPicture final : public Picture
 {
 public:
@@ -183,18 +222,11 @@ public:
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const*) const override
     {
-        graphics.gsave();
         Transform2D placed;
         placed.translate(place.left, place.top);
         placed.scale((place.right - place.left) / frame.width(), (place.bottom - place.top) / frame.height());
         placed.translate(-frame.left(), -frame.top());
-        graphics.concatTransform(placed);
-        {
-            QuickdrawGraphicsProcs procs(graphics);
-            PlayPicture(bytes, procs);
-        }
-        graphics.grestore();
-        return std::make_unique<FinishedRun>();
+        return std::make_unique<PICTRun>(*this, bytes, graphics, placed);
     }
 
 private:

@@ -1,6 +1,8 @@
 #include "Drawing/Pictures/Quickdraw.h"
 
 #include <algorithm>
+#include <chrono>
+#include <limits>
 #include <map>
 #include <optional>
 
@@ -68,7 +70,7 @@ QRect toPoints(NRect const& rect)
 // Rows of places where the inside begins and ends, each changing what the row above left.
 QRegion readRegion(PictureData& data)
 {
-    constexpr int end = 0x7FFF;
+    constexpr int end = 0x7FFF, mostParts = 100'000;
     constexpr std::size_t rectangleSize = 10;
     const std::size_t size = data.number(2);
     if (size < rectangleSize) {
@@ -81,8 +83,11 @@ QRegion readRegion(PictureData& data)
         return bounds;
     QRegion shape;
     std::vector<int> edges;
-    int top = bounds.top();
+    int top = bounds.top(), parts = 0;
     for (int row = region.word(); row != end && !region.isCut(); row = region.word()) {
+        parts += int(edges.size() / 2);
+        if (parts > mostParts)
+            return bounds;
         for (std::size_t i = 0; i + 1 < edges.size(); i += 2)
             shape += QRect(edges[i], top, edges[i + 1] - edges[i], row - top);
         top = row;
@@ -127,35 +132,44 @@ class PictureReader
 public:
     PictureReader(std::string_view picture, QuickdrawProcs& procs)
         : data(picture), procs(procs), port(procs.port)
-    {}
-
-    void play()
     {
-        constexpr std::size_t headSize = 10;
-        constexpr int versionOperation = 0x11, endOperation = 0xFF;
-        data.take(headSize);
-        const std::size_t start = data.size();
-        // In the first version operations are bytes, in the second words at even places.
-        isWide = false;
-        if (data.byte() != versionOperation) {
-            isWide = data.byte() == versionOperation && data.number(2) == 0x02FF;
-            if (!isWide)
-                return;
-        } else {
-            data.take(1);
-        }
-        while (!data.isCut() && !data.isAtEnd()) {
-            if (isWide && (start - data.size()) % 2 != 0)
+        readHead();
+    }
+
+    bool goOn(double seconds)
+    {
+        using Clock = std::chrono::steady_clock;
+        constexpr int endOperation = 0xFF;
+        const Clock::time_point start = Clock::now();
+        while (!isOver && !data.isCut() && !data.isAtEnd()) {
+            if (std::chrono::duration<double>(Clock::now() - start).count() > seconds)
+                return false;
+            if (isWide && (startSize - data.size()) % 2 != 0)
                 data.take(1);
             const int operation = int(data.number(isWide ? 2 : 1));
-            if (operation == endOperation)
-                return;
-            if (!data.isCut())
+            isOver = operation == endOperation;
+            if (!isOver && !data.isCut())
                 play(operation);
         }
+        return true;
     }
 
 private:
+    // In the first version operations are bytes, in the second words at even places.
+    void readHead()
+    {
+        constexpr std::size_t headSize = 10;
+        constexpr int versionOperation = 0x11;
+        data.take(headSize);
+        startSize = data.size();
+        if (data.byte() == versionOperation) {
+            data.take(1);
+            return;
+        }
+        isWide = data.byte() == versionOperation && data.number(2) == 0x02FF;
+        isOver = !isWide;
+    }
+
     void play(int operation)
     {
         constexpr int firstShape = 0x30, lastShape = 0x8F;
@@ -562,7 +576,8 @@ private:
     PictureData data;
     QuickdrawProcs& procs;
     QuickdrawPort& port;
-    bool isWide = false;
+    bool isWide = false, isOver = false;
+    std::size_t startSize = 0; // what stood behind the head
     LastShapes last;
     NPoint textPlace;
     int textSize = 0;
@@ -580,7 +595,23 @@ QRect GetPictureFrame(std::string_view picture)
     return data.isCut() ? QRect() : toPoints(frame);
 }
 
+struct PicturePlayer::Reader : PictureReader
+{
+    using PictureReader::PictureReader;
+};
+
+PicturePlayer::PicturePlayer(std::string_view picture, QuickdrawProcs& procs)
+    : reader(std::make_unique<Reader>(picture, procs))
+{}
+
+PicturePlayer::~PicturePlayer() = default;
+
+bool PicturePlayer::goOn(double seconds)
+{
+    return reader->goOn(seconds);
+}
+
 void PlayPicture(std::string_view picture, QuickdrawProcs& procs)
 {
-    PictureReader(picture, procs).play();
+    PicturePlayer(picture, procs).goOn(std::numeric_limits<double>::infinity());
 }

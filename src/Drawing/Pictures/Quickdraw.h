@@ -5,6 +5,7 @@
 #include "Drawing/Pictures/Picture.h"
 #include "Images/NBitmap.h"
 
+#include <memory>
 #include <QRegion>
 #include <string>
 #include <string_view>
@@ -57,5 +58,18 @@ public:
 
 // The picture's own rectangle, in points; empty for what is no picture.
 QRect GetPictureFrame(std::string_view picture);
-// Ends where the picture is damaged.
+// Calls the procedures for a picture, piece by piece. Both must outlive it.
+class PicturePlayer
+{
+public:
+    PicturePlayer(std::string_view picture, QuickdrawProcs& procs);
+    ~PicturePlayer();
+
+    // For so many seconds; true at the end, which is also where the picture is damaged.
+    bool goOn(double seconds);
+
+private:
+    struct Reader;
+    const std::unique_ptr<Reader> reader;
+};
 void PlayPicture(std::string_view picture, QuickdrawProcs& procs);

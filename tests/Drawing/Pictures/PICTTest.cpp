@@ -8,6 +8,8 @@
 #include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 
+#include <chrono>
+#include <cstdio>
 #include <gtest/gtest.h>
 
 namespace {
@@ -125,6 +127,34 @@ TEST_F(PICT, IsWrittenWithItsPixelsAndItsCell)
                       GetBitmapPixel(bitmap.get(), std::uint32_t(x), 1))
                 << x << " of " << width;
     }
+}
+
+// A region of a few kilobytes, in which each row repeats thousands of edges, and rectangles without end.
+TEST_F(PICT, HoldsUpNobody)
+{
+    std::string region = "0081 3E84 0000 0000 7D00 7D00 0000 ";
+    char number[8];
+    for (int x = 0; x < 2000; ++x)
+        region += (std::snprintf(number, sizeof number, "%04X ", 2 * x), number);
+    region += "7FFF ";
+    for (int y = 1; y <= 2997; ++y)
+        region += (std::snprintf(number, sizeof number, "%04X ", y), std::string(number) + "7FFF ");
+    const std::string bomb = bytes(region + "7FFF ");
+    std::string picture = bytes(Head);
+    for (int i = 0; i < 100; ++i)
+        picture += bomb;
+    picture += bytes("0031 0000 0000 2710 2710 ");
+    const std::string same = bytes("0039");
+    for (int i = 0; i < 1'000'000; ++i)
+        picture += same;
+    const FERef<Picture> opened = OpenPICT(picture);
+    ASSERT_TRUE(opened);
+    const FERef<NBitmap> bitmap = NBitmap::create(500, 500, false);
+    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
+    const auto start = std::chrono::steady_clock::now();
+    const std::unique_ptr<PictureRun> run = opened->draw(*graphics, {0, 500, 500, 0}, nullptr);
+    EXPECT_FALSE(run->goOn(0.01));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
 TEST_F(PICT, SurvivesDamage)
