@@ -48,6 +48,7 @@ bool isEPSText(std::string_view text)
            readNumbers<1>(line.substr(version + eps.size()));
 }
 
+// The first of a kind counts: what comes later can belong to a picture inside.
 void readComment(std::string_view comment, EPSHeader& header)
 {
     constexpr std::size_t longestText = 250;
@@ -61,14 +62,14 @@ void readComment(std::string_view comment, EPSHeader& header)
         header.title = *title;
     } else if (const auto creator = after("%%Creator: ")) {
         header.creator = *creator;
-    } else if (const auto box = after("%%BoundingBox:")) {
+    } else if (const auto box = after("%%BoundingBox:"); box && !header.boundingBox) {
         if (const auto sides = readNumbers<4>(*box))
             if (const auto& [left, bottom, right, top] = *sides; right > left && top > bottom)
                 header.boundingBox = {left, right, bottom, top};
-    } else if (const auto ratio = after("%%AspectRatio:")) {
+    } else if (const auto ratio = after("%%AspectRatio:"); ratio && !header.aspectRatio) {
         if (const auto value = readNumbers<1>(*ratio); value && (*value)[0] > 0)
             header.aspectRatio = (*value)[0];
-    } else if (const auto size = after("%%ImageSize:")) {
+    } else if (const auto size = after("%%ImageSize:"); size && !header.imageSize) {
         if (const auto sides = readNumbers<2>(*size); sides && (*sides)[0] > 0 && (*sides)[1] > 0)
             header.imageSize = {(*sides)[0], (*sides)[1]};
     }
@@ -105,12 +106,17 @@ bool IsOwnPostScript(std::string_view text)
 void StripType1Fonts(std::string& text)
 {
     constexpr std::string_view begin = "%%BeginResource: font ", end = "%%EndResource";
-    for (std::size_t start = text.find(begin); start != npos; start = text.find(begin, start)) {
+    std::string kept;
+    std::size_t rest = 0;
+    for (std::size_t start = text.find(begin); start != npos; start = text.find(begin, rest)) {
         const std::size_t stop = text.find(end, start);
         if (stop == npos)
-            return;
-        text.erase(start, stop + end.size() - start);
+            break;
+        kept.append(text, rest, start - rest);
+        rest = stop + end.size();
     }
+    if (rest > 0)
+        text = kept.append(text, rest);
 }
 
 void TrimPostScript(std::string& text)

@@ -2,6 +2,7 @@
 
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/Pictures/Picture.h"
+#include "PostScript/EPSHeader.h"
 #include "PostScript/PlotPicture.h"
 #include "PostScript/PostScriptPicture.h"
 #include "Support/Desktop.h"
@@ -156,6 +157,8 @@ TEST_F(PlotPictures, tellTheirSizeAndCoordinates)
     EXPECT_EQ(sizeOf("%%AspectRatio: .5\n"), (FloatPoint{0, 0.5}));
     EXPECT_EQ(sizeOf("%%BoundingBox: 10 20 110 70\n"), (FloatPoint{100, 50}));
     EXPECT_EQ(sizeOf("%%BoundingBox: 0 0 0 0\n%%ImageSize: 30 40\n"), (FloatPoint{30, 40}));
+    EXPECT_EQ(sizeOf("%%BoundingBox: (atend)\n%%BoundingBox: 0 0 8 9\n%%BoundingBox: 0 0 1 1\n"),
+              (FloatPoint{8, 9}));
     EXPECT_EQ(sizeOf("", "[[0 0 0 0] [10 4 0 0]] Qscale"), (FloatPoint{0, 0.4}));
     EXPECT_EQ(sizeOf("", "{ } loop"), (FloatPoint{0, 0.618034}));
 
@@ -171,6 +174,14 @@ TEST_F(PlotPictures, tellTheirSizeAndCoordinates)
     EXPECT_NEAR(part.origin.y, -10, 0.01);
     EXPECT_NEAR(part.scale.x * 100, 0.5, 0.01);
     EXPECT_NEAR(part.scale.y * 50, 0.1, 0.01);
+}
+
+TEST_F(PlotPictures, leaveTheirFontsBehind)
+{
+    const std::string font = "%%BeginResource: font A\n/A\n%%EndResource";
+    std::string text = "a" + font + "b" + font + "c%%BeginResource: font cut";
+    StripType1Fonts(text);
+    EXPECT_EQ(text, "abc%%BeginResource: font cut");
 }
 
 TEST_F(PlotPictures, areDrawnAsVectors)

@@ -1,5 +1,6 @@
 #include "Drawing/Pictures/PageDrawing.h"
 
+#include "Drawing/PostScript/OwnFilesOnly.h"
 #include "Foundation/Everlasting.h"
 
 #include <algorithm>
@@ -103,6 +104,7 @@ constexpr char ServerVariable[] = "QUORVELLINE_DRAWS_PAGES=1";
     constexpr unsigned longestRun = 60; // seconds
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     close_range(ServerSocket + 1, ~0U, 0);
+    KeepToOwnFiles(""); // it has none
     for (pollfd entry{ServerSocket, POLLIN, 0}; poll(&entry, 1, longestRest) > 0;) {
         Request request;
         const int file = receiveRequest(ServerSocket, request);
@@ -133,13 +135,14 @@ pid_t startServer(int socket)
         environment.push_back(*variable);
     environment.push_back(const_cast<char*>(ServerVariable));
     environment.push_back(nullptr);
-    char program[] = "/proc/self/exe";
-    char* const arguments[] = {program, nullptr};
+    char name[] = "quorvelline-pages";
+    char* const arguments[] = {name, nullptr};
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, socket, ServerSocket);
     pid_t process = -1;
-    const int error = posix_spawn(&process, program, &actions, nullptr, arguments, environment.data());
+    const int error =
+        posix_spawn(&process, "/proc/self/exe", &actions, nullptr, arguments, environment.data());
     posix_spawn_file_actions_destroy(&actions);
     return error ? -1 : process;
 }
