@@ -175,11 +175,12 @@ TEST_F(Packages, StayCodeHoweverTheirCellsShow)
 // Also where somebody types beside them.
 TEST_F(Packages, KeepWhatTheirStringsShow)
 {
-    for (const std::string text :
-         {R"~(f::usage = "\!\(\*StyleBox[\"x\", \"TI\"]\) gives \!\(\"s\"\).")~", R"~(a = "\!\(x\^2\)")~",
-          R"~(a = "\!\(\*StyleBox[\"\\\"b\\\"\", \"MR\"]\)"; c)~"}) {
+    for (const std::string text : {R"~(f::usage = "\!\(\*StyleBox[\"x\", \"TI\"]\) gives \!\(\"s\"\).")~",
+                                   R"~(a = "\!\(\*SuperscriptBox[\(x\), \(2\)]\)")~",
+                                   R"~(a = "\!\(\*StyleBox[\"\\\"b\\\"\", \"MR\"]\)"; c)~"}) {
         const LiveOwner<Notebook> notebook = open(text);
-        for (char const* const steps : {"\"x\" Backspace", "Right*2 \"x\" Backspace"}) {
+        for (char const* const steps :
+             {"\"x\" Backspace", "Right*2 \"x\" Backspace", "End Left \"x\" Backspace"}) {
             test::runNotebookSteps(*notebook, steps);
             EXPECT_EQ(saved(*notebook), text);
         }
@@ -198,7 +199,11 @@ TEST_F(Packages, HoldFormulas)
         NoteSelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
         test::runNotebookSteps(*notebook, "\"x\" Backspace");
     }
-    EXPECT_EQ(saved(*notebook), program("  g  = x/2; (* \\!\\(y *)\n"));
+    const std::string once = program("  g  = x/2; (* \\!\\(y *)\n");
+    EXPECT_EQ(saved(*notebook), once);
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    test::runNotebookSteps(*notebook, "\"x\"");
+    EXPECT_EQ(saved(*notebook), std::string(once).insert(once.find("half"), "x"));
 }
 
 TEST_F(Packages, KeepFormulasOfNotebooks)
@@ -310,8 +315,8 @@ TEST_F(Packages, KeepWhatNotebooksSay)
         {R"(BoxData[RowBox[{"a", "  =", StyleBox["5  ", FontColor->Red], "(* c  d *);"}]], "Code")",
          "a  =5  (* c  d *);"},
         {R"(BoxData[RowBox[{"a", "=", TemplateBox[{"1", "2"}, "Foo"]}]], "Code")",
-         "a=\\!\\(\\*TemplateBox[{\"1\", \"2\"},\n \"Foo\"]\\)"},
-        {R"(BoxData[RowBox[{"a", "=", TagBox["5", Foo]}]], "Code")", "a=\\!\\(\\*TagBox[\"5\",\n Foo]\\)"},
+         "a=\\!\\(\\*TemplateBox[{\"1\", \"2\"}, \"Foo\"]\\)"},
+        {R"(BoxData[RowBox[{"a", "=", TagBox["5", Foo]}]], "Code")", "a=\\!\\(\\*TagBox[\"5\", Foo]\\)"},
         {R"(BoxData[RowBox[{"a", "=", TooltipBox["5", "tip"]}]], "Code")", "a=5"},
         // A name that ends its comment would run as code.
         {R"("text", "a *) Quit[] (* b")", "(* ::Text:: *)\n(*text*)"},

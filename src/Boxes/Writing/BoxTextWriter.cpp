@@ -184,7 +184,7 @@ void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo co
     }
     for (ExprRef const& argument : writtenArguments()) {
         if (!isFirst)
-            WriteStringToNoteStream(stream, ",\n");
+            WriteStringToNoteStream(stream, GetNoteStreamLineWidth(stream) < 0 ? ", " : ",\n");
         isFirst = false;
         FullFormToNoteStream(argument.get(), stream, info.precedence);
     }

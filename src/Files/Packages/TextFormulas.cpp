@@ -83,7 +83,7 @@ std::vector<TextPart> DivideAtFormulas(std::u16string_view text)
         if (end > 0)
             parts.push_back({std::u16string(text.substr(0, end))});
         if (length > 0)
-            parts.push_back({marked(text.substr(start, length), false), true});
+            parts.push_back({marked(text.substr(start, length), false), true, text.substr(start, length)});
         text.remove_prefix(end + length);
     }
     return parts;

@@ -12,8 +12,9 @@ std::u16string CodeWithFormulas(std::u16string_view code);
 
 struct TextPart
 {
-    std::u16string text;
-    bool isFormula = false; // with its marks as above
+    std::u16string text; // of a formula with its marks as above
+    bool isFormula = false;
+    std::u16string_view typed = {}; // a formula as it stands there
 };
 // What never ends is no formula.
 std::vector<TextPart> DivideAtFormulas(std::u16string_view text);

@@ -168,14 +168,43 @@ std::u16string formulaText(Box const& formula)
     })));
 }
 
-// As a line of the file would be written now.
-std::u16string writtenNow(std::u16string_view line)
+// What stands in the comments of a cell already, by what it would be written as now.
+class TypedLines
 {
-    std::u16string text;
-    for (TextPart const& part : DivideAtFormulas(line))
-        text += part.isFormula ? formulaText(*TokenizeAndCreate(part.text)) : part.text;
-    return WithResolvedCharacterEscapes(text);
-}
+public:
+    void add(std::u16string_view content, std::string_view line)
+    {
+        std::u16string written;
+        for (TextPart const& part : DivideAtFormulas(content)) {
+            const std::u16string text =
+                part.isFormula ? formulaText(*TokenizeAndCreate(part.text)) : part.text;
+            if (part.isFormula)
+                formulas.emplace(text, part.typed);
+            written += text;
+        }
+        lines.emplace(WithResolvedCharacterEscapes(written), line);
+    }
+    // Empty for a line that is new.
+    std::string_view line(std::u16string_view written) const
+    {
+        const auto same = lines.find(WithResolvedCharacterEscapes(written));
+        return same == lines.end() ? std::string_view() : same->second;
+    }
+    std::u16string withTypedFormulas(std::u16string_view written) const
+    {
+        std::u16string text;
+        for (TextPart const& part : DivideAtFormulas(written)) {
+            const auto same = formulas.find(std::u16string(part.typed));
+            text += !part.isFormula ? part.text
+                                    : std::u16string(same == formulas.end() ? part.typed : same->second);
+        }
+        return text;
+    }
+
+private:
+    std::unordered_map<std::u16string, std::string_view> lines;
+    std::unordered_map<std::u16string, std::u16string> formulas;
+};
 
 // What stands in comments. Formulas among the words stay formulas.
 std::u16string wordsOf(cellRecord& cell)
@@ -332,21 +361,21 @@ std::string PackageWriter::textOf(cellRecord& cell, bool isCode, std::string_vie
         const std::size_t start = std::min(written.find_first_not_of('\n'), written.size());
         return written.substr(start, written.find_last_not_of(" \t\n") + 1 - start);
     }
-    // Lines that stand in the file already stay as they were typed.
-    std::unordered_map<std::u16string, std::string_view> oldLines;
+    // They stay as they were typed.
+    TypedLines typed;
     while (!before.empty()) {
         const std::string_view line = takeLine(before);
-        oldLines.emplace(writtenNow(CharactersInEncoding(TextOfPackageComment(line), newFacts.encoding)),
-                         line);
+        typed.add(CharactersInEncoding(TextOfPackageComment(line), newFacts.encoding), line);
     }
     std::string comments;
     const std::u16string lines = content + u'\n';
     for (std::u16string_view rest = lines; !rest.empty();) {
         const std::u16string_view line = takeLine(rest);
-        const auto same = oldLines.find(WithResolvedCharacterEscapes(line));
+        const std::string_view same = typed.line(line);
         comments += comments.empty() ? "" : "\n";
-        comments += same == oldLines.end() ? PackageComment(SpelledInEncoding(line, newFacts.encoding))
-                                           : std::string(same->second);
+        comments += same.empty()
+                        ? PackageComment(SpelledInEncoding(typed.withTypedFormulas(line), newFacts.encoding))
+                        : std::string(same);
     }
     return comments;
 }
