@@ -47,7 +47,7 @@ TEST(ContentForms, SayWhatTheyAre)
          R"(a + \!\(\*Cell["note", "Text"]\))", "a+ \xEF\xBF\xBF ",
          R"(RowBox[{"a", "+", Cell["note", "Text"]}])"},
         {R"(Cell[BoxData[TagBox["a", Manipulate`InterpretManipulate[1]]], "Output"])", "a",
-         "\\!\\(\\*TagBox[\"a\",\n Manipulate`InterpretManipulate[1]]\\)", "\xEF\x8E\xA1\x61\xEF\x8E\xA1",
+         "\\!\\(\\*TagBox[\"a\", Manipulate`InterpretManipulate[1]]\\)", "\xEF\x8E\xA1\x61\xEF\x8E\xA1",
          R"(TagBox["a", Manipulate`InterpretManipulate[1]])"},
         {R"(Cell[OutputFormData["in", "out"], "Output"])", "out", "in", "", "in"},
         {R"(Cell[GraphicsData["PICT", "abc"], "Graphics"])", "", "", "",

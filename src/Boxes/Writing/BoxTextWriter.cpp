@@ -173,6 +173,8 @@ private:
 
 void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
+    // Fragments are parts of a text, whose lines may be as long as they like.
+    const bool hasLines = !info.keepsStructure || GetNoteStreamLineWidth(stream) >= 0;
     bool isFirst = true;
     for (BoxSlot const& child : writtenChildren()) {
         if (!child)
@@ -184,7 +186,7 @@ void Box::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo co
     }
     for (ExprRef const& argument : writtenArguments()) {
         if (!isFirst)
-            WriteStringToNoteStream(stream, GetNoteStreamLineWidth(stream) < 0 ? ", " : ",\n");
+            WriteStringToNoteStream(stream, hasLines ? ",\n" : ", ");
         isFirst = false;
         FullFormToNoteStream(argument.get(), stream, info.precedence);
     }
