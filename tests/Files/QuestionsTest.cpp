@@ -132,6 +132,10 @@ TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
     saveInForm("Notebook", "Dr. Smith notes"); // what stands behind that dot is no ending
     EXPECT_TRUE(SaveNotebookAs(*notebook));
     EXPECT_NE(test::readFile(folder / "Dr. Smith notes.nb").find("more"), std::string::npos);
+    notebook->needsNewName = true; // as after a crash, when somebody has changed the file
+    saveInForm("Text");
+    EXPECT_FALSE(SaveNotebook(*notebook));
+    EXPECT_EQ(test::readFile(folder / "Dr. Smith notes.txt"), "moreone");
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)

@@ -3,6 +3,7 @@
 #include "Files/FileTypes.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WebFiles.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -137,7 +138,7 @@ std::string proposedName(Notebook const& notebook, std::string const& suffix)
 {
     const std::filesystem::path path = notebook.filePath;
     const std::string ending = suffix.empty() ? suffix : "." + suffix;
-    if (path.empty() || notebook.needsNewName)
+    if (path.empty() || (notebook.needsNewName && !notebook.name.empty()))
         return notebook.name + ending;
     if (suffix.empty() || path.extension() == ending)
         return path.filename().string();
@@ -170,7 +171,10 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
 
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
-    const std::filesystem::path folder = std::filesystem::path(notebook.filePath).parent_path();
+    // Copies of web pages come and go.
+    const std::filesystem::path folder = IsInWebCache(notebook.filePath)
+                                             ? std::filesystem::path()
+                                             : std::filesystem::path(notebook.filePath).parent_path();
     const bool hasExtension = notebook.isOn(CellStyleCommand::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
         return hasExtension || form.format != ClipboardFormat::Best ? endingOf(form) : std::string();
