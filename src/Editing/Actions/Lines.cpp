@@ -60,13 +60,18 @@ public:
         const int start = std::clamp(place - (place == root.nChars), 0, root.nChars);
         FoundBox around = FindBoxAround(root, start, start + (place == root.nChars), standsInLines);
         while (around) {
-            const std::optional<NPoint> point = around.box->is(BoxTypeNumber::LineWrapBox)
-                                                    ? pointOnLine(around, isExtending)
-                                                    : pointInPart(around);
-            if (point) {
+            const bool isInLines = around.box->is(BoxTypeNumber::LineWrapBox);
+            // A line that holds no more than a line break has the same place as the end of the one before.
+            for (int lines = 1;; ++lines) {
+                const std::optional<NPoint> point =
+                    isInLines ? pointOnLine(around, isExtending, lines) : pointInPart(around);
+                if (!point)
+                    break;
                 Selection hit = selectionAt(*point);
                 if (hit.type > SelectNone && hit.left() != place)
                     return hit;
+                if (!isInLines)
+                    break;
             }
             around = next(around);
         }
@@ -84,7 +89,8 @@ private:
         return {};
     }
 
-    std::optional<NPoint> pointOnLine(FoundBox const& around, bool isExtending) const
+    // So many lines further; beyond the last one only what is extended goes on.
+    std::optional<NPoint> pointOnLine(FoundBox const& around, bool isExtending, int distance) const
     {
         auto const& box = static_cast<LineWrapBox const&>(*around.box);
         const std::span<LineBreak const> lines = box.lines();
@@ -93,20 +99,21 @@ private:
             return std::nullopt;
         const std::ptrdiff_t index = current.line - lines.data();
         const NPoint origin = box.pointOffsetInAncestor(&root);
-        const FixCoord baseline = origin.y + current.baseline;
+        FixCoord baseline = origin.y + current.baseline;
         // Beside lines in a frame a click would not get into them.
         const bool isContent = box.parent == &root;
         const FixCoord x = isContent ? column : std::clamp(column, origin.x, origin.x + box.width);
-        if (isDown && index + 1 < std::ssize(lines)) {
-            LineBreak const& below = current.line[1];
-            return NPoint{x, baseline + below.advance + below.top + JustInside};
+        const std::ptrdiff_t wanted = isDown ? index + distance : index - distance;
+        if (wanted >= 0 && wanted < std::ssize(lines)) {
+            for (std::ptrdiff_t line = std::min(index, wanted) + 1; line <= std::max(index, wanted); ++line)
+                baseline += isDown ? lines[std::size_t(line)].advance : -lines[std::size_t(line)].advance;
+            LineBreak const& line = lines[std::size_t(wanted)];
+            return NPoint{x, isDown ? baseline + line.top + JustInside : baseline + line.bottom - JustInside};
         }
-        if (!isDown && index > 0)
-            return NPoint{x, baseline - current.line->advance + current.line[-1].bottom - JustInside};
-        if (!isExtending || !isContent)
+        const bool isJustBeyond = wanted == -1 || wanted == std::ssize(lines);
+        if (!isExtending || !isContent || !isJustBeyond)
             return std::nullopt;
-        return NPoint{x, isDown ? baseline + current.line->bottom + JustOutside
-                                : baseline + current.line->top - JustOutside};
+        return NPoint{x, isDown ? origin.y + box.descent + JustOutside : origin.y - box.ascent - JustOutside};
     }
 
     std::optional<NPoint> pointInPart(FoundBox const& around) const

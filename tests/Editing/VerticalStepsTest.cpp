@@ -1,0 +1,58 @@
+// Up and Down lead from everywhere in a formula of several lines to its first and its last one.
+#include "Boxes/Inspection/FormulaSheet.h"
+#include "Editing/FormulaEditor.h"
+#include "Editing/SelectionQueries.h"
+#include "Layout/Lines/LineWrapBox.h"
+#include "Options/CommandNumbers.h"
+#include "RandomScript.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string threeLines(unsigned seed)
+{
+    std::string lines;
+    for (unsigned i = 0; i < 3; ++i)
+        lines += (i ? R"(, "\n", RowBox[{)" : "RowBox[{") +
+                 test::RandomFormula(seed * 3 + i).make(int(seed % 3)) + "}]";
+    return "RowBox[{" + lines + "}]";
+}
+
+// Where the caret stops.
+int endOfWay(FormulaEditor& editor, int start, NMenuCommand step)
+{
+    constexpr int mostSteps = 60;
+    Selection& selection = editor.selection();
+    selection.setCursor(start);
+    selection.sideOfLine = Selection::eNoSide;
+    selection.goalX = -1;
+    selection.restructureAndCompute(eRetryNearest);
+    for (int i = 0, before = -1; i < mostSteps && selection.left() != before; ++i) {
+        before = selection.left();
+        editor.doCommand(step);
+    }
+    return selection.left();
+}
+
+TEST(VerticalSteps, ArriveFromEverywhere)
+{
+    test::loadBoxes();
+    constexpr int narrow = 120, wide = 600;
+    for (const unsigned seed : {0, 1, 2, 3, 47, 53, 97, 119, 205, 239}) {
+        FormulaEditor editor(ReadFormula(threeLines(seed), DefaultSheetStyle("Input")), nullptr,
+                             PointsToFixCoord(seed % 2 ? narrow : wide));
+        const int length = editor.root().nChars;
+        for (int start = 0; start <= length; ++start) {
+            const int top = endOfWay(editor, start, NMenuCommand::MovePreviousLine);
+            const int bottom = endOfWay(editor, start, NMenuCommand::MoveNextLine);
+            const auto lines = static_cast<LineWrapBox const*>(editor.root().child(0))->lines();
+            ASSERT_LE(top, lines.front().nChars) << "up from " << start << " in formula " << seed;
+            ASSERT_GE(bottom, length - lines.back().nChars)
+                << "down from " << start << " in formula " << seed;
+        }
+    }
+}
+
+}
