@@ -67,25 +67,35 @@ Box* withoutWrappers(Box* box)
 BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles const& styles,
                  GraphEditRootBox const& graphic)
 {
-    const auto asTicks = [&](BoxSlot piece) {
-        return Styled(std::move(piece), styles.ticksDefaults, styles.ticksOwn, styles.index);
-    };
-    const auto asLine = [&](BoxSlot piece) {
-        return Styled(std::move(piece), styles.defaults, styles.own, styles.index);
-    };
     const BoxContext context = graphic.type().childContext;
     std::vector<BoxSlot> pieces;
     for (int i = 0; i < AxisPartCount; ++i) {
         const AxisPart part = AxisPart(i);
         BoxSlot piece = PieceFrom(parts[std::size_t(i)], context);
-        if (parts[std::size_t(i)] && (part == AxisPart::Marks || part == AxisPart::TickLabels))
-            piece = asTicks(std::move(piece));
-        // What options say of the line goes before what they say of texts.
-        if (parts[std::size_t(i)] && (part == AxisPart::TickLabels || part == AxisPart::Label))
-            piece = StyledAsLabel(asLine(std::move(piece)), graphic);
+        if (!parts[std::size_t(i)]) {
+            pieces.push_back(std::move(piece));
+            continue;
+        }
+        // From the nearest: what is said of ticks goes before what is said of the whole line, and that before
+        // what is said of all texts; but whatever somebody says goes before all that is usual.
+        const bool isOfTicks = part == AxisPart::Marks || part == AxisPart::TickLabels;
+        const bool isText = part == AxisPart::TickLabels || part == AxisPart::Label;
+        const auto lay = [&](FullFormPlusCache const& option, int index) {
+            piece = MakeStyleBox(std::move(piece), StyleFromOptionCache(&option, nullptr, nullptr, index));
+        };
+        const auto layAll = [&](FullFormPlusCache const& ofTicks, FullFormPlusCache const& ofLine,
+                                GraphicOption ofTexts) {
+            if (isOfTicks)
+                lay(ofTicks, styles.index);
+            lay(ofLine, styles.index);
+            if (isText)
+                lay(graphic.option(ofTexts), 0);
+        };
+        layAll(styles.ticksOwn, styles.own, GraphicOption::LabelStyle);
+        layAll(styles.ticksDefaults, styles.defaults, GraphicOption::DefaultLabelStyle);
         pieces.push_back(std::move(piece));
     }
-    return withoutArrowheads(asLine(CreateBox(GraphicsListType(context), pieces)));
+    return withoutArrowheads(CreateBox(GraphicsListType(context), pieces));
 }
 
 Box* PartOfLine(Box& content, int line, AxisPart part)
