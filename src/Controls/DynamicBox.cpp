@@ -6,6 +6,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/SelectionInLayout.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 #include "Controls/DynamicModuleBox.h"
@@ -252,7 +253,9 @@ void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
+    const int before = child()->nChars;
     update(*info);
+    KeepSelection(*info, offset + ncharOffsetToChild(0), before, child()->nChars);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
     recomputeFlags();
     takeExtent();

@@ -3,6 +3,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/SelectionInLayout.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
@@ -213,7 +214,9 @@ struct FieldLimits
 
 void InputFieldBox::measureContent(ControlFrame& frame)
 {
+    const int before = child()->nChars;
     showValue(frame.info());
+    KeepSelection(frame.info(), frame.offset() + ncharOffsetToChild(0), before, child()->nChars);
     FormatExtent room = frame.contentExtent();
     const FieldLimits limits(metaclass()->option(NMenuCommand::InputFieldBoxOptionsFieldSize)->doubleValues(),
                              frame.metrics().emWidth, frame.style());

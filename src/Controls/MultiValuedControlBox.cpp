@@ -5,6 +5,7 @@
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/SelectionInLayout.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Controls/ClippedContent.h"
 #include "Controls/ControlFrame.h"
@@ -218,9 +219,11 @@ ImageSize MultiValuedControlBox::resolveSize(FormatExtent const& available) cons
 // A control that is as large as its largest entry stays so whatever it shows.
 void MultiValuedControlBox::measureContent(ControlFrame& frame)
 {
+    const int before = child() ? child()->nChars : 0;
     showEntry(currentIndex());
     if (!child())
         setChild(0, MakePlaceholder());
+    KeepSelection(frame.info(), frame.offset() + ncharOffsetToChild(0), before, child()->nChars);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), frame.contentExtent());
     NRect bounds = ContentBounds(*child());
     double const* const sizes = option(ControlOption::ImageSize).doubleValues();

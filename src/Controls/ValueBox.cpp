@@ -5,6 +5,7 @@
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Boxes/SelectionInLayout.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -146,6 +147,7 @@ void ValueBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     if (newValue != shownValue) {
         // A value that is no box leaves the content as it was.
         if (BoxSlot content = BoxFromBoxExpr(newValue.get(), info->targetContext)) {
+            KeepSelection(*info, offset + ncharOffsetToChild(0), child()->nChars, content->nChars);
             info->replacedBoxes.push_back(std::move(slots[0]));
             setChild(0, std::move(content));
         }
