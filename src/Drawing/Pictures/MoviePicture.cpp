@@ -74,14 +74,14 @@ public:
     }
 
 private:
-    // In a loop, for at most three seconds.
+    // In a loop, for at most ten seconds: the decoder starts slowly where much else goes on.
     template <class Condition>
-    static void waitUntil(Condition condition)
+    void waitUntil(Condition condition) const
     {
-        constexpr int patience = 3000, turn = 20; // milliseconds
+        constexpr int patience = 10'000, turn = 20; // milliseconds
         QElapsedTimer clock;
         clock.start();
-        while (!condition() && clock.elapsed() < patience)
+        while (!condition() && player.error() == QMediaPlayer::NoError && clock.elapsed() < patience)
             QCoreApplication::processEvents(
                 QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents, turn);
     }
