@@ -2,6 +2,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Hyphenation.h"
 #include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
@@ -49,6 +50,8 @@ private:
     void drawPiece(TextPiece const& piece)
     {
         FormatRec const& run = *piece.run;
+        if (!GetCellStyleBool(run.style, CellStyleCommand::ShowContents))
+            return;
         const bool fillsBackground = hasOwnBackground(run);
         if (piece.kind == TextPiece::Kind::Object)
             DrawObject(graphics, {text, run}, {left + piece.x, baseline}, fillsBackground, above, below);

@@ -85,6 +85,9 @@ std::u16string TextContent::asText(TextUse use, ContentSelection const* part) co
     shown = isFormula ? u"\\!\\(" : u"";
     for (int i = first; i < last; ++i) {
         FormatRec const& run = runs[i];
+        const bool isHidden = run.style && !GetCellStyleBool(run.style, CellStyleCommand::ShowContents);
+        if (isHidden && use == TextUse::Reading)
+            continue;
         const CompatibilityType shift = isFormula ? shiftOf(run) : CompatibilityType::Normal;
         if (shift != CompatibilityType::Normal)
             shown += shift == CompatibilityType::Superscript ? u"\\^\\(" : u"\\_\\(";

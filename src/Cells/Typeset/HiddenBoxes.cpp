@@ -10,8 +10,11 @@ namespace {
 
 bool isHidden(Box const& box)
 {
-    return box.is(BoxTypeNumber::StyleBox) && box.cstyle &&
-           !GetCellStyleBool(box.cstyle, CellStyleCommand::ShowContents);
+    if (!box.is(BoxTypeNumber::StyleBox))
+        return false;
+    // Before it was laid out only its own options tell.
+    sCellStyle const* const style = box.cstyle ? box.cstyle : box.ownOptions();
+    return style && !GetCellStyleBool(style, CellStyleCommand::ShowContents);
 }
 
 void takeOut(BoxSlot& slot)

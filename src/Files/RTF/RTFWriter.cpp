@@ -368,6 +368,8 @@ void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
+        if (run.style && !GetCellStyleBool(run.style, CellStyleCommand::ShowContents))
+            continue;
         sNoteFont const* const font = run.style ? run.style->font : around;
         sNoteFont const* named = nullptr;
         std::string words = run.styleName ? word("cs", styleNumber(notebook, run.styleName, named)) : "";
