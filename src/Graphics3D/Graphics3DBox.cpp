@@ -421,7 +421,9 @@ void Graphics3DBox::drawEdges(DrawData& data, bool areInFront) const
                 ends[end] = {within(ends[end].x, whole.left, whole.right),
                              within(ends[end].y, whole.top, whole.bottom)};
             }
-            painter.line(ends, false, ShapePart::Line, {});
+            const bool isSeenFromEnd = std::hypot(ends[1].x - ends[0].x, ends[1].y - ends[0].y) < halfLine;
+            if (!isSeenFromEnd)
+                painter.line(ends, false, ShapePart::Line, {});
         }
 }
 

@@ -41,12 +41,6 @@ ExprRef makeLabel(ExprObject const* label, int axis, FloatPoint end)
         MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0., 0.5}) : MakeListExpr({0.5, 0.})));
 }
 
-// Rectangles that only touch do not overlap.
-bool overlaps(NRect const& a, NRect const& b)
-{
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
 }
 
 void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
@@ -137,7 +131,7 @@ void AxesBox::place(FormatInfo& info)
             heads = static_cast<ArrowBox*>(line)->headRects(info.drawingWorld());
         Box* const other = PartOfLine(*child(), 1 - axis, AxisPart::Line);
         const auto isHeadAt = [&heads](NRect const& rect) {
-            return std::ranges::any_of(heads, [&](NRect const& head) { return overlaps(rect, head); });
+            return std::ranges::any_of(heads, [&](NRect const& head) { return AreOverlapping(rect, head); });
         };
         if (Box* const marks = PartOfLine(*child(), axis, AxisPart::Marks))
             ForEachInGraphic(*marks,
@@ -145,7 +139,7 @@ void AxesBox::place(FormatInfo& info)
         if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels)) {
             ForEachInset(*labels, [&](InsetBox& label) {
                 const NRect rect = label.boundingRect();
-                label.setHidden(isHeadAt(rect) || (other && overlaps(rect, other->boundingRect())));
+                label.setHidden(isHeadAt(rect) || (other && AreOverlapping(rect, other->boundingRect())));
             });
             if (areAutomatic[axis])
                 ThinOut(*labels, axis);

@@ -101,13 +101,19 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
 Box* PartOfLine(Box& content, int line, AxisPart part)
 {
     Box* const lines = withoutWrappers(&content);
-    if (!lines->is(BoxTypeNumber::ListBox) || lines->childCount() <= line)
+    const bool isList = lines->is(BoxTypeNumber::ListBox) || lines->is(BoxTypeNumber::List3DBox);
+    if (!isList || lines->childCount() <= line)
         return nullptr;
     Box* const pieces = withoutWrappers(lines->child(line));
     if (pieces->childCount() != AxisPartCount)
         return nullptr;
     Box* const piece = withoutWrappers(pieces->child(int(part)));
     return piece->is(BoxTypeNumber::DummyPrimitiveBox) ? nullptr : piece;
+}
+
+bool AreOverlapping(NRect const& a, NRect const& b)
+{
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
 
 void AlignBaselines(Box& labels)

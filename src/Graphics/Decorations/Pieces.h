@@ -40,6 +40,8 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
 // In a decoration whose content is a list of lines. Null where that line, or the part, is not there.
 Box* PartOfLine(Box& content, int line, AxisPart part);
 
+// Not when they only touch.
+bool AreOverlapping(NRect const& a, NRect const& b);
 // Texts along a line across stand on one baseline.
 void AlignBaselines(Box& labels);
 // Of automatic labels that run into one another those at rounder values stay.

@@ -199,6 +199,7 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
             PlotInterval const& range = graphic.plotRange()[std::size_t(axis)];
             ExprObject const* const setting = TicksOfAxis(ticks.get(), axis);
             const bool hasMarks = setting != BuiltinSymbol(Symbol::None) && !maker.isSeenFromEnd();
+            areAutomatic[std::size_t(axis)] = IsAutomaticSetting(setting);
             const std::vector<Tick> marks = !hasMarks ? std::vector<Tick>()
                                             : IsAutomaticSetting(setting)
                                                 ? AutomaticTicks(range, mostMajorTicks)
@@ -219,19 +220,47 @@ void Axes3DBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
     setContent(CreateBox(BoxTypeNumber::List3DBox, axes), info);
 }
 
+static void forEachText(Box& content, std::function<void(Text3DBox&)> const& function)
+{
+    const std::function<void(GraphEditBox&)> visit = [&](GraphEditBox& piece) {
+        if (piece.is(BoxTypeNumber::Text3DBox))
+            function(static_cast<Text3DBox&>(piece));
+        else
+            ForEachInGraphic(piece, visit);
+    };
+    VisitGraphics(content, visit);
+}
+
 // A title goes above all texts.
 void Axes3DBox::measureTicks(PlotEdges& edges)
 {
     auto const& graphic = static_cast<Graphics3DBox const&>(*parent);
     FloatRect const& image = graphic.camera().imageRange();
     const double scale = graphic.expectedPlot().x / (image.right - image.left);
-    const std::function<void(GraphEditBox&)> visit = [&](GraphEditBox& piece) {
-        if (piece.is(BoxTypeNumber::Text3DBox))
-            edges[Top] = std::max(edges[Top], static_cast<Text3DBox&>(piece).reachAbove(image.top, scale));
-        else
-            ForEachInGraphic(piece, visit);
-    };
-    VisitGraphics(*child(), visit);
+    forEachText(*child(), [&](Text3DBox const& text) {
+        edges[Top] = std::max(edges[Top], text.reachAbove(image.top, scale));
+    });
+}
+
+// Where axes meet, or one is seen from its end, values would run into one another: the later ones stay away.
+void Axes3DBox::place(FormatInfo& info)
+{
+    GraphEditOptionBox::place(info);
+    std::vector<NRect> taken;
+    const auto take = [&taken](Text3DBox const& text) { taken.push_back(text.boundingRect()); };
+    for (int axis = 0; axis < 3; ++axis)
+        if (Box* const label = PartOfLine(*child(), axis, AxisPart::Label))
+            forEachText(*label, take);
+    for (int axis = 0; axis < 3; ++axis)
+        if (Box* const labels = PartOfLine(*child(), axis, AxisPart::TickLabels))
+            forEachText(*labels, [&](Text3DBox& text) {
+                const NRect rect = text.boundingRect();
+                text.setHidden(areAutomatic[std::size_t(axis)] &&
+                               std::ranges::any_of(
+                                   taken, [&](NRect const& other) { return AreOverlapping(rect, other); }));
+                if (!text.isHidden())
+                    take(text);
+            });
 }
 
 bool Axes3DBox::drawFunc(int, int, int, DrawData& data)

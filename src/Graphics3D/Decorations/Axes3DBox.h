@@ -14,6 +14,7 @@ public:
     void makeContent(GraphEditRootBox const& graphic, FormatInfo& info) override;
 
     void measureTicks(PlotEdges& edges) override;
+    void place(FormatInfo& info) override;
 
     // Those on edges that the content hides, which come before it.
     bool drawFunc(int x, int y, int position, DrawData& data) override;
@@ -25,4 +26,5 @@ private:
     // From the last layout, of those that show. While the view is moved they stay there, unless the option
     // Method says otherwise.
     std::array<std::optional<AxisEdge>, 3> boxEdges;
+    std::array<bool, 3> areAutomatic = {}; // the ticks
 };
