@@ -24,18 +24,17 @@ void Sphere3DBox::addElements(SceneBuilder& builder) const
     if (listCount() == 0)
         return;
     builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
-    const Points centers = points(0, builder.getBox());
-    if (!centers.empty())
-        builder.addBall(centers[0], radius());
+    for (GTVector const& center : points(0, builder.getBox()))
+        builder.addBall(center, radius());
 }
 
 Primitive3DBox::Points Sphere3DBox::outermostPoints(GTMatrix const& mapping) const
 {
-    const Points centers = Primitive3DBox::outermostPoints(mapping);
-    if (centers.empty())
-        return {};
     const GTVector reach = reachOf(radius(), mapping);
-    return {centers[0] - reach, centers[0] + reach};
+    Points found;
+    for (GTVector const& center : Primitive3DBox::outermostPoints(mapping))
+        found.insert(found.end(), {center - reach, center + reach});
+    return found;
 }
 
 void Cylinder3DBox::addElements(SceneBuilder& builder) const

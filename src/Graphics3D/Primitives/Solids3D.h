@@ -3,6 +3,7 @@
 
 #include "Graphics3D/Primitives/Primitive3DBox.h"
 
+// As many balls as there are centres.
 class Sphere3DBox final : public ConcreteBox<Sphere3DBox, Primitive3DBox>
 {
 public:
