@@ -130,7 +130,8 @@ void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
     set(BoxMark::IsHinted, info->handed.code.concernsStyles());
 
     sCellStyle* const resolved = ResolveTokenStyle(*this, style, *info);
-    if (resolved == cstyle && !info->forceAll)
+    const bool looksLikeItsPlace = text.view().front() == '.'; // TokenDisplay says how
+    if (resolved == cstyle && !info->forceAll && !looksLikeItsPlace)
         return;
     cstyle = resolved;
     measure();

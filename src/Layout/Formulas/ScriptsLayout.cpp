@@ -99,9 +99,9 @@ void ScriptsBox::formatScript(int part, FormatFrame& frame)
 {
     if (part > 0) {
         Box& sign = *signOf(child(part), typeNumber());
-        // What they look like depends on where they stand.
-        if (isDots(&sign))
-            sign.cstyle = nullptr;
+        // They look like accents here, and may have stood elsewhere before.
+        for (Box* box = isDots(&sign) ? &sign : this; box && box != this; box = box->parent)
+            box->set(BoxMark::NeedsFormat);
         SetScriptSpanForm(*sign.slot(), isAccent(child(part)));
     }
     if (child(part)->containsStretchableSpan())
