@@ -108,9 +108,17 @@ GTVector GTMatrix::mapPoint(GTVector const& point) const
 // The cofactors are the inverse transpose but for its length, and there are some for flat maps, too.
 GTMatrix GTMatrix::forNormals() const
 {
-    const GTVector x = {rows[0][0], rows[0][1], rows[0][2]}, y = {rows[1][0], rows[1][1], rows[1][2]},
-                   z = {rows[2][0], rows[2][1], rows[2][2]};
-    const double side = linearDeterminant() < 0 ? -1 : 1;
+    // That of normals does not matter, but products must not leave the range of numbers.
+    double largest = 0;
+    for (std::size_t i = 0; i < 3; ++i)
+        for (std::size_t j = 0; j < 3; ++j)
+            largest = std::max(largest, std::abs(rows[i][j]));
+    const double unit = largest > 0 && std::isfinite(largest) ? largest : 1;
+    const auto row = [&](std::size_t i) {
+        return GTVector{rows[i][0] / unit, rows[i][1] / unit, rows[i][2] / unit};
+    };
+    const GTVector x = row(0), y = row(1), z = row(2);
+    const double side = Dot(x, Cross(y, z)) < 0 ? -1 : 1;
     const GTVector a = Cross(y, z) * side, b = Cross(z, x) * side, c = Cross(x, y) * side;
     return {{{{a.x, a.y, a.z, 0}, {b.x, b.y, b.z, 0}, {c.x, c.y, c.z, 0}, {0, 0, 0, 1}}}};
 }

@@ -204,15 +204,7 @@ void SceneBuilder::Work::placeNormals()
     }
     linear = placement;
     linear.scaleRows(scale.x, scale.y, scale.z);
-    // The length of normals does not matter, but it must not leave the range of numbers.
-    double largest = 0;
-    for (int i = 0; i < 3; ++i)
-        for (std::size_t j = 0; j < 3; ++j)
-            largest = std::max(largest, std::abs(linear[i][j]));
-    GTMatrix reduced = linear;
-    if (largest > 0 && std::isfinite(largest))
-        reduced.scaleRows(1 / largest, 1 / largest, 1 / largest);
-    normalPlacement = reduced.forNormals();
+    normalPlacement = linear.forNormals();
     isMirrored = placement.linearDeterminant() < 0;
     ++state;
 }

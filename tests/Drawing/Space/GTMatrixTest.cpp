@@ -70,9 +70,10 @@ TEST(GTMatrix, InvertsAllButFlatMaps)
 
 TEST(GTMatrix, KeepsNormalsUprightOnWhatItMaps)
 {
-    GTMatrix mirrored = example();
+    GTMatrix mirrored = example(), tiny = example();
     mirrored.scaleRows(-1, 1, 1);
-    for (GTMatrix const& matrix : {example(), mirrored}) {
+    tiny.scaleRows(1e-200, 1e-200, 1e-200);
+    for (GTMatrix const& matrix : {example(), mirrored, tiny}) {
         const GTVector along = {1, -2, 0.5}, across = {0, 1, 4}, normal = Cross(along, across);
         const GTVector mapped = matrix.forNormals().mapVector(normal);
         EXPECT_NEAR(Dot(mapped, matrix.mapVector(along)), 0, 1e-9);
