@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr double LeastScale = 0x1p-126;
-
 // One axis, as often as it is asked for.
 class MeasuredAxis
 {
@@ -78,6 +76,20 @@ private:
         take(fitted.plot.y, fitted.scale.y, fitted.offset.y, found);
     }
 
+    // The scale of one axis from that of the other. The ratio of their ranges alone may be beyond all
+    // numbers.
+    double upFrom(double across) const
+    {
+        return request.aspectRatio > 0
+                   ? across * request.x.length() * request.aspectRatio / request.y.length()
+                   : across;
+    }
+    double acrossFrom(double up) const
+    {
+        return request.aspectRatio > 0 ? up * request.y.length() / request.aspectRatio / request.x.length()
+                                       : up;
+    }
+
     double paddingX() const { return request.margins.left + request.margins.right; }
     double paddingY() const { return request.margins.bottom + request.margins.top + request.labelHeight; }
 
@@ -86,14 +98,15 @@ private:
     FloatRect region;
     MeasuredAxis across{request, 0}, up{request, 1};
     bool isFull = false;
-    double ratio = 1; // the scale across to the scale up
     GraphicFit fitted;
 };
 
 ImageRangeProbe const& Fitting::measuredY()
 {
     const double length = request.x.length();
-    return isFull ? up.with(0, length * fitted.scale.x) : up.with(length * ratio, 0);
+    if (isFull)
+        return up.with(0, length * fitted.scale.x);
+    return up.with(request.aspectRatio > 0 ? request.y.length() / request.aspectRatio : length, 0);
 }
 
 void Fitting::fitOnce()
@@ -102,7 +115,6 @@ void Fitting::fitOnce()
     isFull =
         request.aspectRatio == GraphicFitRequest::FullAspect && !width.isFlexible() && !height.isFlexible();
     const double aspect = request.aspectRatio > 0 ? request.aspectRatio : natural;
-    ratio = natural / aspect;
     if (width.isFlexible() && height.isFlexible()) {
         GraphicFitRequest::Length& tighter = aspect > height.target / width.target ? height : width;
         tighter.least = tighter.target;
@@ -115,17 +127,17 @@ void Fitting::fitOnce()
         takeY(fitInto(height.target * (region.top - region.bottom) - paddingY(), measuredY(), request.y));
     FloatPoint const& scale = fitted.scale;
     if (!isWidthFixed) {
-        takeX(scale.y > LeastScale ? measuredX().fitToScale(scale.y * ratio)
-                                   : measuredX().fitToLength(fitted.plot.y * std::numbers::phi));
+        takeX(scale.y > LeastScaleOf(request.y) ? measuredX().fitToScale(acrossFrom(scale.y))
+                                                : measuredX().fitToLength(fitted.plot.y * std::numbers::phi));
     } else if (!isHeightFixed) {
-        takeY(scale.x > LeastScale ? measuredY().fitToScale(scale.x / ratio)
-                                   : measuredY().fitToLength(fitted.plot.x / std::numbers::phi));
+        takeY(scale.x > LeastScaleOf(request.x) ? measuredY().fitToScale(upFrom(scale.x))
+                                                : measuredY().fitToLength(fitted.plot.x / std::numbers::phi));
     } else if (!isFull) {
         // The plot keeps its form and leaves room in one direction.
-        if (scale.x > scale.y * ratio)
-            takeX(measuredX().fitToScale(scale.y * ratio));
-        else if (scale.x < scale.y * ratio)
-            takeY(measuredY().fitToScale(scale.x / ratio));
+        if (scale.x > acrossFrom(scale.y))
+            takeX(measuredX().fitToScale(acrossFrom(scale.y)));
+        else if (scale.x < acrossFrom(scale.y))
+            takeY(measuredY().fitToScale(upFrom(scale.x)));
     }
 }
 

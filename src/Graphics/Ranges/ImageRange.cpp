@@ -186,7 +186,7 @@ void ImageRangeProbe::addPoints(GraphCoordArray const& points, LengthValue const
 ImageRangeProbe::Fit ImageRangeProbe::fitToLength(double length) const
 {
     length = std::max(length, 1.0);
-    constexpr double leastScale = 0x1p-126;
+    const double leastScale = LeastScaleOf(request.range[std::size_t(request.axis)]);
     const auto meeting = [length](Line const& high, Line const& low) {
         const double units = high.units + low.units;
         return units > 0 ? (length - high.points - low.points) / units : 0;

@@ -8,11 +8,18 @@
 #include "Foundation/Transform2D.h"
 #include "Graphics/Ranges/PlotRange.h"
 
+#include <algorithm>
 #include <vector>
 
 class GraphCoordArray;
 struct GraphCoordinate;
 struct LengthValue;
+
+// Where texts leave a plot no room: next to nothing, also for values that are very large themselves.
+inline double LeastScaleOf(PlotInterval const& range)
+{
+    return 0x1p-126 / std::max(range.length(), 1.0);
+}
 
 struct ImageRangeRequest
 {

@@ -270,7 +270,7 @@ void PlotRangeProbe::addPadding(std::span<PlotInterval> shown) const
         // What the program chooses is equal on all sides of the picture.
         if (i == 1 && shown.size() == 2 && widthPadding != 0) {
             const double height = request.aspectRatio * (width + 2 * widthPadding) - 2 * widthPadding;
-            const double amount = request.aspectRatio == 0 ? widthPadding : widthPadding * length / height;
+            const double amount = request.aspectRatio == 0 ? widthPadding : widthPadding / height * length;
             const auto adapt = [amount](Room& room, PlotRangePadding const& padding,
                                         PlotRangeEnd const& end) {
                 if (end.followsContent() && padding.kind == PlotRangePadding::Automatic && amount > 0)
