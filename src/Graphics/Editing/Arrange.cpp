@@ -32,6 +32,17 @@ bool isGroup(Box const& box)
     return box.is(BoxTypeNumber::GraphicsGroupBox) || box.is(BoxTypeNumber::GraphicsGroup3DBox);
 }
 
+bool isTransformation(Box const& box)
+{
+    return box.is(BoxTypeNumber::GeometricTransformationBox) ||
+           box.is(BoxTypeNumber::GeometricTransformation3DBox);
+}
+
+bool isComplex(Box const& box)
+{
+    return box.is(BoxTypeNumber::GraphicsComplexBox) || box.is(BoxTypeNumber::GraphicsComplex3DBox);
+}
+
 // The elements and groups that are selected, with their own directives. A list is none of them.
 void gatherUnits(Box& box, int position, SelectionSegments const& segments, std::vector<Box*>& units)
 {
@@ -68,11 +79,36 @@ BoxSlot copyFor(Box const& unit, sCellStyle const* styleThere)
                : std::move(copy);
 }
 
-BoxSlot copyTogether(std::vector<Box*> const& units, sCellStyle const* styleThere)
+// Turned and stretched as it is in the graphic, with the points that a complex has for it.
+BoxSlot withSurroundings(BoxSlot copy, Box const& unit)
 {
-    std::vector<BoxSlot> copies;
-    for (Box const* const unit : units)
-        copies.push_back(copyFor(*unit, styleThere));
+    for (Box const* box = unit.parent; box && !box->isGraphicsRoot(); box = box->parent) {
+        if (!isTransformation(*box) && !isComplex(*box))
+            continue;
+        BoxSlot around = box->clone();
+        around->setChild(0, std::move(copy));
+        copy = std::move(around);
+    }
+    return copy;
+}
+
+// A transformation of nothing else goes along.
+void includeTransformations(Selection& selection)
+{
+    for (Box const* const unit : selectedUnits(selection))
+        for (Box const* box = unit->parent; box && !box->isGraphicsRoot(); box = box->parent) {
+            if (!isTransformation(*box))
+                continue;
+            const int start = box->ncharOffsetInAncestor(selection.root);
+            const int content = start + box->ncharOffsetToChild(0);
+            if (!selection.segments.contains(content, content + box->child(0)->nChars))
+                break;
+            selection.segments.include(start, start + box->nChars);
+        }
+}
+
+BoxSlot putTogether(std::vector<Box*> const& units, std::vector<BoxSlot> copies)
+{
     const bool isInPlane = units.front()->resolvedContext() != BoxContext::Graphics3D;
     return copies.size() == 1
                ? std::move(copies.front())
@@ -87,7 +123,10 @@ bool GroupElements(Selection& selection)
     if (units.empty() || (units.size() == 1 && isGroup(*StripAdminBoxes(units.front()))))
         return false;
     const bool isInPlane = units.front()->resolvedContext() != BoxContext::Graphics3D;
-    BoxSlot content = copyTogether(units, units.back()->inheritedStyle);
+    std::vector<BoxSlot> copies;
+    for (Box const* const unit : units)
+        copies.push_back(copyFor(*unit, units.back()->inheritedStyle));
+    BoxSlot content = putTogether(units, std::move(copies));
     BoxSlot group = CreateBoxAround(
         isInPlane ? BoxTypeNumber::GraphicsGroupBox : BoxTypeNumber::GraphicsGroup3DBox, std::move(content));
     const int length = group->nChars;
@@ -130,20 +169,23 @@ static Box const* childAround(Box const& inner, Box const& parent)
 
 bool MoveElements(Selection& selection, bool isToFront)
 {
-    const std::vector<Box*> units = selectedUnits(selection);
-    Box* const container = const_cast<Box*>(EnclosingGraphicsContainer(selection));
+    Selection whole = selection;
+    includeTransformations(whole);
+    const std::vector<Box*> units = selectedUnits(whole);
+    Box* const container = const_cast<Box*>(EnclosingGraphicsContainer(whole));
     if (units.empty() || !container || !container->child(0))
         return false;
     // A prolog or an epilog has an order of its own.
     const int layer = container->childIndex(childAround(*units.front(), *container));
     Box const* const content = container->child(layer);
     const int start = content->ncharOffsetInAncestor(selection.root);
-    if (selection.segments.contains(start, start + content->nChars))
+    if (whole.segments.contains(start, start + content->nChars))
         return false; // there is nothing else
     std::vector<BoxSlot> copies;
     for (Box const* const unit : units)
         copies.push_back(copyFor(*unit, content->cstyle));
     const BoxPlace place(*container);
+    selection = std::move(whole);
     ReplaceSelection(selection, nullptr);
     Box* const changed = place.findIn(*selection.root);
     if (!changed)
@@ -177,7 +219,11 @@ BoxSlot CopyOfElements(Selection const& selection)
     Box const* graphic = units.front();
     while (graphic->parent && !graphic->isGraphicsRoot())
         graphic = graphic->parent;
-    return copyTogether(units, graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr);
+    sCellStyle const* const style = graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr;
+    std::vector<BoxSlot> copies;
+    for (Box const* const unit : units)
+        copies.push_back(withSurroundings(copyFor(*unit, style), *unit));
+    return putTogether(units, std::move(copies));
 }
 
 namespace {

@@ -131,12 +131,16 @@ std::vector<SelectedElement> withSharedPoints(std::vector<SelectedElement> const
             const int count = complex->places().front()->pointCount(0);
             known = elements.insert(known, {complex, 0, std::vector<bool>(std::size_t(count))});
         }
-        std::vector<int> numbers;
-        for (GraphCoordArray const* const place : places)
-            gatherNumbers(*place->written(), numbers);
-        for (std::size_t i = 0; i < numbers.size(); ++i)
-            if (each.chosen.empty() || (i < each.chosen.size() && each.chosen[i]))
-                known->chosen[std::size_t(numbers[i] - 1)] = true;
+        std::size_t first = 0;
+        for (GraphCoordArray const* const place : places) {
+            std::vector<int> numbers; // a radius, or a corner given by itself, has none
+            if (place->isShared())
+                gatherNumbers(*place->written(), numbers);
+            for (std::size_t i = 0; i < numbers.size(); ++i)
+                if (each.chosen.empty() || (first + i < each.chosen.size() && each.chosen[first + i]))
+                    known->chosen[std::size_t(numbers[i] - 1)] = true;
+            first += std::size_t(place->start(place->listCount()));
+        }
     }
     return elements;
 }
