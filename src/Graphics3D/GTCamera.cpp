@@ -196,8 +196,8 @@ void GTCamera::findDepths(GTViewRequest const& request)
 void GTCamera::findImageRange(GTViewRequest const& request)
 {
     image = {0, 1, 0, 1};
-    isFollowing = !request.isSphericalRegion && !request.angle && !request.projectionMatrix &&
-                  !request.range && !request.imageRange && seesWholeBox;
+    isShowingBox = !request.angle && !request.projectionMatrix && !request.imageRange && seesWholeBox;
+    isFollowing = isShowingBox && !request.isSphericalRegion && !request.range;
     if (request.imageRange) {
         image = *request.imageRange;
         imagePlace = request.imageCenter;

@@ -44,6 +44,8 @@ public:
     FloatPoint const& imageCenter() const { return imagePlace; } // as it was asked for
     // Whether that part is as large as the box needs.
     bool followsBox() const { return isFollowing; }
+    // Whether all of the box shows there.
+    bool showsBox() const { return isShowingBox; }
     double viewAngle() const { return angle; }
     GTVector const& eye() const { return eyePlace; }
     GTVector const& viewCenter() const { return centerPlace; }
@@ -78,7 +80,7 @@ private:
     double angle = 35, nearDepth = 0, farDepth = 1;
     std::array<double, 2> distances = {};
     bool seesWholeBox = true; // no corner is behind the eye
-    bool isParallel = false, isFollowing = true, isCut = false;
+    bool isParallel = false, isFollowing = true, isShowingBox = true, isCut = false;
     FloatRect image{0, 1, 0, 1};
     FloatPoint imagePlace{0.5, 0.5};
 };

@@ -1,6 +1,10 @@
 #include "Graphics3D/Primitives/Lines3D.h"
 
+#include "Graphics/Ranges/ImageRange.h"
+#include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/SceneLooks.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 void Point3DBox::addElements(SceneBuilder& builder) const
 {
@@ -8,6 +12,16 @@ void Point3DBox::addElements(SceneBuilder& builder) const
     for (int list = 0; list < listCount(); ++list)
         for (GTVector const& point : points(list, builder.getBox()))
             builder.addDot(point);
+}
+
+void Point3DBox::findImageRange(ImageRangeProbe& probe) const
+{
+    addMarks(probe, GetStyleLengthCoefficients(cstyle, CellStyleCommand::PointSize));
+}
+
+void Line3DBox::findImageRange(ImageRangeProbe& probe) const
+{
+    addMarks(probe, GetStyleLengthCoefficients(cstyle, CellStyleCommand::Thickness));
 }
 
 void Line3DBox::addElements(SceneBuilder& builder) const

@@ -7,6 +7,7 @@ class Point3DBox final : public ConcreteBox<Point3DBox, Primitive3DBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
+    void findImageRange(ImageRangeProbe& probe) const override;
 
 private:
     void addElements(SceneBuilder& builder) const override;
@@ -16,6 +17,7 @@ class Line3DBox final : public ConcreteBox<Line3DBox, Primitive3DBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
+    void findImageRange(ImageRangeProbe& probe) const override;
 
 private:
     void addElements(SceneBuilder& builder) const override;

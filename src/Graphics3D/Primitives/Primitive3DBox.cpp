@@ -4,6 +4,7 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Graphics/Ranges/ImageRange.h"
 #include "Graphics/Ranges/PlotRange.h"
 #include "Graphics/ShapeVisitor.h"
 #include "Graphics3D/Graphics3DBox.h"
@@ -182,6 +183,22 @@ void Primitive3DBox::findPlotRange(PlotRangeProbe& probe) const
 {
     for (GTVector const& place : outermostPoints(transformationAround(*this)))
         probe.addPoint(place.x, place.y, place.z);
+}
+
+void Primitive3DBox::addMarks(ImageRangeProbe& probe, LengthValue const& thickness) const
+{
+    Graphics3DBox const* const graphic = Graphics3DBox::around(*this);
+    if (!graphic || !graphic->camera().followsBox())
+        return;
+    GTCamera const& camera = graphic->camera();
+    PlotBox const& box = camera.plotBox();
+    const LengthValue half = {thickness.points / 2, thickness.scaled / 2, thickness.user / 2};
+    for (GTVector const& place : outermostPoints(transformationAround(*this))) {
+        const GTVector inBox = box.toBoxUnits(place), inPlane = camera.fullMatrix().mapPoint(inBox);
+        const auto isWithin = [&](int axis) { return std::abs(inBox[axis]) <= 0.5001 * box.ratios[axis]; };
+        if (isWithin(0) && isWithin(1) && isWithin(2))
+            probe.addPlace({inPlane.x, inPlane.y}, {}, half);
+    }
 }
 
 bool Primitive3DBox::drawFunc(int x, int y, int position, DrawData& data)

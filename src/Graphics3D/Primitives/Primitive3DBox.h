@@ -38,6 +38,8 @@ protected:
     // What the plot range has to cover of the mapped element; by default the points that have a place in the
     // plot.
     virtual Points outermostPoints(GTMatrix const& mapping) const;
+    // Its points are drawn so thick. Where the picture ends with the box, they need room beside that.
+    void addMarks(ImageRangeProbe& probe, LengthValue const& thickness) const;
     // Lines that show where it is, when it is selected.
     virtual std::vector<Points> outlines(PlotBox const& box) const;
     std::vector<Points> edgesAround() const;

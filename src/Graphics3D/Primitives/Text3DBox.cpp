@@ -121,10 +121,10 @@ Transform2D Text3DBox::turn() const
     return turned;
 }
 
-// In the plane of a picture that follows the box. Others cut off what lies outside.
+// In the plane of a picture that shows the whole box. Others cut off what lies outside.
 std::optional<FloatPoint> Text3DBox::placeInFittingPicture() const
 {
-    return Graphics3DBox::around(*this)->camera().followsBox() ? placeInPlane() : std::nullopt;
+    return Graphics3DBox::around(*this)->camera().showsBox() ? placeInPlane() : std::nullopt;
 }
 
 double Text3DBox::reachAbove(double height, double scale) const
