@@ -52,7 +52,6 @@ int main()
     test::makeEvaluated(inputs(1));
     bench::limit("2+2 evaluated and shown", secondsToEvaluate(1) * 1e3, 10, "ms");
     bench::limit("a cell of 1,000 queued ones", secondsToEvaluate(1000), 1, "ms");
-    bench::limit("32,000 outputs of a cell, against 8,000", secondsToPrint(32'000) / secondsToPrint(8'000), 6,
-                 "times");
+    bench::limit("32,000 outputs of a cell", secondsToPrint(32'000), 2, "s");
     bench::limit("16,000 cells taken out of the queue", secondsToTakeBack(16'000) * 1e3, 100, "ms");
 }
