@@ -252,6 +252,23 @@ bool isInText(Selection const& selected, Box const& element)
            selected.segments.isStrictlyWithin(start, start + element.nChars);
 }
 
+// One in space that is shown within another graphic turns as anywhere else.
+GraphEditRootBox* viewWithin(Box& box, NPoint point)
+{
+    if (box.is(BoxTypeNumber::Graphics3DBox)) {
+        auto& graphic = static_cast<GraphEditRootBox&>(box);
+        DrawingWorld world;
+        BoxComputeRootOffset(graphic.child(0), world);
+        const bool isMeant = world.RectToScreen(graphic.imageRect()).contains(point) &&
+                             !GetCellStyleBool(graphic.cstyle, CellStyleCommand::Deployed);
+        return isMeant ? &graphic : nullptr;
+    }
+    for (BoxSlot const& child : box.children())
+        if (GraphEditRootBox* const found = child ? viewWithin(*child, point) : nullptr)
+            return found;
+    return nullptr;
+}
+
 PointedPart pointedPart(Box& root, NPoint point)
 {
     using enum PointedPart::Part;
@@ -284,9 +301,12 @@ PointedPart pointedPart(Box& root, NPoint point)
         return {Coordinates, plane};
     if (tool == GraphicsTool::ZoomView || tool == GraphicsTool::PanView)
         return {Range, plane};
-    if (!selected || !plane->isOpenTo(*selected, plane->ncharOffsetInAncestor(&root)))
-        return {};
     Box const* const element = root.boxAtPoint(point);
+    if (!selected || !plane->isOpenTo(*selected, plane->ncharOffsetInAncestor(&root))) {
+        GraphEditRootBox* const view =
+            element->is(BoxTypeNumber::InsetBox) ? viewWithin(*const_cast<Box*>(element), point) : nullptr;
+        return view ? PointedPart{View, view} : PointedPart();
+    }
     if (element == plane)
         return {AxesAt(*plane, point) ? Axis : EmptyPlace, plane};
     if (isInText(*selected, *element))
