@@ -160,13 +160,16 @@ public:
         Box* const graphic = place.findIn(*selection->root);
         if (!graphic)
             return;
-        if (!before)
-            before = *selection;
-        Selection next = *before;
+        if (!before) {
+            before = selection->segments;
+            wasInGraphic = selection->isInsideGraphics();
+        }
+        Selection next = *selection; // its boxes may be others than at the click
+        next.segments = *before;
         SelectionSegments found =
-            ElementsInFrame(static_cast<GraphicsBox&>(*graphic), RectFromCorners(start, now), *before);
-        if (GetCurrentModifiers() & ShiftKey && next.isInsideGraphics())
-            found.toggle(next.segments);
+            ElementsInFrame(static_cast<GraphicsBox&>(*graphic), RectFromCorners(start, now), next);
+        if (GetCurrentModifiers() & ShiftKey && wasInGraphic)
+            found.toggle(*before);
         next.segments = std::move(found);
         next.type = GraphicsBoxRange;
         if (next.nSegments() == 0)
@@ -186,7 +189,8 @@ private:
     NPoint const start;
     NPoint now;
     bool const isDoubleClick;
-    std::optional<Selection> before;
+    std::optional<SelectionSegments> before;
+    bool wasInGraphic = false;
     ContentOverlay const overlay;
 };
 

@@ -1,5 +1,6 @@
 #include "Cells/Typeset/TypesetContent.h"
 
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
 #include "Boxes/CellServices.h"
@@ -174,11 +175,15 @@ std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection 
                : nullptr;
 }
 
+static bool isEmptyPlace(Box const& box)
+{
+    LexicalInfo const* const only = box.nChars == 1 ? StripWrapperBoxes(&box)->getLexInfo() : nullptr;
+    return only && (only->implicit || only->placeholder);
+}
+
 std::size_t TypesetContent::dataSize() const
 {
-    LexicalInfo const* const only = root().nChars == 1 ? StripWrapperBoxes(&root())->getLexInfo() : nullptr;
-    const bool isEmpty = only && (only->implicit || only->placeholder);
-    return isEmpty ? 0 : boxes->bytes();
+    return isEmptyPlace(root()) ? 0 : boxes->bytes();
 }
 
 char const* TypesetContent::formatName() const
@@ -548,6 +553,24 @@ bool TypesetContent::entersCellBeside(ContentSelection& selection, bool isForwar
     return true;
 }
 
+// Behind the first or last character of a text in a graphic stands the text itself, which would go unseen.
+static bool isAtEndOfInset(Selection const& caret, NMenuCommand command)
+{
+    using enum NMenuCommand;
+    const bool isForward =
+        command == DeleteNext || command == DeleteNextWord || command == DeleteNextExpression;
+    const bool isBackward =
+        command == DeletePrevious || command == DeletePreviousWord || command == DeletePreviousExpression;
+    if (!caret.isCursor() || (!isForward && !isBackward))
+        return false;
+    const auto isInset = [](Box const& box) { return box.is(BoxTypeNumber::InsetBox); };
+    const FoundBox inset = FindBoxAround(*caret.root, caret.left(), caret.left(), isInset);
+    Box const* const words = inset ? inset.box->child(0) : nullptr;
+    const int edge = isForward && words ? words->nChars : 0;
+    return words && !isEmptyPlace(*words) &&
+           caret.left() == inset.left + inset.box->ncharOffsetToChild(0) + edge;
+}
+
 int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
 {
     flash.end();
@@ -556,8 +579,11 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
         return 0;
     }
     const bool isDeleting = command == NMenuCommand::DeletePrevious || command == NMenuCommand::DeleteNext;
-    if (command == NMenuCommand::Linebreak && boxesOf(selection).isInsideGraphics())
-        return 0; // there are no lines
+    // There are no lines, and only what is selected can be deleted.
+    const bool isNothing = command == NMenuCommand::Linebreak ||
+                           (UndoTypeOf(command) == UndoType::Deleting && !boxesOf(selection).isRange());
+    if ((isNothing && boxesOf(selection).isInsideGraphics()) || isAtEndOfInset(boxesOf(selection), command))
+        return 0;
     if (NudgeElement(*boxes, boxesOf(selection), command, count) ||
         (isDeleting && RemovePoints(boxesOf(selection))))
         return 0;
