@@ -179,8 +179,8 @@ TEST_F(Packages, KeepWhatTheirStringsShow)
                                    R"~(a = "\!\(\*SuperscriptBox[\(x\), \(2\)]\)")~",
                                    R"~(a = "\!\(\*StyleBox[\"\\\"b\\\"\", \"MR\"]\)"; c)~"}) {
         const LiveOwner<Notebook> notebook = open(text);
-        for (char const* const steps :
-             {"\"x\" Backspace", "Right*2 \"x\" Backspace", "End Left \"x\" Backspace"}) {
+        for (char const* const steps : {"\"x\" Backspace", "Right*2 \"x\" Backspace",
+                                        "End Left \"x\" Backspace", "\"(*\" Backspace*2"}) {
             test::runNotebookSteps(*notebook, steps);
             EXPECT_EQ(saved(*notebook), text);
         }

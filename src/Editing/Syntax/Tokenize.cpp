@@ -276,8 +276,10 @@ LexicalInfo const* SeamScanner::pullOpening()
         return info;
     if (right.rightCount() == 0 || work.isText)
         return nullptr;
-    const bool opensTexts = isInString() || comments > 0 || expectsSpecial(previous);
     Box const& first = *right.rightBox();
+    // A string in a comment ends it only by what stands in it.
+    const bool opensTexts =
+        isInString() || (comments > 0 && holdsCommentMark(first)) || expectsSpecial(previous);
     if (opensTexts && first.is(BoxTypeNumber::TextBox) && first.childCount() == 0)
         right.pushRight(BasicBox::createPlain(right.popRight()->characters(), DefaultLexInfo));
     else
