@@ -93,6 +93,9 @@ private:
     }
     std::string element(int depth)
     {
+        static constexpr char const* sharing[] = {
+            "LineBox[{1, 2}]", "{DiskBox[1, 3], PointBox[2]}", "RectangleBox[1, {5, 5}]",
+            "GraphicsGroupBox[{PolygonBox[{{1, 2, 1}}], CircleBox[2, 300]}]"};
         switch (below(depth > 0 ? 13 : 9)) {
         case 0:
             return "PointBox[" + point() + "]";
@@ -118,7 +121,7 @@ private:
             return "GeometricTransformationBox[" + element(depth - 1) +
                    ", {{{0.5, 0.5}, {-0.5, 1}}, {1, 1}}]";
         case 11:
-            return "GraphicsComplexBox[" + points() + ", LineBox[{1, 2}]]";
+            return "GraphicsComplexBox[" + points() + ", " + sharing[below(std::size(sharing))] + "]";
         default:
             return "{RGBColor[1, 0, 0], " + element(depth - 1) + ", " + element(depth - 1) + "}";
         }

@@ -96,9 +96,9 @@ public:
     void release(NPoint point) override
     {
         dragTo(point);
-        if (!cell)
-            return;
         MarkedGraphic& marked = MarkedGraphic::shared();
+        if (!marked.find(cell.get()))
+            return; // another tool has taken the markers away
         if (modifiers & CommandKey && hold)
             marked.markers.remove(*hold);
         marked.markers.removeEmptyRectangle();

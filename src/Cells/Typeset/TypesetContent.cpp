@@ -168,6 +168,8 @@ std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
 std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection const& selection,
                                                                cellRecord& target) const
 {
+    if (selection.range().isCaret())
+        return nullptr;
     BoxSlot elements = CopyOfElements(static_cast<BoxSelection const&>(selection).boxes);
     BoxSlot selected = elements ? std::move(elements) : asBoxes(&selection);
     return selected
