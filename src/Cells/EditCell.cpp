@@ -107,7 +107,12 @@ static bool changeContent(cellRecord& cell, UndoType type,
     CellContent& content = scope.shown();
     const UndoScope undo(cell.notebook().changes(), type, cell.number,
                          [&] { return stepFor(cell, content.recordUndo()); });
+    const bool isResult = OutermostCell(cell).isOn(CellStyleCommand::GeneratedCell);
+    const std::unique_ptr<UndoStep> before = isResult ? content.recordUndo() : nullptr;
     if (!change(content, *cell.notebook().selection.content))
+        return false;
+    // A key that changes nothing leaves it a result.
+    if (before && !before->hasChange())
         return false;
     if (!FollowFieldEdit(cell.notebook()))
         MakeCellOwn(OutermostCell(cell));
