@@ -7,6 +7,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Graphics/GraphicsTools.h"
@@ -50,6 +51,14 @@ public:
     {
         const std::size_t kind = below(10);
         return kind < 5 ? press() : kind < 7 ? chooseTool() : command();
+    }
+
+    // What the pointer could take hold of anywhere is looked up without harm.
+    void hover()
+    {
+        const CellScope scope(cell());
+        for (int i = 0; i < 5; ++i)
+            CursorInGraphic(*scope.shown().boxTree(), somewhere(), 0);
     }
 
     cellRecord& cell() const { return *notebook->cells.first(); }
@@ -237,6 +246,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             if (Selection const* const selected = SelectionInBoxes(run.notebook->selection))
                 ASSERT_EQ(selected->root, CellScope(*run.notebook->selection.theCell).shown().boxTree());
             const std::string picture = RandomDrawing::picture(*run.notebook), text = run.cellText();
+            run.hover();
             ASSERT_EQ(CheckBoxTree(*CellScope(run.cell()).shown().boxTree(), BoxState::LaidOut), "");
             const LiveOwner<Notebook> again = test::makeNotebook(text);
             const SheetDisplay sameWidth(*again, run.notebook->cellAreaWidth());

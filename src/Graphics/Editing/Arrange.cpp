@@ -18,6 +18,7 @@
 #include "Graphics/GraphEditRootBox.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -79,32 +80,41 @@ BoxSlot copyFor(Box const& unit, sCellStyle const* styleThere)
                : std::move(copy);
 }
 
-// Turned and stretched as it is in the graphic, with the points that a complex has for it.
-BoxSlot withSurroundings(BoxSlot copy, Box const& unit)
+// The innermost that turns and stretches the box, or has points for it.
+Box const* surroundingsOf(Box const& box)
 {
-    for (Box const* box = unit.parent; box && !box->isGraphicsRoot(); box = box->parent) {
-        if (!isTransformation(*box) && !isComplex(*box))
-            continue;
+    Box const* around = box.parent;
+    while (around && !around->isGraphicsRoot() && !isTransformation(*around) && !isComplex(*around))
+        around = around->parent;
+    return around && !around->isGraphicsRoot() ? around : nullptr;
+}
+
+BoxSlot copyWithin(Box const* surroundings, BoxSlot content)
+{
+    for (Box const* box = surroundings; box; box = surroundingsOf(*box)) {
         BoxSlot around = box->clone();
-        around->setChild(0, std::move(copy));
-        copy = std::move(around);
+        around->setChild(0, std::move(content));
+        content = std::move(around);
     }
-    return copy;
+    return content;
 }
 
 // A transformation of nothing else goes along.
 void includeTransformations(Selection& selection)
 {
-    for (Box const* const unit : selectedUnits(selection))
-        for (Box const* box = unit->parent; box && !box->isGraphicsRoot(); box = box->parent) {
-            if (!isTransformation(*box))
-                continue;
+    Box const* last = nullptr; // neighbours share it
+    for (Box const* const unit : selectedUnits(selection)) {
+        Box const* box = surroundingsOf(*unit);
+        if (std::exchange(last, box) == box)
+            continue;
+        for (; box && isTransformation(*box); box = surroundingsOf(*box)) {
             const int start = box->ncharOffsetInAncestor(selection.root);
             const int content = start + box->ncharOffsetToChild(0);
             if (!selection.segments.contains(content, content + box->child(0)->nChars))
                 break;
             selection.segments.include(start, start + box->nChars);
         }
+    }
 }
 
 BoxSlot putTogether(std::vector<Box*> const& units, std::vector<BoxSlot> copies)
@@ -221,8 +231,13 @@ BoxSlot CopyOfElements(Selection const& selection)
         graphic = graphic->parent;
     sCellStyle const* const style = graphic->isGraphicsRoot() ? graphic->child(0)->inheritedStyle : nullptr;
     std::vector<BoxSlot> copies;
-    for (Box const* const unit : units)
-        copies.push_back(withSurroundings(copyFor(*unit, style), *unit));
+    for (auto unit = units.begin(); unit != units.end();) {
+        Box const* const surroundings = surroundingsOf(**unit);
+        std::vector<BoxSlot> inside;
+        for (; unit != units.end() && surroundingsOf(**unit) == surroundings; ++unit)
+            inside.push_back(copyFor(**unit, style));
+        copies.push_back(copyWithin(surroundings, putTogether(units, std::move(inside))));
+    }
     return putTogether(units, std::move(copies));
 }
 
