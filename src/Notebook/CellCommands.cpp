@@ -328,6 +328,11 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
         return false;
     }
     NoteSelectCells(notebook, converted);
+    // What a picture was made of, or the input for it, comes in a form of its own.
+    if (format == "StandardForm" || format == "TraditionalForm")
+        for (LiveRef<cellRecord> const& cell : converted)
+            if (cell)
+                GetEvaluationServices().convertCell(*cell, format);
     return true;
 }
 
