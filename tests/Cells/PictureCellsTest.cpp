@@ -1,4 +1,5 @@
 // Cells with pictures of other programs and old notebooks, as a window shows them.
+#include "Boxes/NoKernels.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
@@ -16,7 +17,9 @@
 #include "Notebook/Animation/CellAnimation.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandTypes.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/Sound/Sound.h"
@@ -106,6 +109,31 @@ TEST(PictureCells, AppearWhenTheyAreReady)
     std::ofstream(test::programPath("../picture-cells.png"), std::ios::binary) << data->text();
 }
 
+TEST(PictureCells, GetReadyBeforeTheyShow)
+{
+    for (const bool isWanted : {true, false}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        test::PlainMainLoop loop;
+        notebook->setOwnStyle(SetCellStyleBool(
+            notebook->ownStyle(), CellStyleCommand::PrivateNotebookOptionsBackgroundPostScriptRendering,
+            isWanted));
+        for (int i = 0; i < 12; ++i)
+            notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, Plot, *notebook));
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->view().update();
+        cellRecord& last = *notebook->cells.at(11);
+        const auto isReady = [&] {
+            RunPendingTasks(1);
+            return !static_cast<PictureContent&>(*last.content).keptLooks().empty();
+        };
+        EXPECT_EQ(loop.runUntil(isReady, isWanted ? 20 : 0.2), isWanted);
+        EXPECT_GT(window->view().placeOf(last).y, window->view().bounds().bottom);
+        window->view().scrollTo(notebook->cells.topOf(last));
+        draw(*window);
+        EXPECT_EQ(static_cast<PictureContent&>(*last.content).isDrawn(), isWanted) << "just as it shows";
+    }
+}
+
 // What a file brings, as the notebook writes it: the beginning is enough.
 TEST(PictureCells, ComeFromPostScriptFiles)
 {
@@ -156,6 +184,36 @@ TEST(PictureCells, BecomeMoviesAndMoviesPictures)
     EXPECT_EQ(WriteCellText(*reopened->cells.first()), written);
     test::runNotebookSteps(*reopened, "!SelectAll !SelectionConvert:Bitmap");
     EXPECT_EQ(reopened->cells.size(), 3);
+}
+
+namespace {
+
+class ConvertingKernel final : public NoKernels
+{
+public:
+    ConvertingKernel() { SetEvaluationServices(this); }
+    ~ConvertingKernel() { SetEvaluationServices(nullptr); }
+
+    bool convertCell(cellRecord& cell, std::string_view form) const override
+    {
+        asked += std::string(form) + " of " + WriteCellText(cell) + "\n";
+        return true;
+    }
+
+    mutable std::string asked;
+};
+
+}
+
+TEST(PictureCells, BecomeFormulasInTheFormAskedFor)
+{
+    const std::string formula = "Cell[BoxData[\n FractionBox[\"a\", \"b\"]], \"Input\"]";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(formula);
+    const ConvertingKernel kernel;
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:PostScript !SelectionConvert:InputForm");
+    EXPECT_EQ(kernel.asked, "");
+    test::runNotebookSteps(*notebook, "!SelectionConvert:PostScript !SelectionConvert:TraditionalForm");
+    EXPECT_EQ(kernel.asked, "TraditionalForm of " + formula + "\n");
 }
 
 TEST(PictureCells, BecomeWhatTheyWereMadeOf)

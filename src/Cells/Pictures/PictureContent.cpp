@@ -8,6 +8,7 @@
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
 #include "Cells/Pictures/PictureSounds.h"
+#include "Drawing/DrawingSurface.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
 #include "Drawing/Pictures/MoviePlayer.h"
@@ -31,6 +32,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Platform/MacWindow.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "Resources/FileFormats.h"
 
@@ -83,6 +85,11 @@ FloatPoint sizeInPoints(NBitmap const& picture)
 {
     const NRect bounds = BitmapSizeRect(&picture);
     return {FixCoordToPoints(bounds.right), FixCoordToPoints(bounds.bottom)};
+}
+
+FloatPoint sizeInPoints(NRect const& place)
+{
+    return {FixCoordToPoints(place.width()), FixCoordToPoints(place.height())};
 }
 
 // Of what is no picture for this program.
@@ -310,8 +317,7 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         double across, down;
         graphics.getState()->transform().scaleFactors(across, down);
         NBitmap* const ready =
-            queued->look({FixCoordToPoints(place.width()), FixCoordToPoints(place.height())},
-                         GetNoteFontExactMagnification(cell.style()->font),
+            queued->look(sizeInPoints(place), GetNoteFontExactMagnification(cell.style()->font),
                          graphics.getPixelDensity() * std::max(across, down));
         const bool isKeptBetter = (!ready || queued->isMissing()) && keptPicture();
         if (NBitmap* const shown = isKeptBetter ? keptPicture() : ready)
@@ -443,6 +449,15 @@ bool PictureContent::isDrawn() const
     return !queued || !queued->isWaiting();
 }
 
+void PictureContent::prepare()
+{
+    LayoutCell(cell);
+    MacWindow* const window = cell.notebook().window();
+    if (DrawingSurface const* const surface = window ? window->surface() : nullptr; surface && queued)
+        queued->expect(sizeInPoints(wholePicture()), GetNoteFontExactMagnification(cell.style()->font),
+                       surface->scale());
+}
+
 void PictureContent::showUnfinished()
 {
     if (queued) {
@@ -456,7 +471,7 @@ void PictureContent::finishPicture()
     LayoutCell(cell);
     if (!queued)
         return;
-    queued->look({FixCoordToPoints(frame.width()), FixCoordToPoints(frame.height())}, 1, 1);
+    queued->look(sizeInPoints(frame), 1, 1);
     queued->finish();
 }
 

@@ -54,6 +54,8 @@ public:
 
     // What was last asked for shows.
     bool isDrawn() const;
+    // Has it drawn as the window will show it.
+    void prepare();
     // What there is of a picture that is still being drawn, or, when this returns, all that there will be.
     void showUnfinished();
     void finishPicture();

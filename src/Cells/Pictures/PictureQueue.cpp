@@ -54,11 +54,19 @@ private:
     bool step()
     {
         constexpr double turn = 0.01, rest = 0.03;
+        const bool hasRoomForUnseen = bytes() < MostBytes / 2;
         std::vector<QueuedPicture*> waiting;
-        for (QueuedPicture* const picture : pictures)
+        for (QueuedPicture* const picture : pictures) {
+            if (picture->lastSeen == 0 && !hasRoomForUnseen && picture->isWaiting())
+                picture->forget();
             if (picture->isWaiting())
                 waiting.push_back(picture);
-        std::ranges::sort(waiting, std::greater(), &QueuedPicture::lastSeen);
+        }
+        std::ranges::stable_sort(waiting, std::greater(), &QueuedPicture::lastSeen);
+        // One by one, as each may take a program of its own.
+        if (auto const unseen = std::ranges::find(waiting, 0u, &QueuedPicture::lastSeen);
+            unseen != waiting.end())
+            waiting.erase(unseen + 1, waiting.end());
         const bool isMoving =
             std::ranges::any_of(waiting, [](QueuedPicture* picture) { return picture->goOn(turn); });
         if (isMoving) {
@@ -76,11 +84,17 @@ private:
         return true;
     }
 
-    void dropUnseen()
+    std::size_t bytes() const
     {
         std::size_t bytes = 0;
         for (QueuedPicture const* const picture : pictures)
             bytes += picture->bytes();
+        return bytes;
+    }
+
+    void dropUnseen()
+    {
+        std::size_t bytes = this->bytes();
         while (bytes > MostBytes) {
             QueuedPicture* oldest = nullptr;
             for (QueuedPicture* const picture : pictures)
@@ -89,8 +103,7 @@ private:
             if (!oldest || oldest->lastSeen == looks)
                 return;
             bytes -= oldest->bytes();
-            oldest->bitmap = nullptr;
-            oldest->wanted = oldest->shown = {};
+            oldest->forget();
         }
     }
 
@@ -117,12 +130,17 @@ std::size_t QueuedPicture::bytes() const
     return bitmap && bitmap->pixels ? bitmap->pixels->stride() * std::size_t(bitmap->pixels->height()) : 0;
 }
 
-// Nothing is drawn here: while the user scrolls, most pictures have gone before their turn comes.
-NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density)
+void QueuedPicture::forget()
+{
+    bitmap = nullptr;
+    drawing.reset();
+    wanted = shown = {};
+}
+
+void QueuedPicture::want(FloatPoint const& size, double magnification, double density)
 {
     // More pixels than this nobody sees at once.
     constexpr double longestSide = 8192;
-    PictureQueue::shared().note(*this);
     const double most = std::max(std::max(size.x, size.y) * density, 1.0);
     const double fitting = density * std::min(longestSide / most, 1.0);
     const auto pixels = [&](double length) { return std::max(int(std::ceil(length * fitting)), 1); };
@@ -138,7 +156,23 @@ NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, doubl
         drawing.reset();
         PictureQueue::shared().wake();
     }
-    if (drawing && !bitmap && GetCellStyleBool(style, CellStyleCommand::RenderingOptionsRenderIncrementally))
+}
+
+void QueuedPicture::expect(FloatPoint const& size, double magnification, double density)
+{
+    if (bitmap || isWaiting())
+        return;
+    lastSeen = 0;
+    want(size, magnification, density);
+}
+
+// Nothing is drawn here: while the user scrolls, most pictures have gone before their turn comes.
+NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, double density)
+{
+    PictureQueue::shared().note(*this);
+    want(size, magnification, density);
+    if (drawing && !bitmap &&
+        GetCellStyleBool(style(), CellStyleCommand::RenderingOptionsRenderIncrementally))
         showUnfinished();
     return bitmap.get();
 }

@@ -28,7 +28,9 @@ public:
     // for a new drawing, and the old one is shown meanwhile. The size is in points, at this magnification and
     // density of pixels.
     NBitmap* look(FloatPoint const& size, double magnification, double density);
-    // The same without asking for anything.
+    // It will be looked at like this, maybe: drawn after all that somebody has seen, while there is room.
+    void expect(FloatPoint const& size, double magnification, double density);
+    // What there is without asking for anything.
     NBitmap* latest() const { return bitmap.get(); }
     // Only its placeholder shows.
     bool isMissing() const { return hasNothing; }
@@ -54,6 +56,8 @@ private:
     };
     struct Drawing;
 
+    void want(FloatPoint const& size, double magnification, double density);
+    void forget();
     void begin();
     // False when it waits for others.
     bool goOn(double seconds);

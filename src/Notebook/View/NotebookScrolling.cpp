@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Pictures/PicturesAhead.h"
 #include "Drawing/Screens.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -247,6 +248,8 @@ void NotebookView::update()
     findPages();
     lastTop = scrollTop();
     noteWhatShows();
+    if (cellRecord const* const last = cellAt({0, area().height()}))
+        PreparePicturesBelow(*last);
     if (tellScrolled)
         tellScrolled();
 }
