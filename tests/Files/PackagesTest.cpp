@@ -206,6 +206,21 @@ TEST_F(Packages, HoldFormulas)
     EXPECT_EQ(saved(*notebook), std::string(once).insert(once.find("half"), "x"));
 }
 
+TEST_F(Packages, KeepTogetherWhatFormulasHold)
+{
+    constexpr char const* cases[][2] = {
+        {R"(a = \!\(x + y\) z)", "a = (x+y) z"},   {R"(a - \!\(b - c\);)", "a - (b-c);"},
+        {R"(\!\(a + b\)^2)", "(a+b)^2"},           {R"(f[\!\(a + b\), c])", "f[a+b, c]"},
+        {R"(\!\(a b\) + \!\(c\)*d)", "a b + c*d"}, {R"(a  = \!\(x  y\))", "a  = x y"},
+    };
+    for (auto const& [typed, written] : cases)
+        EXPECT_EQ(writtenAgain(typed, true), written);
+    // Rows that typing leaves behind are no formulas.
+    const LiveOwner<Notebook> notebook = open("a/b/c - d - e");
+    test::runNotebookSteps(*notebook, "Right*7 \";\"");
+    EXPECT_EQ(saved(*notebook), "a/b/c ;- d - e");
+}
+
 TEST_F(Packages, KeepFormulasOfNotebooks)
 {
     constexpr char cells[] =

@@ -1,6 +1,7 @@
 // What boxes are as text.
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/TextBox.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Writing/BoxText.h"
@@ -9,6 +10,8 @@
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -19,6 +22,9 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -30,15 +36,43 @@ std::u16string charactersOf(Box const& root, ContentSelection::Range const& rang
     return characters.substr(std::min(characters.size(), std::size_t(range.start)));
 }
 
-// What the editor puts in by itself is none of it.
-std::u16string typedCharacters(std::u16string characters)
+// Factors of formulas stand side by side without a space.
+bool wouldJoin(std::u16string& text, char16_t next)
 {
-    std::ranges::replace(characters, IndentingNewlineCharacter, u'\n');
-    std::erase_if(characters, [](char16_t c) {
+    const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    if (text.empty())
+        return false;
+    const int length = int(text.size()), start = TrailingSymbolStart(text);
+    if (start >= length)
+        return isDigit(text.back()) && isDigit(next);
+    // The precision of a number ends before the symbol.
+    const bool isPrecision =
+        text[std::size_t(start)] == u'`' && start > 0 && isDigit(text[std::size_t(start) - 1]);
+    if (isPrecision || text.back() == u'`')
+        return false;
+    text += next;
+    const bool isSameSymbol = TrailingSymbolStart(text) == start;
+    text.pop_back();
+    return isSameSymbol;
+}
+
+// What the editor puts in by itself is none of it.
+std::u16string typedCharacters(std::u16string_view characters)
+{
+    std::u16string typed;
+    typed.reserve(characters.size());
+    bool isBehindImplicit = false;
+    for (const char16_t c : characters) {
         LexicalInfo const* const known = BuiltinLexicalInfo(c);
-        return known && known->implicit;
-    });
-    return characters;
+        if (known && known->implicit) {
+            isBehindImplicit = true;
+            continue;
+        }
+        if (std::exchange(isBehindImplicit, false) && wouldJoin(typed, c))
+            typed += u' ';
+        typed += c == IndentingNewlineCharacter ? u'\n' : c;
+    }
+    return typed;
 }
 
 // Only the marks around them tell boxes in a string from its text.
@@ -56,6 +90,99 @@ bool saysAllInCharacters(Box const& root)
         return isStringWithBoxes(each) ||
                (each.is(BoxFlag::NeedsFullForm) && !each.is(BoxFlag::RestyledChild));
     });
+}
+
+class RowSearch : public FindBoxesData
+{
+public:
+    explicit RowSearch(Box& root)
+    {
+        looksIntoMatches = true;
+        visit(root, 0);
+    }
+    bool accepts(Box const& box, int) const override { return box.is(BoxTypeNumber::RowBox); }
+};
+
+// Whether the operator next to that child, on either side, would take a part of it for its own.
+bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
+{
+    Box const* const content = StripAdminBoxes(row[index].get());
+    if (!content->is(BoxTypeNumber::RowBox) || content->children().empty())
+        return false;
+    const int precedence = GetBoxPrecedence(*content).own;
+    const LexicalType last = content->children().back()->getLexInfo()->type();
+    if (precedence == 0 || (last != eOperand && last != eCloseQE)) // of code that is not complete
+        return false;
+    const auto takes = [&](BoxSlot const& next) {
+        LexicalInfo const* const info = next->getLexInfo();
+        const bool isOperator = info->type() == ePrefix || info->type() == eInfix || info->type() == ePostfix;
+        return isOperator && info->precedence >= precedence;
+    };
+    const auto isSeen = [](BoxSlot const& next) { return next->getLexInfo()->type() != eWhitespace; };
+    const auto before = std::ranges::find_if(row.first(index).rbegin(), row.first(index).rend(), isSeen);
+    const auto after = std::ranges::find_if(row.subspan(index + 1), isSeen);
+    return (before != row.first(index).rend() && takes(*before)) ||
+           (after != row.end() && (takes(*after) || (*after)->getLexInfo()->type() == eInfixOpen));
+}
+
+bool isSpace(char16_t c)
+{
+    LexicalInfo const* const known = BuiltinLexicalInfo(c);
+    return c <= u' ' || (known && (known->implicit || known->type() == eWhitespace));
+}
+
+// How many characters that are no space stand before each.
+std::vector<int> countsOfSeen(std::u16string_view characters)
+{
+    std::vector<int> counts = {0};
+    for (const char16_t c : characters)
+        counts.push_back(counts.back() + int(!isSpace(c)));
+    return counts;
+}
+
+// Formulas hold together without brackets what characters alone do not.
+std::u16string withNeededBrackets(Box& root, std::u16string const& characters)
+{
+    std::vector<std::pair<int, int>> groups;
+    const RowSearch rows(root);
+    for (std::size_t i = 0; i < rows.boxes.size(); ++i) {
+        const std::span<BoxSlot const> children = rows.boxes[i]->children();
+        int start = rows.positions[i];
+        for (std::size_t child = 0; child < children.size(); start += children[child++]->nChars)
+            if (isHeldLoosely(children, child))
+                groups.emplace_back(start, start + children[child]->nChars);
+    }
+    if (groups.empty())
+        return characters;
+
+    const BoxSlot read = TokenizeAndCreate(typedCharacters(characters));
+    const std::vector<int> seen = countsOfSeen(characters), seenAgain = countsOfSeen(FlattenTree(read.get()));
+    if (seenAgain.size() <= std::size_t(read->nChars))
+        return characters;
+    std::set<std::pair<int, int>> rowsAgain;
+    const RowSearch again(*read);
+    for (std::size_t i = 0; i < again.boxes.size(); ++i) {
+        const auto start = std::size_t(again.positions[i]);
+        rowsAgain.emplace(seenAgain[start], seenAgain[start + std::size_t(again.boxes[i]->nChars)]);
+    }
+    std::vector<int> opening(characters.size() + 1), closing(characters.size() + 1);
+    for (auto [start, end] : groups) {
+        if (std::size_t(end) > characters.size() ||
+            rowsAgain.contains({seen[std::size_t(start)], seen[std::size_t(end)]}))
+            continue;
+        while (start < end && isSpace(characters[std::size_t(start)]))
+            ++start;
+        while (start < end && isSpace(characters[std::size_t(end) - 1]))
+            --end;
+        ++opening[std::size_t(start)];
+        ++closing[std::size_t(end)];
+    }
+    std::u16string text;
+    for (std::size_t i = 0; i <= characters.size(); ++i) {
+        text.append(std::size_t(closing[i]), u')').append(std::size_t(opening[i]), u'(');
+        text += characters.substr(i, 1);
+    }
+    return text;
 }
 
 BoxTextMode modeFor(TextUse use, sCellStyle const* style)
@@ -90,7 +217,7 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
         std::u16string characters =
             charactersOf(*boxes, part ? part->range() : ContentSelection::Range{0, length()});
         if (characters.find(StructureCharacter) == characters.npos)
-            return typedCharacters(std::move(characters));
+            return typedCharacters(part ? characters : withNeededBrackets(*boxes, characters));
     }
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     Box const* const all = part ? selected.get() : root().content();
