@@ -66,7 +66,9 @@ BoxSlot carryDirectives(BoxSlot box)
 
 void addExtent(Box const& box, NRect& around)
 {
-    if (box.is(BoxFlag::GraphEdit) && !box.is(BoxFlag::Nary)) {
+    // A complex may come from a larger one.
+    const bool isHolder = box.is(BoxFlag::Nary) || box.is(BoxTypeNumber::GraphicsComplexBox);
+    if (box.is(BoxFlag::GraphEdit) && !isHolder) {
         if (NRect const& rect = box.boundingRect(); rect != EmptyRect)
             around.unionWith(rect);
         return;

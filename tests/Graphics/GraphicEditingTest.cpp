@@ -200,6 +200,37 @@ TEST_F(GraphicEditingTest, MovesTheChosenPoints)
     }
 }
 
+// Two points, the first of them at {1, 1}, are shared; the element moves two units to the right and one up.
+TEST_F(GraphicEditingTest, MovesSharedPointsWithWhatElementsHaveThemselves)
+{
+    struct
+    {
+        char const *element, *points, *after;
+    } const cases[] = {
+        {"InsetBox[\"a\", 1]", "{{3., 2.}, {4, 4}}", "InsetBox[\"a\", 1]"},
+        {"RectangleBox[1, {3, 2}]", "{{3., 2.}, {4, 4}}", "RectangleBox[1, {5., 3.}]"},
+        {"RectangleBox[{0, 0}, 2]", "{{1, 1}, {6., 5.}}", "RectangleBox[{2., 1.}, 2]"},
+        {"DiskBox[1, 2]", "{{3., 2.}, {4, 4}}", "DiskBox[1, 2]"},
+    };
+    for (auto const& each : cases) {
+        BoxSlot box =
+            laidOut("GraphicsBox[GraphicsComplexBox[{{1, 1}, {4, 4}}, " + std::string(each.element) +
+                    "], ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
+        auto& element = static_cast<GraphEditBox&>(*graphicIn(*box).child(0)->child(0));
+        const NRect before = RectOfElement(element);
+        const auto press = PressElements({{&element, 0, {}}});
+        ASSERT_TRUE(press) << each.element;
+        for (const int step : {1, 2}) {
+            press->dragTo(*box, {{}, {10 * step * FixCoordsPerPoint, -5 * step * FixCoordsPerPoint}});
+            FormatBox(box, DefaultSheetStyle("Output"), BoxContext::Typeset);
+        }
+        press->end(*box);
+        EXPECT_NE(RectOfElement(element), before) << each.element;
+        EXPECT_EQ(test::expressionText(*graphicIn(*box).child(0)),
+                  "GraphicsComplexBox[" + std::string(each.points) + ", " + each.after + "]");
+    }
+}
+
 // Ranges count in the content; between two points of a line stands the way from one to the other.
 TEST_F(GraphicEditingTest, DeletesTheChosenPoints)
 {
@@ -218,6 +249,14 @@ TEST_F(GraphicEditingTest, DeletesTheChosenPoints)
          {{0, 1}},
          "LineBox[{{{3, 3}, {4, 4}, {5, 5}}}]"},
         {"{PolygonBox[{{1, 1}, {5, 1}, {5, 5}}], DiskBox[{4, 4}]}", {{2, 3}}, "DiskBox[{4, 4}]"},
+        {"PolygonBox[{{1, 1}, {5, 1}, {5, 5}, {1, 5}}, VertexColors->{GrayLevel[0], GrayLevel[1], Hue[0], "
+         "Hue[1]}]",
+         {{3, 4}},
+         "PolygonBox[{{1, 1}, {5, 5}, {1, 5}}, VertexColors->{GrayLevel[0], Hue[0], Hue[1]}]"},
+        {"PolygonBox[{{{1, 1}, {2, 2}, {3, 1}}, {{3, 3}, {4, 4}, {5, 5}, {5, 3}}}, "
+         "VertexColors->{{Hue[0], Hue[0], Hue[0]}, {GrayLevel[0], Hue[0], Hue[1], Hue[0.5]}}]",
+         {{1, 2}, {7, 8}},
+         "PolygonBox[{{{4, 4}, {5, 5}, {5, 3}}}, VertexColors->{{Hue[0], Hue[1], Hue[0.5]}}]"},
     };
     for (auto const& each : cases) {
         BoxSlot box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + std::string(each.content) + "]"));

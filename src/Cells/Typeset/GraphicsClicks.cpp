@@ -179,11 +179,18 @@ public:
         *selection = std::move(next);
         overlay.changed();
     }
-    void release(NPoint point) override { dragTo(point); }
-    // It leaves the graphic selected.
-    bool takesClicks() const override { return isDoubleClick; }
+    void release(NPoint point) override
+    {
+        if (!before && isReshaping())
+            SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
+        dragTo(point);
+    }
+    // They leave the graphic selected.
+    bool takesClicks() const override { return isDoubleClick || isReshaping(); }
 
 private:
+    static bool isReshaping() { return CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape; }
+
     LiveRef<cellRecord> const cell;
     BoxPlace const place;
     NPoint const start;
@@ -286,7 +293,9 @@ PointedPart pointedPart(Box& root, NPoint point)
         if (isOnFrame(RectOfGraphic(*whole), point))
             return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
     }
-    if (const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt)
+    // Small elements, too, can be taken hold of between their handles.
+    const std::optional<NRect> frame = selected ? FrameOfElements(*selected) : std::nullopt;
+    if (frame && !frame->contains(point))
         if (const std::optional<RectHandle> handle = HandleAt(HandlesAround(*frame), point))
             return {ElementHandle, static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(selected->box)),
                     *handle};

@@ -9,6 +9,7 @@
 #include "Editing/Selecting/GraphicsContext.h"
 #include "Editing/Selection.h"
 #include "Editing/Update.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/Editing/BoxPlace.h"
@@ -16,6 +17,8 @@
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
 
 #include <algorithm>
 #include <utility>
@@ -243,30 +246,66 @@ BoxSlot CopyOfElements(Selection const& selection)
 
 namespace {
 
-// Points that were written one by one, without the chosen ones. Null when too few are left for any line.
-ExprRef withoutPoints(GraphCoordArray const& points, std::vector<bool> const& chosen, std::size_t least)
+int leastPointsOf(Box const& element)
 {
-    ExprObject const& written = *points.written();
-    const auto keptOf = [&](ExprObject const& list, int first) {
+    return element.is(BoxTypeNumber::PointBox) ? 1 : element.is(BoxTypeNumber::PolygonBox) ? 3 : 2;
+}
+
+// What was written for each point, without that for the chosen ones. Null when too few points are left for
+// any line.
+ExprRef withoutChosen(ExprObject const& written, bool isOneList, SelectedElement const& selected)
+{
+    GraphCoordArray const& points = *selected.element->places().front();
+    const int least = leastPointsOf(*selected.element);
+    const auto keptOf = [&](ExprObject const& list, int line) -> ExprRef {
+        const auto chosen = selected.chosen.begin() + points.start(line);
+        const int count = points.pointCount(line);
+        if (std::count(chosen, chosen + count, false) < least)
+            return nullptr;
         std::vector<ExprRef> kept;
-        for (int i = 1; i <= list.length(); ++i)
-            if (!chosen[std::size_t(first + i - 1)])
-                kept.emplace_back(list.part(i));
-        return kept.size() < least ? nullptr : MakeListExpr(std::span<ExprRef const>(kept));
+        for (int i = 0; i < list.length(); ++i)
+            if (i >= count || !chosen[i])
+                kept.emplace_back(list.part(i + 1));
+        return MakeListExpr(std::span<ExprRef const>(kept));
     };
-    const bool isOneList = points.listCount() == 1 && written.length() == points.pointCount(0);
-    if (isOneList && !ExprRef(written.part(1))->isListOf(1))
+    if (isOneList)
         return keptOf(written, 0);
     std::vector<ExprRef> lists;
-    for (int i = 0; i < points.listCount(); ++i)
-        if (ExprRef list = keptOf(*ExprRef(written.part(i + 1)), points.start(i)))
+    for (int i = 0; i < std::min(points.listCount(), written.length()); ++i)
+        if (ExprRef list = keptOf(*ExprRef(written.part(i + 1)), i))
             lists.push_back(std::move(list));
     return lists.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(lists));
 }
 
-std::size_t leastPointsOf(Box const& element)
+ExprRef withoutPoints(SelectedElement const& selected)
 {
-    return element.is(BoxTypeNumber::PointBox) ? 1 : element.is(BoxTypeNumber::PolygonBox) ? 3 : 2;
+    GraphCoordArray const& points = *selected.element->places().front();
+    ExprObject const& written = *points.written();
+    const bool isOneList = points.listCount() == 1 && written.length() == points.pointCount(0) &&
+                           !ExprRef(written.part(1))->isListOf(1);
+    return withoutChosen(written, isOneList, selected);
+}
+
+void removeColors(SelectedElement const& selected)
+{
+    GraphEditBox& element = *selected.element;
+    constexpr NMenuCommand vertexColors = NMenuCommand::PolygonBoxOptionsVertexColors;
+    FullFormPlusCache const* const option = element.metaclass()->option(vertexColors);
+    ExprObject const* const colors = option ? option->written() : nullptr;
+    if (!colors || !colors->isList() || colors->length() == 0)
+        return;
+    int lists = 0;
+    for (int i = 1; i <= colors->length(); ++i)
+        lists += colors->part(i)->isList();
+    const int lines = element.places().front()->listCount();
+    const bool isOneList = lines == 1 && (colors->length() > 1 || lists == 0);
+    if (!isOneList && lists < colors->length())
+        return; // they are for no point
+    EvaluationContext context(element);
+    const ExprRef left = withoutChosen(*colors, isOneList, selected);
+    const NoteCommandData rule = {vertexColors, false, left ? left : ExprRef(Symbol::Automatic)};
+    element.setMetaclass(
+        element.metaclass()->shared()->metaclassFromOptions(context, element.metaclass(), {&rule, 1}));
 }
 
 }
@@ -284,12 +323,12 @@ bool RemovePoints(Selection& selection)
         const bool hasLines = places.size() == 1 && !each.chosen.empty();
         if (hasLines && !isListed)
             continue; // somebody else says them
-        const ExprRef left =
-            hasLines ? withoutPoints(*places.front(), each.chosen, leastPointsOf(*each.element)) : nullptr;
+        const ExprRef left = hasLines ? withoutPoints(each) : nullptr;
         if (!left) {
             gone.push_back(each.element);
             continue;
         }
+        removeColors(each);
         each.element->setPlaces({&left, 1});
         BoxChildrenChanged(each.element->parent);
         static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(each.element))->keepEdit(*each.element);

@@ -25,8 +25,8 @@ public:
         for (GraphCoordArray const* const array : selected.element->places()) {
             const bool isWay = selected.element->isWay(i++);
             if (isAlone || !isWay || !selected.element->isText())
-                parts.push_back(
-                    {array->written(), array->value() ? array->value() : array->written(), isWay});
+                parts.push_back({array->written(), array->value() ? array->value() : array->written(), isWay,
+                                 array->isShared()});
         }
         ForEachElementPoint(*selected.element, *this->world, [this](ElementPoint const& point) {
             if (point.number < 2)
@@ -66,7 +66,7 @@ private:
     struct Part
     {
         ExprRef written, value;
-        bool isWay;
+        bool isWay, isShared;
     };
 
     // As where only variables change.
@@ -82,8 +82,9 @@ private:
         std::vector<ExprRef> places;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             Part const& part = parts[i];
-            places.push_back(part.isWay ? coordinates.lengthen(*part.written, *part.value, wayMore())
-                                        : coordinates.move(*part.written, *part.value, motion, i));
+            places.push_back(part.isShared ? part.written
+                             : part.isWay  ? coordinates.lengthen(*part.written, *part.value, wayMore())
+                                           : coordinates.move(*part.written, *part.value, motion, i));
             if (!places.back())
                 return {};
         }
@@ -114,17 +115,19 @@ void gatherNumbers(ExprObject const& written, std::vector<int>& numbers)
         gatherNumbers(*ExprRef(written.part(i)), numbers);
 }
 
-// Elements that share the points of a complex move those. What several of them have chosen moves once.
+// Elements that share points of a complex move those, and what they have themselves. What several of them
+// have chosen moves once.
 std::vector<SelectedElement> withSharedPoints(std::vector<SelectedElement> const& selected)
 {
     std::vector<SelectedElement> elements;
     for (SelectedElement const& each : selected) {
         const std::vector<GraphCoordArray const*> places = each.element->places();
         Box* const around = each.element->parent->findAncestorOfType(BoxTypeNumber::GraphicsComplexBox);
-        if (!around || places.empty() || !places.front()->isShared()) {
+        const bool isSharing = around && std::ranges::any_of(places, &GraphCoordArray::isShared);
+        if (!isSharing || !std::ranges::all_of(places, &GraphCoordArray::isShared))
             elements.push_back(each);
+        if (!isSharing)
             continue;
-        }
         auto* const complex = static_cast<GraphEditBox*>(around);
         auto known = std::ranges::find(elements, complex, &SelectedElement::element);
         if (known == elements.end()) {
