@@ -212,6 +212,7 @@ TEST_F(Packages, KeepTogetherWhatFormulasHold)
         {R"(a = \!\(x + y\) z)", "a = (x+y) z"},   {R"(a - \!\(b - c\);)", "a - (b-c);"},
         {R"(\!\(a + b\)^2)", "(a+b)^2"},           {R"(f[\!\(a + b\), c])", "f[a+b, c]"},
         {R"(\!\(a b\) + \!\(c\)*d)", "a b + c*d"}, {R"(a  = \!\(x  y\))", "a  = x y"},
+        {R"(f /@ \!\(# + 1 &\))", "f /@ (#+1&)"},
     };
     for (auto const& [typed, written] : cases)
         EXPECT_EQ(writtenAgain(typed, true), written);

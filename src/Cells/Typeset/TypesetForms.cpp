@@ -111,7 +111,8 @@ bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
         return false;
     const int precedence = GetBoxPrecedence(*content).own;
     const LexicalType last = content->children().back()->getLexInfo()->type();
-    if (precedence == 0 || (last != eOperand && last != eCloseQE)) // of code that is not complete
+    const bool isPostfix = last == ePostfix; // it reaches as far to the left as it can
+    if (precedence == 0 || (last != eOperand && last != eCloseQE && !isPostfix)) // code is not complete
         return false;
     const auto takes = [&](BoxSlot const& next) {
         LexicalInfo const* const info = next->getLexInfo();
@@ -122,7 +123,8 @@ bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
     const auto before = std::ranges::find_if(row.first(index).rbegin(), row.first(index).rend(), isSeen);
     const auto after = std::ranges::find_if(row.subspan(index + 1), isSeen);
     return (before != row.first(index).rend() && takes(*before)) ||
-           (after != row.end() && (takes(*after) || (*after)->getLexInfo()->type() == eInfixOpen));
+           (!isPostfix && after != row.end() &&
+            (takes(*after) || (*after)->getLexInfo()->type() == eInfixOpen));
 }
 
 bool isSpace(char16_t c)
