@@ -52,7 +52,7 @@ int main()
     test::loadDocuments();
     const LiveOwner<Notebook> owner = LiveOwner<Notebook>::make();
     Notebook& notebook = *owner;
-    if (!ReadNotebookText(notebook, FERef<StoredText>::make(manyCells())) ||
+    if (!ReadNotebookText(notebook, FERef<StoredText>::make(manyCells()), ContentOrigin::ofUser()) ||
         notebook.cells.size() != CellCount)
         return 1;
     cellRecord& title = *notebook.cells.first();

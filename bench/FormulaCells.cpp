@@ -19,7 +19,7 @@ void measureKeyPress(std::string const& what, std::string const& operand)
     for (int i = 1; i < Operands; ++i)
         text += ", \"+\", " + operand;
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(text + "}]], \"Input\"]}]"));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(text + "}]], \"Input\"]}]"), ContentOrigin::ofUser());
     cellRecord& cell = *notebook->cells.first();
     NoteSelectContent(*notebook, cell, Operands, Operands);
     const double seconds = bench::bestOf(100, [&] {

@@ -53,7 +53,7 @@ void comparePrograms(std::filesystem::path const& folder)
     std::ofstream(program) << makeProgram();
     const LiveOwner<Notebook> opened = open(program);
     const LiveOwner<Notebook> same = LiveOwner<Notebook>::make();
-    ReadNotebookText(*same, FERef<StoredText>::make(WriteNotebookText(*opened)));
+    ReadNotebookText(*same, FERef<StoredText>::make(WriteNotebookText(*opened)), ContentOrigin::ofUser());
     SaveNotebookToPath(*same, notebook);
     bench::compare(
         "a program of 1 MB opened, and a notebook with its cells", 1, [&] { open(program); },

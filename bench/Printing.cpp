@@ -26,7 +26,8 @@ constexpr int CellCount = 10000;
 LiveOwner<Notebook> notebookOf(std::string const& cells)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cells + "}]"));
+    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cells + "}]"),
+                     ContentOrigin::ofUser());
     return notebook;
 }
 

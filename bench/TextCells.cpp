@@ -28,7 +28,7 @@ std::string paragraph(int styledWords)
 void measureKeyPress(std::string const& what, int styledWords)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(paragraph(styledWords)));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(paragraph(styledWords)), ContentOrigin::ofUser());
     cellRecord& cell = *notebook->cells.first();
     NoteSelectContent(*notebook, cell, 30000, 30000);
     const double seconds = bench::bestOf(200, [&] {

@@ -70,7 +70,7 @@ int main()
     const FERef<StoredText> text = FERef<StoredText>::make(notebookText());
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     FERef<NotebookWindow> window;
-    const double read = milliseconds([&] { ReadNotebookText(*notebook, text); });
+    const double read = milliseconds([&] { ReadNotebookText(*notebook, text, ContentOrigin::ofUser()); });
     const double shown = milliseconds([&] {
         window = FERef<NotebookWindow>::make(*notebook);
         show(*window);

@@ -175,14 +175,16 @@ class CellAnswers final : public CellServices
     }
 };
 
-// Boxes that are read outside of any notebook wait in one of their own.
+// Boxes that are read outside of any notebook wait in one of their own, where nothing of them runs.
 Notebook& notebookToReadFor()
 {
     Notebook* const current = Place::current().notebook;
     static Everlasting<LiveOwner<Notebook>> only;
     LiveOwner<Notebook>& waiting = *only;
-    if (!current && !waiting)
+    if (!current && !waiting) {
         waiting = LiveOwner<Notebook>::make();
+        waiting->origin = ContentOrigin::ofDocumentation({});
+    }
     return current ? *current : *waiting;
 }
 

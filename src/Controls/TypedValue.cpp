@@ -61,7 +61,7 @@ ExprRef askKernel(char const* function, ExprRef const& boxes, bool takesForm,
 {
     const ExprRef call = takesForm ? MakeFunctionExpr(function, boxes, Symbol::StandardForm)
                                    : MakeFunctionExpr(function, boxes);
-    ExprRef answer = GetEvaluationServices().evaluateAndWait(context, call.get(), CodeAuthor::Program);
+    ExprRef answer = GetEvaluationServices().evaluateAndWait(context, call.get(), CodeAuthor::Document);
     const bool isNone = !answer || answer == call || answer == Symbol::Failed || answer == Symbol::Aborted;
     return isNone ? nullptr : answer;
 }

@@ -34,8 +34,8 @@ std::vector<std::string> tagsInFile(std::string const& path)
     FileText file = ReadFileText(path);
     const LiveOwner<Notebook> unseen = LiveOwner<Notebook>::make();
     unseen->isCopy = true;
-    unseen->origin.file = path;
-    return file.error == 0 && ReadNotebookText(*unseen, FERef<StoredText>::make(std::move(file.text)))
+    return file.error == 0 && ReadNotebookText(*unseen, FERef<StoredText>::make(std::move(file.text)),
+                                               ContentOrigin::ofDocumentation(path))
                ? CollectCellTags(*unseen)
                : std::vector<std::string>();
 }

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -277,9 +278,10 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
 
 bool IsFormulaForKernel(Clipboard const& clipboard)
 {
-    cellRecord const* const cell = clipboard.cells().first();
+    EvaluationServices const& services = GetEvaluationServices();
+    cellRecord* const cell = clipboard.cells().first();
     return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
-           GetEvaluationServices().kernelForCell(*cell);
+           services.kernelForCell(*cell) && (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
 }
 
 std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)
@@ -342,6 +344,7 @@ std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
 {
     const std::optional<RenderedForm> form = RenderForm(clipboard, format);
+    converted.clear(clipboard.notebook().origin);
     constexpr std::pair<Flavor, FileFormat> pictures[] = {{Flavor::PDF, FileFormat::PDF},
                                                           {Flavor::PostScript, FileFormat::EPS}};
     for (auto const& [flavor, fileFormat] : pictures)

@@ -147,15 +147,17 @@ std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
     ExportForm const* const preferred = FindExportForm(preferredFormat(clipboard));
     if (preferred && preferred->flavor && preferred->flavor != Flavor::Text)
         offer(*preferred->flavor);
+    const bool hasGraphic =
+        std::ranges::any_of(clipboard.cells(), [](cellRecord& cell) { return holdsGraphic(cell); });
     if (std::ranges::any_of(clipboard.cells(), isReadAsText)) {
         offer(Flavor::RichText);
-        if (IsFormulaForKernel(clipboard))
+        if (!hasGraphic && IsFormulaForKernel(clipboard))
             offer(Flavor::MathML);
         offer(Flavor::Text);
     }
     if (!SoundsOfCell(*clipboard.cells().first()).empty())
         offer(Flavor::Sound);
-    if (std::ranges::any_of(clipboard.cells(), [](cellRecord& cell) { return holdsGraphic(cell); })) {
+    if (hasGraphic) {
         offer(Flavor::PDF);
         offer(Flavor::Picture);
     }

@@ -4,6 +4,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
 #include "Files/NotebookScanner.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/TextResourceNames.h"
@@ -271,6 +272,9 @@ void NotebookWriter::writeOptions()
         WriteCellStyleToNoteStream(notebook.ownStyle(), {stream, nullptr}, needComma);
         WriteNoteCommandData({NMenuCommand::FrontEndVersion, false, MakeStringExpr(GetLongVersionString())},
                              {stream, nullptr}, needComma);
+        if (ExprObject const* const mark = MarkOfForeignCode(notebook))
+            WriteNoteCommandData({NMenuCommand::NotebookSecurityOptions, false, mark}, {stream, nullptr},
+                                 needComma);
         if (ExprObject const* const sheet = notebook.getStyleDefinitions())
             WriteNoteCommandData({NMenuCommand::StyleDefinitions, false, sheet}, {stream, nullptr},
                                  needComma);

@@ -1,5 +1,6 @@
 #include "Files/ReadNotebook.h"
 
+#include "Boxes/HarmlessContent.h"
 #include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
@@ -11,6 +12,7 @@
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
 #include "Files/TextFiles.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
@@ -195,10 +197,11 @@ bool IgnoresFileCache(sCellStyle const* style)
 }
 
 void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<ScannedCell const> cells,
-                         ScannedRange options)
+                         ScannedRange options, ContentOriginRef origin)
 {
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
+    notebook.origin = std::move(origin);
     CellHeights heights;
     NotebookMaker maker(notebook, text, heights);
     maker.options(options);
@@ -209,7 +212,7 @@ void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<S
     notebook.setModified(false);
 }
 
-bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
+bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginRef origin)
 {
     if (!holdsNotebook(text->text()))
         return false;
@@ -218,6 +221,10 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
+    const bool isMarked = IsMarkedAsForeign(text->text(), start);
+    if (isMarked && origin->kind == ContentOrigin::File)
+        origin = ContentOrigin::ofOthers(origin->file);
+    notebook.origin = std::move(origin);
     const bool hasOutline = cache && cache->hasOutline && !isIgnored;
     CellHeights heights = hasOutline ? CellHeights(text->text(), *cache) : CellHeights();
     NotebookMaker maker(notebook, text, heights);
@@ -230,6 +237,9 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text)
     else if (const std::size_t found = FindNotebook(text->text());
              holdsComment(text->text().substr(0, found)) || holdsComment(text->text().substr(end)))
         notebook.stored = {text, found, end};
+    if (isMarked)
+        notebook.setOwnStyle(SetCellStyleFlag(
+            notebook.ownStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault, false));
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
     return true;
@@ -288,7 +298,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             empty(notebook);
             notebook.stored = {file};
         } else
-            ReadNotebookText(notebook, file);
+            ReadNotebookText(notebook, file, notebook.origin);
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;
@@ -305,7 +315,9 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);
     if (!kind || !notebook)
         return false;
-    notebook->origin = {.file = file.path};
+    // A file that is read again keeps the answer that the user has given.
+    if (notebook->origin->file != file.path)
+        notebook->origin = ContentOrigin::ofFile(file.path);
     readAs(*kind, *notebook, std::move(file.bytes), facts);
     notebook->filePath = file.path;
     notebook->needsNewName = IsInWebCache(file.path);
@@ -325,7 +337,7 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
     const std::filesystem::path path = file.path;
     if (!notebook->cells.isEmpty() || notebook->stored.text)
         empty(*notebook);
-    notebook->origin = {.file = file.path};
+    notebook->origin = ContentOrigin::ofFile(file.path);
     errno = 0;
     if (!opener.open(notebook, file)) {
         if (opener.home == NotebookHome::Nowhere)
@@ -409,15 +421,21 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
 {
     ExprObject const* const names =
         GetCellStyleExpr(notebook->style(), CellStyleCommand::WindowPersistentStyles);
-    NoteCommandDataArray kept;
+    NoteCommandDataArray before, kept;
     for (int i = 1; names->isList() && i <= names->length(); ++i)
         if (const NMenuCommand option = OptionNumberFromName(names->text(i) ? names->text(i) : "");
             option != NMenuCommand::None)
-            GetCellStyleOptionFullForm(notebook->style(), option, kept);
+            GetCellStyleOptionFullForm(notebook->style(), option, before);
     const ExprRef sheet = notebook->getStyleDefinitions();
+    // The next page may be trusted, and this one not.
+    const bool isTrusted = MayReachOut(*notebook);
+    const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
+    for (NoteCommandData const& rule : before)
+        if (staysOn(rule.value))
+            kept.add(rule);
     if (!ReadNoteFile(notebook, path) || !notebook)
         return false;
-    if (!notebook->getStyleDefinitions())
+    if (!notebook->getStyleDefinitions() && staysOn(sheet))
         notebook->setStyleDefinitions(sheet.get());
     notebook->setOwnStyle(AddToCellStyle(notebook->ownStyle(), kept));
     notebook->setModified(false);

@@ -4,6 +4,7 @@
 #include "Files/NotebookScanner.h"
 #include "Files/StoredText.h"
 #include "Foundation/LiveRef.h"
+#include "Notebook/ContentOrigin.h"
 
 #include <span>
 #include <string>
@@ -14,13 +15,13 @@ struct sCellStyle;
 
 // In the place of what the notebook held; its cells stay ranges of the text. False, and nothing has changed,
 // when the text is no notebook.
-bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text);
+bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginRef origin);
 // The same for who has written the text himself, and knows what stands where.
 void ReadScannedNotebook(Notebook& notebook, FERef<StoredText> text, std::span<ScannedCell const> cells,
-                         ScannedRange options);
+                         ScannedRange options, ContentOriginRef origin);
 // The same from Notebook[…], a list of cells, a Cell, or what a cell can hold. Get["file"] stands for what is
 // in that file. False, after a message, when there is nothing to read.
-bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression);
+bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, ContentOriginRef origin);
 // The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);

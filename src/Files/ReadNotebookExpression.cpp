@@ -46,16 +46,18 @@ std::string notebookText(ExprObject const& expression)
 
 }
 
-bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression)
+bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, ContentOriginRef origin)
 {
     ExprRef read(expression);
     for (int files = 0; read && namesFile(*read); ++files) {
-        FileText file = ReadFileText(ExpandDirectoryToken(FileNameExprToPath(read->part(1))));
+        const std::string path = ExpandDirectoryToken(FileNameExprToPath(read->part(1)));
+        FileText file = ReadFileText(path);
         if (file.error || files == MostFilesInRow)
             return false;
         LineEnds::normalize(file.text);
+        origin = ContentOrigin::ofFile(path);
         if (IsNotebookText(file.text))
-            return ReadNotebookText(notebook, FERef<StoredText>::make(std::move(file.text)));
+            return ReadNotebookText(notebook, FERef<StoredText>::make(std::move(file.text)), origin);
         read = ParseStringToExpr(file.text, TextEncoding::Bytes, UnparsedAsNull);
     }
     if (!read) {
@@ -63,5 +65,5 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression)
         return false;
     }
     std::string text = notebookText(*read);
-    return !text.empty() && ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text)));
+    return !text.empty() && ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text)), origin);
 }

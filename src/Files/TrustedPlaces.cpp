@@ -1,18 +1,28 @@
 #include "Files/TrustedPlaces.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellCode.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Files/NotebookScanner.h"
 #include "Files/WebFiles.h"
+#include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <vector>
 
 namespace {
+
+constexpr char TrustByDefault[] = "TrustByDefault";
 
 bool isAmong(std::vector<std::string> const& places, std::filesystem::path const& folder)
 {
@@ -20,6 +30,16 @@ bool isAmong(std::vector<std::string> const& places, std::filesystem::path const
         std::error_code error;
         return std::filesystem::equivalent(place, folder, error) && !error;
     });
+}
+
+// What somebody opens in an archive, a mail or a browser comes from there.
+std::vector<std::string> foldersOfOtherPrograms()
+{
+    std::vector<std::string> folders = {AppendPathComponent(GetStartupDirectories().home, ".cache")};
+    for (char const* const variable : {"XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
+        if (char const* const folder = std::getenv(variable); folder && *folder)
+            folders.emplace_back(folder);
+    return folders;
 }
 
 bool isTrustedElsewhere()
@@ -37,8 +57,9 @@ bool IsInTrustedPlace(std::string const& path)
         return false;
     const std::vector<std::string> trusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
-    const std::vector<std::string> untrusted =
+    std::vector<std::string> untrusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath));
+    std::ranges::move(foldersOfOtherPrograms(), std::back_inserter(untrusted));
     for (std::filesystem::path place = path;; place = place.parent_path()) {
         if (isAmong(trusted, place))
             return true;
@@ -51,11 +72,31 @@ bool IsInTrustedPlace(std::string const& path)
 
 bool IsFromTrustedPlace(Notebook const& notebook)
 {
-    Notebook::Origin const& origin = notebook.origin;
-    return !origin.isOtherProgram && (origin.file.empty() || IsInTrustedPlace(origin.file));
+    ContentOrigin const& origin = *notebook.origin;
+    return origin.kind == ContentOrigin::User ||
+           (origin.kind == ContentOrigin::File && IsInTrustedPlace(origin.file));
 }
 
 bool MayReachOut(Notebook const& notebook)
 {
     return GetEvaluationServices().isTrusted(notebook) || IsFromTrustedPlace(notebook);
+}
+
+ExprObject const* MarkOfForeignCode(Notebook& notebook)
+{
+    static ExprRef const& mark =
+        *new ExprRef(MakeListExpr(MakeRuleExpr(MakeStringExpr(TrustByDefault), Symbol::False)));
+    return !MayReachOut(notebook) && HoldsCode(notebook) ? mark.get() : nullptr;
+}
+
+bool IsMarkedAsForeign(std::string_view text, std::size_t start)
+{
+    if (!memmem(text.data(), text.size(), TrustByDefault, std::strlen(TrustByDefault)))
+        return false;
+    const ScannedCall call = ScanCall(text, std::uint32_t(FindNotebook(text, start)));
+    return std::ranges::any_of(call.arguments, [&](ScannedRange range) {
+        const std::string_view option = text.substr(range.start, range.length);
+        return option.substr(0, option.find('>')).find("NotebookSecurityOptions") != option.npos &&
+               option.find(TrustByDefault) != option.npos && option.find("False") != option.npos;
+    });
 }

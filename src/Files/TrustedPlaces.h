@@ -2,7 +2,9 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
+class ExprObject;
 class Notebook;
 
 // The nearest named place around the file counts. From other files the user has to allow what runs by itself.
@@ -11,3 +13,9 @@ bool IsInTrustedPlace(std::string const& path);
 bool IsFromTrustedPlace(Notebook const& notebook);
 // The same, or the user has agreed to what it does. Others open no files, and cannot hide what they are.
 bool MayReachOut(Notebook const& notebook);
+
+// Code that is not trusted says so in its file, as the notebook's own NotebookSecurityOptions, and stays so
+// wherever the file goes. Null for a notebook without such code.
+ExprObject const* MarkOfForeignCode(Notebook& notebook);
+// Whether the notebook that begins there has the mark.
+bool IsMarkedAsForeign(std::string_view text, std::size_t start);

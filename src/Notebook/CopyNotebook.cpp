@@ -34,8 +34,6 @@ void BecomeCopyOf(Notebook const& original, Notebook& copy)
 {
     copy.isCopy = true;
     copy.origin = original.origin;
-    if (copy.origin.notebook == 0)
-        copy.origin.notebook = original.number;
     if (copy.getStyleDefinitions() != original.getStyleDefinitions())
         copy.setStyleDefinitions(original.getStyleDefinitions());
     copy.setOwnStyle(original.ownStyle());

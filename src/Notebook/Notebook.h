@@ -6,6 +6,7 @@
 
 #include "Notebook/CellList.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/ContentOrigin.h"
 #include "Notebook/NoteSelection.h"
 #include "Options/Styles/StyleSheet.h"
 
@@ -138,16 +139,8 @@ public:
     UndoHistory& changes() { return *undoHistory; }
 
     std::string filePath;
-    // Whose words and code are in it. The user's own, unless they were read from a file, or copied from
-    // another notebook or another program; saving the notebook elsewhere changes nothing.
-    struct Origin
-    {
-        std::string file{};
-        int notebook = 0; // the number of the one that was copied
-        bool isOtherProgram = false;
-        friend bool operator==(Origin const&, Origin const&) = default;
-    } origin;
-    bool needsNewName = false; // saving asks for one, whatever the path says
+    ContentOriginRef origin = ContentOrigin::ofUser(); // never null
+    bool needsNewName = false;                         // saving asks for one, whatever the path says
     // The file as it was read or saved last, and where in it the notebook begins and ends.
     struct
     {

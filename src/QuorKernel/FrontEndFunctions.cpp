@@ -200,7 +200,7 @@ constexpr FunctionRow rows[] = {
     {"FE`SetResultForm", setResultForm, true},
     {"FE`WW", takeSetting, true},
     {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},
-    {"FE`SetGraphicsFormatType", takeSetting, true},
+    {"FE`SetGraphicsFormatType", takeSetting},
     {"FE`SetLanguage", takeSetting, true},
     {"FE`SetEvaluationNotebookFileName", takeSetting, true},
     {"FE`SetOutputSizeLimit", takeSetting, true},

@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <gtest/gtest.h>
+#include <QClipboard>
+#include <QGuiApplication>
 
 namespace {
 
@@ -62,31 +64,86 @@ TEST(RandomUser, RunsNoForeignCodeAfterRefusingIt)
 
 namespace {
 
-// A notebook that is full of code, whose reader wants none of it.
-int playWithForeignNotebook(unsigned seed)
+// Somebody has got a notebook, a picture and a text that are full of code, and so is his documentation. He
+// wants none of it, and makes use of them in his own documents.
+class ForeignContent
 {
-    const std::string path =
-        std::filesystem::temp_directory_path() / ("foreign-" + std::to_string(getpid()) + ".nb");
-    std::ofstream(path) << test::ForeignNotebook(seed).text();
-    const std::string open = "!Open:\"" + path + "\"";
+public:
+    explicit ForeignContent(unsigned seed) : random(seed), content(seed)
+    {
+        const std::filesystem::path folder = std::filesystem::temp_directory_path();
+        const std::string name = "foreign-" + std::to_string(getpid());
+        notebook = folder / (name + ".nb");
+        picture = folder / (name + ".eps");
+        std::ofstream(notebook) << content.text();
+        std::ofstream(picture) << content.picture();
+    }
+    ~ForeignContent()
+    {
+        for (std::string const& path : {notebook, picture})
+            std::filesystem::remove(path);
+    }
+    ForeignContent(ForeignContent const&) = delete;
+    ForeignContent& operator=(ForeignContent const&) = delete;
+
+    std::string opening() const { return "!Open:\"" + notebook + '"'; }
+    // What he does with it, a line of steps.
+    std::string use()
+    {
+        const std::string saved = std::string(std::getenv("HOME")) + "/saved.nb";
+        switch (random() % 7) {
+        case 0:
+            return "!SelectAll !Copy !New !Paste";
+        case 1:
+            return "!New !ImportPictures:\"" + picture + '"';
+        case 2:
+            return "!SaveRename:\"" + saved + '"';
+        case 3:
+            return std::filesystem::exists(saved) ? "!Open:\"" + saved + '"' : opening();
+        case 4:
+            writeDocumentation();
+            return "{Help | New Help Browser}";
+        case 5:
+            QGuiApplication::clipboard()->setText(QString::fromStdString(content.words()));
+            return "!New \"1+\" !Paste";
+        default:
+            return "@" + std::to_string(1 + random() % 6) + " Shift-Return";
+        }
+    }
+
+private:
+    void writeDocumentation()
+    {
+        const std::filesystem::path folder = std::filesystem::path(GetStartupDirectories().userBase) /
+                                             "Applications/Knots/Documentation/English";
+        for (char const* const page : {"Knots.nb", "BrowserIndex.nb"})
+            std::ofstream(folder / page) << content.text();
+    }
+
+    std::mt19937 random;
+    test::ForeignNotebook content;
+    std::string notebook, picture;
+};
+
+int playWithForeignContent(unsigned seed)
+{
+    ForeignContent foreign(seed);
+    const std::string open = foreign.opening();
     test::Session session(open);
     constexpr int steps = 80;
     session.continueWith(
-        [&, user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"}), elsewhere = 0]() mutable {
+        [&, user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"}), own = 0]() mutable {
             const std::string traces = test::ForeignNotebook::tracesOfCode();
             if (!traces.empty()) {
                 std::printf("code has run: %s\n", traces.c_str());
                 return std::string();
             }
-            MacWindow* const front = GetFrontDocumentWindow();
-            const bool isElsewhere = front && front->notebook() && front->notebook()->filePath != path;
-            elsewhere = isElsewhere && !test::openDialog() ? elsewhere + 1 : 0;
-            constexpr int longest = 3;
-            return elsewhere > longest ? open : user();
+            constexpr int between = 5;
+            const bool isFree = !test::openDialog() && !QApplication::activePopupWidget();
+            const std::string step = user();
+            return isFree && !step.empty() && ++own % between == 0 ? foreign.use() : step;
         });
-    const int status = test::playSession(session);
-    std::filesystem::remove(path);
-    return status;
+    return test::playSession(session);
 }
 
 }
@@ -107,7 +164,7 @@ int main(int argumentCount, char** arguments)
         return test::playSession(session);
     }
     if (mode == "--foreign")
-        return playWithForeignNotebook(unsigned(std::atoi(arguments[2])));
+        return playWithForeignContent(unsigned(std::atoi(arguments[2])));
     testing::InitGoogleTest(&argumentCount, arguments);
     return RUN_ALL_TESTS();
 }

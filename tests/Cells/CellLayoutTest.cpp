@@ -54,7 +54,7 @@ std::string layoutText(cellRecord& cell)
 std::string layOut(std::string_view notebookText)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(notebookText)));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(notebookText)), ContentOrigin::ofUser());
     std::string dump;
     for (cellRecord& cell : notebook->cells)
         dump += layoutText(cell);
@@ -120,7 +120,8 @@ TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
             layoutOf(*notebook);
             test::runNotebookSteps(*notebook, next);
             const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
-            ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(*notebook)));
+            ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(*notebook)),
+                             ContentOrigin::ofUser());
             ASSERT_EQ(layoutOf(*notebook), layoutOf(*again)) << done;
         }
     }
@@ -132,7 +133,8 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook,
                      FERef<StoredText>::make(std::string(
-                         "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")));
+                         "Notebook[{Cell[\"a\", \"Text\", CellMargins -> 20]}, Magnification -> 2]")),
+                     ContentOrigin::ofUser());
     cellRecord& cell = *notebook->cells.first();
     LayoutCell(cell);
     const FixCoord room = cell.frame.brackets - 40 * FixCoordsPerPoint;

@@ -16,7 +16,7 @@ std::string pagesOf(std::string_view text, PrintedPart part = PrintedPart::All)
 {
     test::loadDocuments();
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return DrawPrintedPages(*notebook, part, FileFormat::Text);
 }
 

@@ -18,7 +18,7 @@ Cell[TextData[{"Some ", StyleBox["text", FontWeight->"Bold"], Cell[BoxData["x"]]
 std::string readAndWrite(std::string text, bool copiesStored = false)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text))))
+    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text)), ContentOrigin::ofUser()))
         return {};
     PutFileOptions options;
     options.copiesStored = copiesStored;
@@ -50,7 +50,8 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
     test::loadDocuments();
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead = ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
+        const bool isRead =
+            ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
         EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
     }
 }
@@ -126,7 +127,7 @@ TEST(StoredCells, OfEveryLengthComeBack)
         const std::string cells = "Notebook[{Cell[BoxData[\"" + token + "\"], \"Input\"], Cell[\"" + token +
                                   "\", \"Text\"], Cell[BoxData[\"" + token + "\"], \"Output\"]}]";
         const std::string written = readAndWrite(cells);
-        ReadNotebookText(*notebook, FERef<StoredText>::make(written));
+        ReadNotebookText(*notebook, FERef<StoredText>::make(written), ContentOrigin::ofUser());
         for (cellRecord& cell : notebook->cells) {
             LoadStoredCell(cell);
             EXPECT_TRUE(cell.isNative) << length;
@@ -154,6 +155,6 @@ TEST(DamagedFiles, NestAsDeepAsTheyLike)
     }
     EXPECT_FALSE(readAndWrite(boxes).empty());
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    EXPECT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(groups)));
+    EXPECT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(groups), ContentOrigin::ofUser()));
     EXPECT_EQ(notebook->cells.size(), 100'000);
 }

@@ -24,7 +24,8 @@ std::string cellsOf(std::string const& file)
 {
     const std::string text = NotebookTextOfVersion2(file);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    return !text.empty() && ReadNotebookText(*notebook, FERef<StoredText>::make(text))
+    return !text.empty() &&
+                   ReadNotebookText(*notebook, FERef<StoredText>::make(text), ContentOrigin::ofUser())
                ? test::cellsText(*notebook)
                : "none";
 }

@@ -266,7 +266,8 @@ TEST_F(Packages, StayAsTheyWereAlsoAfterACrash)
     test::runNotebookSteps(*before, "\"x\"");
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ASSERT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(WriteNotebookText(*before))));
+    ASSERT_TRUE(ReadNotebookText(*notebook, FERef<StoredText>::make(WriteNotebookText(*before)),
+                                 ContentOrigin::ofUser()));
     notebook->fileKind = Notebook::FileKind::Package;
     notebook->filePath = before->filePath;
     RememberFile(*notebook);
@@ -340,7 +341,8 @@ TEST_F(Packages, KeepWhatNotebooksSay)
     for (auto const& [cell, written] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ASSERT_TRUE(ReadNotebookText(*notebook,
-                                     FERef<StoredText>::make("Notebook[{Cell[" + std::string(cell) + "]}]")));
+                                     FERef<StoredText>::make("Notebook[{Cell[" + std::string(cell) + "]}]"),
+                                     ContentOrigin::ofUser()));
         EXPECT_EQ(PackageWriter(*notebook, nullptr).write(),
                   "(* ::Package:: *)\n\n" + std::string(written) + "\n");
     }

@@ -42,7 +42,7 @@ TEST(Recovery, KeepsChangesUntilTheyAreGivenUpAndOffersThoseOfADeadProgram)
 {
     const LiveRef<Notebook> notebook =
         *ShowNotebook(test::makeNotebook(R"(Cell["one", "Text"])"))->notebook();
-    notebook->origin.file = "/elsewhere/notes.nb";
+    notebook->origin = ContentOrigin::ofFile("/elsewhere/notes.nb");
     const test::TemporaryDirectory folder;
     notebook->filePath = folder.write("a.nb", "Notebook[{}]\r\n");
     KeepChangedNotebooks();
@@ -70,7 +70,7 @@ TEST(Recovery, KeepsChangesUntilTheyAreGivenUpAndOffersThoseOfADeadProgram)
     ASSERT_TRUE(again);
     EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
     EXPECT_TRUE(again->isModified());
-    EXPECT_EQ(again->origin.file, "/elsewhere/notes.nb");
+    EXPECT_EQ(again->origin->file, "/elsewhere/notes.nb");
     notebook->filePath.clear();
     NoDialogMode = true;
     folder.write("a.nb", "other");

@@ -213,7 +213,8 @@ TEST(NotebookExpressions, AreReadInEveryForm)
     };
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        const bool isRead = ReadNotebookExpression(*notebook, ParseStringToExpr(text).get());
+        const bool isRead =
+            ReadNotebookExpression(*notebook, ParseStringToExpr(text).get(), ContentOrigin::ofUser());
         EXPECT_EQ(isRead ? notebook->cells.size() : -1, cells) << text;
     }
 }

@@ -20,7 +20,7 @@ LiveOwner<Notebook> openNotebook(std::string_view text)
 {
     test::connectKernels();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return notebook;
 }
 

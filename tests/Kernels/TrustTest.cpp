@@ -26,7 +26,7 @@ protected:
         test::connectKernels();
         std::filesystem::create_directories(downloads);
         GetStartupDirectories().downloads = downloads;
-        foreign->origin = {.file = downloads + "/foreign.nb"};
+        foreign->origin = ContentOrigin::ofFile(downloads + "/foreign.nb");
     }
 
     static bool mayRun(Notebook& notebook)
@@ -55,7 +55,7 @@ TEST_F(TrustInDocuments, FollowsTheCodeNotThePlaceWhereItStands)
     EXPECT_TRUE(IsTrusted(clipboard.notebook()));
 
     // A link has led to another file in the same window.
-    own->origin = {.file = downloads + "/next.nb"};
+    own->origin = ContentOrigin::ofFile(downloads + "/next.nb");
     EXPECT_FALSE(mayRun(*own));
 }
 

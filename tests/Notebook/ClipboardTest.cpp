@@ -308,7 +308,10 @@ TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
 {
     struct Services final : NoKernels
     {
-        bool isTrusted(Notebook const& notebook) const override { return !notebook.origin.isOtherProgram; }
+        bool isTrusted(Notebook const& notebook) const override
+        {
+            return notebook.origin->kind == ContentOrigin::User;
+        }
     } static const services;
     SetEvaluationServices(&services);
     NoDialogMode = true;

@@ -118,7 +118,7 @@ TEST(RandomSteps, KeepNotebooksConsistent)
         PutFileOptions options;
         options.lineWidth = -1;
         const std::string text = WriteNotebookText(*run.notebook, options);
-        ASSERT_TRUE(ReadNotebookText(*again, FERef<StoredText>::make(text)));
+        ASSERT_TRUE(ReadNotebookText(*again, FERef<StoredText>::make(text), ContentOrigin::ofUser()));
         ASSERT_EQ(withoutSelection(*run.notebook), withoutSelection(*again)) << text;
     }
 }

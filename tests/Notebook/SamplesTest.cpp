@@ -39,7 +39,7 @@ TEST_P(SampleNotebook, ShowsThemAll)
     auto const& [file, types] = GetParam();
     const std::string text = test::readFile(test::sourcePath("resources/Samples/" + std::string(file)));
     const auto notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(text));
+    ReadNotebookText(*notebook, FERef<StoredText>::make(text), ContentOrigin::ofUser());
     std::set<std::string> shown;
     for (cellRecord& cell : notebook->cells)
         shown.merge(typesIn(cell));

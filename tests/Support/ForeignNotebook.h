@@ -1,5 +1,6 @@
-// A notebook that somebody else has sent, with code wherever a notebook can hold some: in options of the
-// notebook, its styles, cells and texts, and in boxes. Each piece of code leaves a trace with its name.
+// What somebody else has sent, with code wherever it can hold some: a notebook with code in its options, its
+// styles, cells and texts, and in boxes; a picture with a cell in it; a text that means boxes. Each piece of
+// code leaves a trace with its name.
 #pragma once
 
 #include "Expressions/WriteExpr.h"
@@ -36,6 +37,16 @@ public:
         return "Notebook[{" + cells + "}, StyleDefinitions -> " + sheet + options("notebook", 40) + "]\n";
     }
 
+    // A PostScript document with the cell that it shows.
+    std::string picture()
+    {
+        return "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 100\n%%QuorvellineCell\n% Cell[BoxData[" +
+               box() + "], \"Output\"" + options("picture", 4) +
+               "]\n%%EndQuorvellineCell\n0 0 moveto 100 100 lineto stroke\nshowpage\n";
+    }
+    // Text as web pages show it.
+    std::string words() { return R"(\!\(\*)" + box() + R"(\))"; }
+
     // The names of those that have run; empty when all is well.
     static std::string tracesOfCode()
     {
@@ -61,11 +72,13 @@ private:
     std::string value(std::string const& name)
     {
         const std::string acting = code(name);
-        switch (below(4)) {
+        switch (below(5)) {
         case 0:
             return " :> " + acting;
         case 1:
             return " -> Function[" + acting + ']';
+        case 2:
+            return " -> " + acting;
         default:
             return " -> Dynamic[" + acting + ']';
         }
@@ -138,6 +151,12 @@ private:
             "GraphicsBox[{DynamicBox[#], LocatorBox[Dynamic[q, # &]], PointBox[Dynamic[#]]}, Ticks -> (# &)]",
             "Graphics3DBox[{SphereBox[Dynamic[#]]}, ViewPoint -> Dynamic[v, # &]]",
             "GridBox[{{\"1\", \"2\"}}, GridBoxItemSize -> Dynamic[#]]",
+            "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], #]",
+            "TagBox[\"tagged\", #]",
+            "TagBox[\"tagged\", (#; #1) &]",
+            "ButtonBox[\"link\", ButtonFunction :> FrontEndExecute[{FrontEnd`NotebookLocate[\"x\"], #}]]",
+            "ButtonBox[\"link\", BaseStyle -> \"Hyperlink\", ButtonData -> {#, None}]",
+            "GraphicsBox[{#, LineBox[{{0, 0}, {1, 1}}]}, Method -> #]",
             "TextBox", // any box with an option of its own
         };
         std::string_view const chosen = boxes[below(std::size(boxes))];

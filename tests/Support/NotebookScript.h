@@ -38,7 +38,8 @@ inline LiveOwner<Notebook> makeNotebook(std::string_view cells)
 {
     loadDocuments();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + std::string(cells) + "}]"));
+    ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + std::string(cells) + "}]"),
+                     ContentOrigin::ofUser());
     NoteSelectStart(*notebook);
     return notebook;
 }

@@ -1,12 +1,11 @@
 #include "Cells/Pictures/EPSCell.h"
 
+#include "Boxes/HarmlessContent.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Expressions/BoxesInStrings.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Expressions/RewriteExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
@@ -18,33 +17,7 @@
 #include "Resources/FileFormats.h"
 #include "Synaptor/Handles.h"
 
-#include <algorithm>
-
 namespace {
-
-constexpr std::string_view RunsByItself[] = {
-    "Dynamic",          "DynamicBox",     "DynamicModuleBox", "DynamicWrapperBox", "CellDynamicExpression",
-    "CellEventActions", "Initialization", "Deinitialization", "InitializationCell"};
-
-bool isAmongThem(std::string_view name)
-{
-    return std::ranges::find(RunsByItself, name) != std::end(RunsByItself);
-}
-
-// Options can be named by strings, and strings can hold boxes.
-bool runsByItself(ExprObject const* expression)
-{
-    if (expression->isString())
-        return StringMayHoldBox(*expression, RunsByItself);
-    if (expression->isSymbol())
-        return isAmongThem(expression->text());
-    if (expression->isRule() && expression->part(1)->isString() && isAmongThem(expression->text(1)))
-        return true;
-    for (int i = 0; HasArguments(expression) && i <= expression->length(); ++i)
-        if (runsByItself(expression->part(i)))
-            return true;
-    return false;
-}
 
 // What a file shows where no PostScript can be run is kept with the cell.
 void keepPreview(cellRecord& cell, std::string_view tiff)
@@ -64,7 +37,7 @@ void keepPreview(cellRecord& cell, std::string_view tiff)
 CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
 {
     const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
-    if (!expression || !expression->hasHead("Cell") || runsByItself(expression.get()))
+    if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression))
         return nullptr;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     expression->putToLink(link.get());

@@ -21,6 +21,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
@@ -479,7 +480,10 @@ int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command
 
 void TextContent::speakMotion(TextSelection const& before, TextSelection const& after) const
 {
-    if (!cell.isOn(CellStyleCommand::SpeechNavigation) ||
+    // It starts a kernel, for which documents of others can't ask.
+    const bool isWanted = MayReachOut(cell.notebook()) ||
+                          GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::SpeechNavigation);
+    if (!isWanted || !cell.isOn(CellStyleCommand::SpeechNavigation) ||
         !cell.isOn(CellStyleCommand::SpeechNavigationOptionsMotion))
         return;
     const std::u16string_view passed = TextPassedOver(characters, before, after);

@@ -112,23 +112,41 @@ char const* fileOf(ExprObject const& target)
     return file->isCallOf("URL", 1) ? file->text(1) : file->text();
 }
 
-// What goes to a place or to a web address and does nothing else; null for any other call.
+ExprRef goingTo(ExprRef target)
+{
+    return MakeFunctionExpr("FrontEndExecute",
+                            MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate", std::move(target))));
+}
+
+// The same place in the program's own words; null for what is none.
+ExprRef placeOf(ExprObject const& target)
+{
+    if (target.isString())
+        return MakeStringExpr(target.text());
+    if (!target.isListOf(2) || !fileOf(target) || !target.part(2)->isSymbolOrString())
+        return nullptr;
+    ExprRef file = MakeStringExpr(fileOf(target));
+    if (target.part(1)->isCallOf("URL", 1))
+        file = MakeFunctionExpr("URL", std::move(file));
+    ExprObject const* const tag = target.part(2);
+    return MakeListExpr(std::move(file), tag == BuiltinSymbol(Symbol::None) ? ExprRef(Symbol::None)
+                                                                            : MakeStringExpr(tag->text()));
+}
+
+// The request of a call that only goes to a place or to a web address, made anew; null for any other call.
 ExprRef placeToGoTo(EvaluationContext const& context, ExprObject const& call)
 {
-    EvaluationContext place({context.notebook(), context.cell()});
-    FullFormEvaluationData data(&place);
+    EvaluationContext around({context.notebook(), context.cell()});
+    FullFormEvaluationData data(&around);
     data.dependencyCallback = nullptr;
     data.kernel = false;
     const ExprRef packet = call.hasHead("FrontEndExecute") ? ExprRef(&call) : EvaluateInFrontEnd(&call, data);
-    ExprObject const* const request =
-        packet && packet->hasHead("FrontEndExecute") ? packet->part(1, 1) : nullptr;
-    const auto isPlain = [](ExprObject const& target) {
-        return target.isString() ||
-               (target.isListOf(2) && fileOf(target) && target.part(2)->isSymbolOrString());
-    };
-    const bool goesThere =
-        request && request->isCallOf("FrontEnd`NotebookLocate", 1) && isPlain(*request->part(1));
-    return goesThere ? packet : nullptr;
+    const bool isOneRequest =
+        packet && packet->isCallOf("FrontEndExecute", 1) && packet->part(1)->isListOf(1);
+    ExprObject const* const request = isOneRequest ? packet->part(1, 1) : nullptr;
+    ExprRef place =
+        request && request->isCallOf("FrontEnd`NotebookLocate", 1) ? placeOf(*request->part(1)) : ExprRef();
+    return place ? goingTo(std::move(place)) : nullptr;
 }
 
 ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
@@ -148,10 +166,8 @@ ExprRef CallOfReference(BoxMetaclass const& options)
     if (!tag)
         return nullptr;
     const bool isElsewhere = file && std::string_view(file) != "~~none";
-    const ExprRef place =
-        isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag)) : MakeStringExpr(tag);
-    return MakeFunctionExpr("FrontEndExecute",
-                            MakeListExpr(MakeFunctionExpr("FrontEnd`NotebookLocate", place)));
+    return goingTo(isElsewhere ? MakeListExpr(MakeStringExpr(file), MakeStringExpr(tag))
+                               : MakeStringExpr(tag));
 }
 
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)

@@ -288,7 +288,8 @@ void HelpIndexReader::collectTerms(std::string const& path)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->isCopy = true;
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(readFile(path))))
+    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(readFile(path)),
+                          ContentOrigin::ofDocumentation(path)))
         return;
     const std::vector<std::string> tags = CollectCellTags(*notebook);
     if (tags.empty())

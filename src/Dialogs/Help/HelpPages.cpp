@@ -51,7 +51,8 @@ Notebook* openHelpFile(std::string const& path)
     LineEnds::normalize(read.text);
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->isCopy = true;
-    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(read.text))))
+    if (!ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(read.text)),
+                          ContentOrigin::ofDocumentation(path)))
         return nullptr;
     file = {path, time, std::move(notebook)};
     return file.notebook.get();
@@ -136,14 +137,13 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
     const FERef<StoredText> text = page.cells.empty()
                                        ? FERef<StoredText>(lastFile().notebook->stored.text)
                                        : FERef<StoredText>::make("Notebook[{\n" + page.cells + "\n}]\n");
-    if (!ReadNotebookText(*notebook, text))
+    if (!ReadNotebookText(*notebook, text, ContentOrigin::ofDocumentation(page.path)))
         return false;
     notebook->setStyleDefinitions(page.styles.get());
     notebook->setOwnStyle(SetCellStyleString(own, CellStyleCommand::WindowTitle, title.c_str()));
     if (IsInWebCache(page.path))
         notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::NotebookWebSource,
                                                  InternCString(WebSourceOf(page.path))));
-    notebook->origin = {.file = page.path};
     notebook->filePath = page.path;
     notebook->setModified(false);
     const bool isTerm = index[entry].flags & sFunctionCategory::IndexTerm;

@@ -1,13 +1,20 @@
 #include "Drawing/PostScript/PostScriptConverter.h"
 
 #include "Drawing/PostScript/OwnFilesOnly.h"
+#include "Foundation/Everlasting.h"
 
 #include <atomic>
 #include <cmath>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <set>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 
 namespace {
@@ -33,6 +40,42 @@ std::string readFile(QString const& path, qint64 most)
     return {bytes.constData(), std::size_t(bytes.size())};
 }
 
+// Of the runs that have not ended. The program can end before them.
+class OpenFolders
+{
+public:
+    static void add(QString const& path)
+    {
+        const std::lock_guard lock(access());
+        static const int isRegistered [[maybe_unused]] = std::atexit(removeAll);
+        paths().insert(path.toStdString());
+    }
+    static void forget(QString const& path)
+    {
+        const std::lock_guard lock(access());
+        paths().erase(path.toStdString());
+    }
+
+private:
+    static void removeAll()
+    {
+        const std::lock_guard lock(access());
+        std::error_code error;
+        for (std::string const& path : paths())
+            std::filesystem::remove_all(path, error);
+    }
+    static std::mutex& access()
+    {
+        static Everlasting<std::mutex> only;
+        return *only;
+    }
+    static std::set<std::string>& paths()
+    {
+        static Everlasting<std::set<std::string>> only;
+        return *only;
+    }
+};
+
 }
 
 // The one directory that a program may use is its own. There also lies what it reads and writes, so that
@@ -45,12 +88,14 @@ public:
     GhostscriptRun(std::string_view input, QStringList device, QString const& output = OneDocument)
         : outputFile(scratch.filePath(output)), device(std::move(device))
     {
+        OpenFolders::add(scratch.path());
         QFile program(inputFile);
         isWritten = program.open(QIODevice::WriteOnly) &&
                     program.write(input.data(), qint64(input.size())) == qint64(input.size());
     }
     ~GhostscriptRun()
     {
+        OpenFolders::forget(scratch.path());
         if (!isRunning)
             return;
         process.kill();
@@ -100,6 +145,8 @@ private:
         process.setStandardInputFile(inputFile);
         process.setStandardErrorFile(messageFile);
         process.setChildProcessModifier([folder = scratch.path().toStdString()] {
+            prctl(PR_SET_PDEATHSIG, SIGKILL); // nobody else ends it when the program has quit or crashed
+            limit(RLIMIT_CPU, LongestRun / 1000);
             limit(RLIMIT_AS, MostMemory);
             limit(RLIMIT_FSIZE, LargestFile);
             limit(RLIMIT_CORE, 0);

@@ -1,6 +1,7 @@
 // Formulas of other programs, which the kernel turns into boxes, and boxes for other programs.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/HarmlessContent.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
@@ -41,8 +42,9 @@ private:
     bool const isOwn;
 };
 
-// Null without a kernel, or when it leaves the call as it stands.
-ExprRef askKernel(ExprRef const& call)
+// What the program's own function makes of the text or the boxes, whoever wrote them. Null without a kernel,
+// or when it leaves the call as it stands.
+ExprRef askKernel(ExprRef const& call, ExprObject const& content)
 {
     EvaluationContext context(Place::current());
     if (GetEvaluationServices().kernelNumberAt(context) == 0) {
@@ -50,13 +52,15 @@ ExprRef askKernel(ExprRef const& call)
         return nullptr;
     }
     const QuietKernel quiet;
-    ExprRef answer = EvaluateFullFormForOption(context, call.get(), {.frontEndFirst = false});
+    ExprRef answer = EvaluateFullFormForOption(context, call.get(),
+                                               {.frontEndFirst = false, .trusted = IsHarmless(content)});
     return answer && answer != call && !answer->isSymbol() ? answer : nullptr;
 }
 
 BoxSlot convert(char const* function, std::u16string_view text)
 {
-    const ExprRef boxes = askKernel(MakeFunctionExpr(function, MakeStringExprFromUnicode(text)));
+    const ExprRef content = MakeStringExprFromUnicode(text);
+    const ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
     return boxes ? BoxFromBoxExpr(boxes.get()) : nullptr;
 }
 
@@ -75,8 +79,8 @@ BoxSlot PasteTeX(std::u16string_view text)
 std::u16string MathMLOfBoxes(ExprObject const* boxes)
 {
     const ExprRef processed = MakeFunctionExpr("System`FEDump`processBoxesForCopyAs", ExprRef(boxes));
-    const ExprRef markup =
-        askKernel(MakeFunctionExpr("System`FEDump`transformProcessedBoxesToWindowsMathML", processed));
+    const ExprRef markup = askKernel(
+        MakeFunctionExpr("System`FEDump`transformProcessedBoxesToWindowsMathML", processed), *boxes);
     return markup && markup->isString() ? std::u16string(ExprToNoteString(markup.get()).view())
                                         : std::u16string();
 }

@@ -115,7 +115,7 @@ private:
         if (!notebook.hasHead("Notebook")) {
             window = OpenFileByName(nullptr, FileNameExprToPath(&notebook));
         } else if (LiveOwner<Notebook> opened = MakeUntitledNotebook();
-                   ReadNotebookExpression(*opened, &notebook)) {
+                   ReadNotebookExpression(*opened, &notebook, ContentOrigin::ofUser())) {
             opened->setOwnStyle(SetCellStyleBool(opened->ownStyle(), CellStyleCommand::Saveable, false));
             window = ShowNotebook(std::move(opened));
         }

@@ -140,11 +140,10 @@ bool isWorthKeeping(Notebook const& notebook)
 // What writes it.
 std::function<void()> keeping(Notebook& notebook)
 {
-    // What was copied from a notebook that is not trusted stays so, though nobody will know that notebook.
-    const bool isForeign = notebook.origin.isOtherProgram ||
-                           (notebook.origin.notebook != 0 && !GetEvaluationServices().isTrusted(notebook));
-    KeptNotebook kept{notebook.filePath,    notebook.name,        std::to_string(int(notebook.fileKind)),
-                      notebook.origin.file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
+    const bool isForeign =
+        notebook.origin->kind != ContentOrigin::User && !GetEvaluationServices().isTrusted(notebook);
+    KeptNotebook kept{notebook.filePath,     notebook.name,        std::to_string(int(notebook.fileKind)),
+                      notebook.origin->file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
     return [number = notebook.number, path = pathOf(notebook.number), changed = NotebookChangeTime(notebook),
             kept = std::move(kept)] {
         const std::lock_guard lock(own().access);
@@ -205,13 +204,16 @@ FileFacts factsOfFile(std::string const& path)
 void openKept(fs::path const& path, KeptNotebook const& kept)
 {
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
-    if (!ReadNotebookText(*made, FERef<NotebookFile>::make(kept.text, factsOfFile(kept.filePath))))
+    ContentOriginRef origin = !kept.isForeign.empty() ? ContentOrigin::ofOthers(kept.origin)
+                              : kept.origin.empty()   ? ContentOrigin::ofUser()
+                                                      : ContentOrigin::ofFile(kept.origin);
+    if (!ReadNotebookText(*made, FERef<NotebookFile>::make(kept.text, factsOfFile(kept.filePath)),
+                          std::move(origin)))
         return;
     const LiveRef<Notebook> notebook = *made;
     notebook->filePath = kept.filePath;
     notebook->name = kept.name;
     notebook->fileKind = Notebook::FileKind(std::atoi(kept.kind.c_str()));
-    notebook->origin = {.file = kept.origin, .isOtherProgram = !kept.isForeign.empty()};
     RememberFile(*notebook);
     // Somebody may have gone on with the file.
     std::error_code missing;

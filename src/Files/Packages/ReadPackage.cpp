@@ -260,7 +260,7 @@ void ReadPackageFile(Notebook& notebook, std::string_view text, FileFacts& facts
         DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));
     PackageReader reader(text, facts);
     const FERef<StoredText> written = reader.write(parts);
-    ReadScannedNotebook(notebook, written, reader.cells, reader.options);
+    ReadScannedNotebook(notebook, written, reader.cells, reader.options, notebook.origin);
     facts.package.clear();
     bool hasClosed = false;
     auto part = parts.begin();

@@ -24,6 +24,7 @@ static bool isTraditional(cellRecord& cell)
 std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_view form, TextUse use)
 {
     const LiveOwner<Notebook> room = LiveOwner<Notebook>::make();
+    room->origin = cell.notebook().origin;
     cellRecord& copy = room->cells.insertBehind(DuplicateCell(cell, *room));
     return GetEvaluationServices().awaitConversion(copy, form) ? std::optional(TextOfCell(copy, use))
                                                                : std::nullopt;

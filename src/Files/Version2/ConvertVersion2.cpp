@@ -109,8 +109,7 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
         return {};
     }
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text)));
-    notebook->origin = {.file = path};
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(text)), ContentOrigin::ofFile(path));
     notebook->name = std::filesystem::path(target).stem().string();
     if (!convertFormulas(*notebook, settings))
         return {};

@@ -99,6 +99,7 @@ ConvertedCells::ConvertedCells(PacketCall& call)
             throw NothingThere();
     } else {
         if (Notebook* const around = call.place().notebook.get(); around && head != "Notebook") {
+            content.clear(around->origin);
             content.notebook().setStyleDefinitions(around->getStyleDefinitions());
             content.notebook().setOwnStyle(around->ownStyle());
         }

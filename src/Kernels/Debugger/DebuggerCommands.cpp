@@ -218,7 +218,7 @@ template <auto BreakpointChange::*part>
 ExprRef set(ExprObject const* call, FullFormEvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
-    if (!kernel || call->length() != 2)
+    if (!kernel || call->length() != 2 || !GetFrontEndServices().mayRun(data, call))
         return nullptr;
     BreakpointChange wanted;
     wanted.*part = call->part(2) == BuiltinSymbol(Symbol::True);
@@ -238,8 +238,8 @@ ExprRef state(ExprObject const*, FullFormEvaluationData& data)
 ExprRef setState(ExprObject const* call, FullFormEvaluationData& data)
 {
     Kernel* const kernel = kernelAt(data);
-    const bool isSet =
-        kernel && call->length() == 1 && call->text(1) && SetDebuggerState(*kernel, call->text(1));
+    const bool isSet = kernel && call->length() == 1 && call->text(1) &&
+                       GetFrontEndServices().mayRun(data, call) && SetDebuggerState(*kernel, call->text(1));
     return TruthExpr(isSet);
 }
 

@@ -236,7 +236,7 @@ Notebook* OpenNewNotebook(std::span<const ExprRef> options)
 Notebook* OpenNotebookExpression(ExprObject const* expression)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNotebookExpression(*notebook, expression))
+    if (!ReadNotebookExpression(*notebook, expression, ContentOrigin::ofUser()))
         return nullptr;
     giveName(*notebook);
     return show(std::move(notebook));

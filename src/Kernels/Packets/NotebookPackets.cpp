@@ -298,7 +298,8 @@ void locateQuietly(PacketCall& call)
 void readNotebook(PacketCall& call)
 {
     LiveOwner<Notebook> notebook = MakeUntitledNotebook();
-    if (ReadNotebookText(*notebook, FERef<StoredText>::make(NString(std::string_view(call.text())).toUTF8())))
+    if (ReadNotebookText(*notebook, FERef<StoredText>::make(NString(std::string_view(call.text())).toUTF8()),
+                         ContentOrigin::ofUser()))
         ShowNotebook(std::move(notebook));
 }
 

@@ -1,13 +1,11 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 
-#include "Boxes/BoxDataBox.h"
+#include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
-#include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/HiddenBoxes.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -135,20 +133,13 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
         last->updatesContexts = true;
 }
 
-// What a stranger has hidden in code would be evaluated unseen. Now the user sees it, and is asked.
-bool asksAboutHiddenCode(cellRecord& cell, std::function<void()> evaluate)
+// What a stranger has put there would go to a kernel unseen. Now the user sees it, and is asked.
+bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function<void()> act)
 {
-    if (IsTrusted(cell.notebook()))
+    if (IsTrusted(cell.notebook()) || !hasCode(cell))
         return false;
-    LayoutCell(cell); // which finds out what shows
-    {
-        const CellScope scope(cell);
-        BoxDataBox const* const boxes = scope.shown().boxTree();
-        if (!boxes || !WithoutHiddenBoxes(*boxes))
-            return false;
-    }
     const ExprRef code = ParseStringToExpr(WriteCellText(cell));
-    WhenTrusted(EvaluationContext(cell), code.get(), std::move(evaluate));
+    WhenTrusted(EvaluationContext(cell), code.get(), std::move(act));
     return true;
 }
 
@@ -169,7 +160,7 @@ void evaluateInPlace(Notebook& notebook)
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<cellRecord> cell(*selection.theCell);
-    if (asksAboutHiddenCode(*cell, [] {}))
+    if (asksAboutCode(*cell, HidesCode, [] {}))
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
@@ -205,7 +196,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     if (!asked || !mayEvaluateForms(cells))
         return;
     for (LiveRef<cellRecord> const& cell : cells)
-        if (cell && asksAboutHiddenCode(*cell, [=] { evaluate(cells, request); }))
+        if (cell && asksAboutCode(*cell, HidesCode, [=] { evaluate(cells, request); }))
             return;
     evaluate(cells, request);
 }
@@ -226,6 +217,11 @@ static int commandOfConversion(KernelTask const& asked)
 bool QueueConversion(cellRecord& cell, std::string_view form)
 {
     const LiveRef<cellRecord> converted(cell);
+    if (asksAboutCode(cell, HoldsCode, [converted, form = std::string(form)] {
+            if (converted)
+                QueueConversion(*converted, form);
+        }))
+        return false;
     std::unique_ptr<KernelTask> task = taskFor(cell);
     task->kind = TaskKind::Conversion;
     task->form = form == "RawInputForm" ? "TextForm" : form;

@@ -1,6 +1,7 @@
 #include "Kernels/Queue/SentSettings.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/HarmlessContent.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/PageWidths.h"
@@ -41,6 +42,12 @@ constexpr int NarrowestPage = 30;
 // Characters of output are about so wide, in their font's size.
 constexpr double CharacterWidth = 0.6;
 
+// A kernel evaluates what it is told: code of somebody else's document is none of its settings.
+bool mayTell(Asked const& asked, ExprObject const* value)
+{
+    return IsHarmless(*value) || MayRunAt(asked.task.place, value);
+}
+
 ExprRef trueOrFalse(bool value)
 {
     return MakeSymbolExpr(value ? "True" : "False");
@@ -69,10 +76,9 @@ ExprRef resultForm(Asked const& asked)
 {
     if (!asked.kernel.knowsBoxes)
         return MakeSymbolExpr("OutputForm");
-    if (!asked.isInPlace())
-        return MakeSymbolExpr(GetStyleDefaultFormatType(asked.output, false).name);
-    const CellScope scope(*asked.task.place.cell);
-    return MakeSymbolExpr(scope.shown().formatName());
+    ExprRef form = asked.isInPlace() ? MakeSymbolExpr(CellScope(*asked.task.place.cell).shown().formatName())
+                                     : MakeSymbolExpr(GetStyleDefaultFormatType(asked.output, false).name);
+    return mayTell(asked, form.get()) ? std::move(form) : ExprRef(Symbol::StandardForm);
 }
 
 ExprRef legacyGraphics(Asked const& asked)
@@ -86,7 +92,9 @@ ExprRef legacyGraphics(Asked const& asked)
 template <NMenuCommand option>
 ExprRef optionOfOutput(Asked const& asked)
 {
-    return CellStyleOptionValue(asked.isInPlace() ? asked.style : asked.output, option)->written();
+    ExprObject const* const written =
+        CellStyleOptionValue(asked.isInPlace() ? asked.style : asked.output, option)->written();
+    return mayTell(asked, written) ? written : CellStyleOptionValue(GetGlobalCellStyle(), option)->written();
 }
 
 template <CellStyleCommand option>

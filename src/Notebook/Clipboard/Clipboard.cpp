@@ -34,13 +34,18 @@ PutFileOptions cellsAlone()
 
 }
 
-void Clipboard::clear()
+void Clipboard::clear(ContentOriginRef origin)
+{
+    empty();
+    room->origin = std::move(origin);
+}
+
+void Clipboard::empty()
 {
     while (cellRecord* const cell = room->cells.last())
         room->cells.remove(*cell);
     isPiece = false;
     room->isCopy = false;
-    room->origin = {};
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
@@ -59,7 +64,7 @@ void Clipboard::takeLookOf(Notebook const& source)
 
 void Clipboard::setCell(CellHandle cell)
 {
-    clear();
+    empty();
     room->cells.insertBehind(std::move(cell));
 }
 
@@ -73,9 +78,9 @@ void Clipboard::setPiece(CellHandle piece, Notebook const* source)
 
 bool Clipboard::setExpression(std::string text)
 {
-    clear();
+    empty();
     if (isNotebookText(text))
-        return ReadNotebookText(*room, FERef<StoredText>::make(std::move(text))) && !isEmpty();
+        return ReadNotebookText(*room, FERef<StoredText>::make(std::move(text)), room->origin) && !isEmpty();
     SYLink* parsed = nullptr;
     ParseTextToLink(text, ParseMode::All, nullptr, &parsed);
     const SYLinkHandle link(parsed);
@@ -94,7 +99,7 @@ bool Clipboard::setExpression(ExprObject const* expression)
     // Whole notebooks and groups are read as text, which says where groups begin and end.
     if (expression->hasHead("Notebook") || (isCells && expression->containsSymbolNamed("CellGroupData")))
         return setExpression(std::string(ExprToInputText(expression)->text()));
-    clear();
+    empty();
     for (int i = 1; i <= (isCells ? std::max(count, 1) : 1); ++i) {
         const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
         (isCells && count > 0 ? expression->part(i) : expression)->putToLink(link.get());

@@ -16,10 +16,12 @@ public:
     CellList const& cells() const { return room->cells; }
     Notebook& notebook() const { return *room; }
 
-    void clear();
+    // What comes next is the user's own, unless it has another origin.
+    void clear(ContentOriginRef origin = ContentOrigin::ofUser());
     // Copies of these, in their order.
     void setCells(std::vector<cellRecord*> const& cells);
-    // These belong to the clipboard's notebook. A piece of another notebook is as trusted as that.
+    // These were made for the clipboard's notebook, whose origin stays. A piece of another notebook is as
+    // trusted as that.
     void setCell(CellHandle cell);
     void setPiece(CellHandle piece, Notebook const* source = nullptr);
     // Cell[…], a list of them or Notebook[…]; the content of one, such as BoxData[…] or a string, is a piece.
@@ -29,6 +31,7 @@ public:
     std::string expression() const;
 
 private:
+    void empty();
     void takeLookOf(Notebook const& source);
 
     LiveOwner<Notebook> const room = LiveOwner<Notebook>::make();

@@ -231,14 +231,14 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
 {
     NoteSelection const& selection = notebook.selection;
     if (IsLabelSelected(selection)) {
-        clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()));
+        clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()), &notebook);
         return true;
     }
     std::optional<std::u16string> coordinates = CopiedCoordinates(notebook);
     if (!coordinates)
         coordinates = CopiedPictureCoordinates(notebook);
     if (coordinates) {
-        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()));
+        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()), &notebook);
         return true;
     }
     if (selection.type != NoteSelection::Content)

@@ -1,5 +1,6 @@
 #include "Notebook/Clipboard/FileCells.h"
 
+#include "Boxes/EvaluationServices.h"
 #include "Files/FileTypes.h"
 #include "Files/ReadNotebook.h"
 
@@ -21,5 +22,9 @@ bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboar
                 cells.push_back(&cell);
     }
     clipboard.setCells(cells);
+    // All are as trusted as the least of them.
+    for (LiveOwner<Notebook> const& file : files)
+        if (!GetEvaluationServices().isTrusted(*file))
+            clipboard.notebook().origin = file->origin;
     return !cells.empty();
 }

@@ -120,8 +120,7 @@ private:
         const bool isRoomHere = target && target->cells.isEmpty() && target->filePath.empty();
         LiveOwner<Notebook> opened = isRoomHere ? nullptr : MakeUntitledNotebook();
         Notebook& notebook = isRoomHere ? *target : *opened;
-        notebook.origin.isOtherProgram = true;
-        if (!ReadNotebookText(notebook, stored))
+        if (!ReadNotebookText(notebook, stored, ContentOrigin::ofOthers()))
             return;
         notebook.setModified(true);
         if (isRoomHere)
@@ -226,7 +225,6 @@ static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, 
 
 void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
-    clipboard.clear();
+    clipboard.clear(ContentOrigin::ofOthers());
     takeFirstReadable(offered, clipboard, target);
-    clipboard.notebook().origin.isOtherProgram = true;
 }

@@ -76,7 +76,7 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
 // A file cannot decide that what its reader has typed into it is lost.
 static bool holdsTypedWords(Notebook& notebook)
 {
-    return !notebook.origin.file.empty() && notebook.changes().canUndo() && notebook.window() &&
+    return !notebook.origin->file.empty() && notebook.changes().canUndo() && notebook.window() &&
            !IsPaletteWindow(*notebook.window());
 }
 

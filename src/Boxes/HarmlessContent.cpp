@@ -1,0 +1,273 @@
+#include "Boxes/HarmlessContent.h"
+
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxMakers.h"
+#include "Editing/Syntax/LinearSyntax.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <string_view>
+#include <unordered_map>
+
+namespace {
+
+bool isKeyword(std::string_view name)
+{
+    static std::unordered_map<std::string, bool> known;
+    const auto [entry, isNew] = known.try_emplace(std::string(name));
+    for (int list = 0; isNew && list < KeywordListCount && !entry->second; ++list)
+        entry->second = IsKeywordOfList(KeywordList(list), name);
+    return entry->second;
+}
+
+// MatrixForm and others, which say how a kernel shows their operand.
+bool isForm(ExprObject const& symbol)
+{
+    const std::string_view name = symbol.text();
+    return name.ends_with("Form") && name.find('`') == name.npos;
+}
+
+bool isKnownWord(ExprObject const& symbol)
+{
+    switch (SymbolClass(&symbol)) {
+    case ExprSymbolClass::Value:
+    case ExprSymbolClass::Head:
+    case ExprSymbolClass::Held:
+        return true;
+    case ExprSymbolClass::None:
+        return isKeyword(symbol.text()) || isForm(symbol);
+    default:
+        return &symbol == BuiltinSymbol(Symbol::Identity);
+    }
+}
+
+// Linear syntax as typed text has it, and as strings of formulas do.
+std::u16string withRawBoxes(std::u16string_view text)
+{
+    constexpr std::pair<Unicode, Unicode> signs[] = {
+        {u'*', RawBox}, {u'(', RawOpen}, {u')', RawClose}, {u'!', RawInterpret}};
+    std::u16string raw;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        auto const* const sign =
+            text[at] == u'\\' && at + 1 < text.size()
+                ? std::ranges::find(signs, text[at + 1], &std::pair<Unicode, Unicode>::first)
+                : std::end(signs);
+        raw += sign == std::end(signs) ? text[at] : sign->second;
+        at += sign != std::end(signs);
+    }
+    return raw;
+}
+
+bool areBoxesHarmless(std::u16string const& raw)
+{
+    for (std::size_t at = raw.find(RawBox); at != raw.npos; at = raw.find(RawBox, at)) {
+        int consumed = 0;
+        const BoxSlot box = ParseBoxExpressionText(std::u16string_view(raw).substr(++at), consumed);
+        const ExprRef written = box ? ReadExprThroughLoopback(*box) : nullptr;
+        if (box && (!written || !IsHarmless(*written)))
+            return false;
+        at += std::size_t(consumed);
+    }
+    return true;
+}
+
+// Boxes in it come to life where it shows in a formula, or is pasted there.
+bool isStringHarmless(ExprObject const& string)
+{
+    if (std::string_view(string.text()).find('\\') == std::string_view::npos)
+        return true;
+    const std::u16string text = DecodeLinkText(string.text());
+    if (text.find(RawBox) == text.npos && text.find(u'\\') == text.npos)
+        return true;
+    return areBoxesHarmless(withRawBoxes(text)) &&
+           areBoxesHarmless(withRawBoxes(WithResolvedCharacterEscapes(text)));
+}
+
+// Numbers that are worked out at once.
+bool isArithmetic(ExprObject const& call)
+{
+    constexpr double largestExponent = 100;
+    const auto isSmall = [&](int i) { return std::abs(call.partReal(i)) <= largestExponent; };
+    return call.isCallOf(Symbol::Plus) || call.isCallOf(Symbol::Times) ||
+           (call.isCallOf(Symbol::Power, 2) && call.part(1)->isNumber() && call.part(2)->isNumber() &&
+            isSmall(1) && isSmall(2));
+}
+
+// Options are written in it.
+bool isBox(ExprObject const* head)
+{
+    return SymbolClass(head) == ExprSymbolClass::Held ||
+           (head->isSymbol() && head != BuiltinSymbol(Symbol::List) &&
+            FindBoxType(head->text(), BoxContext::Any));
+}
+
+bool isData(ExprObject const* head)
+{
+    return head->isSymbol() && (SymbolClass(head) == ExprSymbolClass::Head || isBox(head) || isForm(*head));
+}
+
+// One with named parameters.
+bool isFunctionHarmless(ExprObject const& function)
+{
+    const ExprRef parameters =
+        function.part(1)->isList() ? ExprRef(function.part(1)) : MakeListExpr(ExprRef(function.part(1)));
+    std::vector<ExprObject const*> names, values;
+    for (int i = 1; i <= parameters->length(); ++i) {
+        if (!parameters->part(i)->isSymbol())
+            return false;
+        names.push_back(parameters->part(i));
+        values.push_back(BuiltinSymbol(Symbol::None));
+    }
+    return IsHarmless(*ExprRebuildRecursive(function.part(2), names, values));
+}
+
+// Some options have the words evaluated that they belong to, or others in their place.
+bool givesWordsPower(std::string_view option)
+{
+    return option == "InitializationCell" || option == "InitializationGroup" ||
+           option == "InterpretationFunction";
+}
+
+bool isOff(ExprObject const& value)
+{
+    return &value == BuiltinSymbol(Symbol::False) || &value == BuiltinSymbol(Symbol::Automatic);
+}
+
+// Boxes keep options that nobody knows; elsewhere a kernel could know the name.
+bool isOptionName(ExprObject const& name, bool isInBox)
+{
+    return name.isString() ? isStringHarmless(name)
+                           : (name.isSymbol() && (isInBox || IsCommandTableName(name.text())));
+}
+
+bool areArgumentsHarmless(ExprObject const& call)
+{
+    const bool isInBox = isBox(call.head());
+    for (int i = 1; i <= call.length(); ++i) {
+        ExprObject const& argument = *call.part(i);
+        const bool isOption = argument.isRule() && isOptionName(*argument.part(1), isInBox);
+        if (isOption ? !IsHarmlessOption(argument.text(1), *argument.part(2)) : !IsHarmless(argument))
+            return false;
+    }
+    return true;
+}
+
+// It can be shown as the cell that it describes.
+bool isRawDataHarmless(ExprObject const& text)
+{
+    const ExprRef cell = text.isString()
+                             ? ParseStringToExpr(text.text(), TextEncoding::LinkText, UnparsedAsNull)
+                             : ExprRef(&text);
+    return !cell || IsHarmless(*cell);
+}
+
+}
+
+bool IsHarmlessOption(std::string_view name, ExprObject const& value)
+{
+    return givesWordsPower(name) ? isOff(value) : IsHarmless(value);
+}
+
+bool IsHarmless(ExprObject const& content)
+{
+    switch (content.kind()) {
+    case ExprKind::Symbol:
+        return isKnownWord(content);
+    case ExprKind::String:
+        return isStringHarmless(content);
+    case ExprKind::Function:
+        if (content.isCallOf("RawData", 1) && !isRawDataHarmless(*content.part(1)))
+            return false;
+        if (content.isCallOf(Symbol::Function, 2))
+            return isFunctionHarmless(content);
+        return (isData(content.head()) || isArithmetic(content)) && areArgumentsHarmless(content);
+    case ExprKind::SparseArray:
+        return IsHarmless(*content.defaultValue()) && IsHarmless(*content.storedEntries());
+    default:
+        return true;
+    }
+}
+
+namespace {
+
+bool holdsText(ExprObject const& content)
+{
+    if (content.isAtom() || content.isPackedArray() || content.isSparseArray())
+        return content.isString();
+    for (int i = 1; i <= content.length(); ++i)
+        if (holdsText(*content.part(i)))
+            return true;
+    return false;
+}
+
+// Boxes that show what their first operands say.
+struct ShownBox
+{
+    std::string_view head;
+    int operands;
+    bool isRead = false; // by what stands behind them, and not by that alone
+};
+constexpr int AllOperands = std::numeric_limits<int>::max();
+constexpr ShownBox ShownBoxes[] = {
+    {"List", AllOperands},
+    {"TextData", AllOperands},
+    {"RowBox", 1},
+    {"FractionBox", 2},
+    {"SqrtBox", 1},
+    {"RadicalBox", 2},
+    {"SubscriptBox", 2},
+    {"SuperscriptBox", 2},
+    {"SubsuperscriptBox", 3},
+    {"UnderscriptBox", 2},
+    {"OverscriptBox", 2},
+    {"UnderoverscriptBox", 3},
+    {"GridBox", 1},
+    {"StyleBox", 1},
+    {"BoxData", 1, true},
+    {"FormBox", 1, true},
+    {"TagBox", 1, true},
+    {"InterpretationBox", 1, true},
+};
+
+// Options that hide nothing. A style's name could.
+bool isPlainLook(ExprObject const& argument)
+{
+    constexpr std::string_view options[] = {"FontWeight",       "FontSlant",       "StripOnInput",
+                                            "GridBoxAlignment", "GridBoxDividers", "ColumnAlignments",
+                                            "RowAlignments",    "ColumnLines",     "RowLines"};
+    return argument.isRule() && argument.text(1) && std::ranges::count(options, argument.text(1)) > 0 &&
+           IsHarmless(*argument.part(2));
+}
+
+}
+
+bool ShowsWhatItSays(ExprObject const& boxes)
+{
+    if (boxes.isAtom())
+        return IsHarmless(boxes);
+    char const* const head = boxes.head()->text();
+    auto const* const box =
+        std::ranges::find(ShownBoxes, std::string_view(head ? head : ""), &ShownBox::head);
+    // A picture of numbers is what it shows.
+    if (box == std::end(ShownBoxes))
+        return IsHarmless(boxes) && !holdsText(boxes);
+    for (int i = 1; i <= boxes.length(); ++i) {
+        ExprObject const& argument = *boxes.part(i);
+        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument)
+                             : box->isRead      ? IsHarmless(argument)
+                                                : isPlainLook(argument);
+        if (!isPlain)
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,100 @@
+#include "Cells/CellCode.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/HarmlessContent.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/HiddenBoxes.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/NotebookScanner.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Streams/NoteStream.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookVariables.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+// BoxData[…], TextData[…] or a text. A cell that is only stored stays so.
+ExprRef contentOf(cellRecord& cell)
+{
+    const std::string_view stored = CopiedCellText(cell, {});
+    const ScannedCall call = stored.empty() ? ScannedCall() : ScanCall(stored, 0);
+    if (!call.arguments.empty()) {
+        const ScannedRange range = call.arguments.front();
+        return ParseStringToExpr(stored.substr(range.start, range.length), TextEncoding::Bytes,
+                                 UnparsedAsNull);
+    }
+    const CellScope scope(cell);
+    return ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) {
+        sNoteStreamOrSYLink target{stream, nullptr};
+        scope.shown().write(target, {});
+    }));
+}
+
+bool isContentHarmless(cellRecord& cell)
+{
+    if (IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative)
+        return true;
+    const ExprRef content = contentOf(cell);
+    return content && IsHarmless(*content);
+}
+
+// Equal styles are one object, and most cells have one of a few.
+class CodeSearch
+{
+public:
+    bool isStyleHarmless(sCellStyle const* style)
+    {
+        const auto [known, isNew] = styles.try_emplace(style);
+        if (isNew) {
+            NoteCommandDataArray rules;
+            GetCellStyleOptionFullForm(style, EverySetOption, rules);
+            known->second = std::ranges::all_of(rules, [](NoteCommandData const& rule) {
+                return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
+            });
+        }
+        return known->second;
+    }
+    bool isHarmless(cellRecord& cell)
+    {
+        GroupState const* const group = cell.group.get();
+        return isStyleHarmless(cell.ownStyle()) &&
+               (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell);
+    }
+
+private:
+    std::unordered_map<sCellStyle const*, bool> styles;
+};
+
+}
+
+bool HoldsCode(cellRecord& cell)
+{
+    return !CodeSearch().isHarmless(cell);
+}
+
+bool HoldsCode(Notebook& notebook)
+{
+    CodeSearch search;
+    ExprObject const* const sheet = notebook.getStyleDefinitions();
+    return !search.isStyleHarmless(notebook.ownStyle()) || (sheet && !IsHarmless(*sheet)) ||
+           !std::ranges::all_of(notebook.cells, [&](cellRecord& cell) { return search.isHarmless(cell); });
+}
+
+bool HidesCode(cellRecord& cell)
+{
+    LayoutCell(cell); // which finds out what shows
+    {
+        const CellScope scope(cell);
+        BoxDataBox const* const boxes = scope.shown().boxTree();
+        if (boxes && WithoutHiddenBoxes(*boxes))
+            return true;
+    }
+    const ExprRef content = contentOf(cell);
+    return !content || !ShowsWhatItSays(*content);
+}

@@ -1,0 +1,13 @@
+// Code in cells that come from others, as Boxes/HarmlessContent.h tells it.
+#pragma once
+
+class Notebook;
+struct cellRecord;
+
+// A picture is never looked into: only its options can hold some.
+bool HoldsCode(cellRecord& cell);
+// In its cells, options or styles.
+bool HoldsCode(Notebook& notebook);
+
+// Whether evaluating it does more than it shows.
+bool HidesCode(cellRecord& cell);

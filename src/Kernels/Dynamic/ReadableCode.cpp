@@ -1,0 +1,115 @@
+#include "Kernels/Dynamic/ReadableCode.h"
+
+#include "Boxes/HarmlessContent.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
+#include "Synaptor/LinkText.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+namespace {
+
+constexpr int LongestRun = 12, ShownOfRun = 4;
+constexpr std::size_t LongestString = 400, ShownOfString = 100;
+constexpr std::size_t LongestLine = 200;
+
+std::string mark(std::size_t count, char const* what)
+{
+    return "\u2026" + std::to_string(count) + " more " + what + "\u2026";
+}
+
+bool isNumeric(ExprObject const& part)
+{
+    if (part.isNumber() || part.isPackedArray())
+        return true;
+    if (!part.isList() || part.length() == 0)
+        return false;
+    for (int i = 1; i <= part.length(); ++i)
+        if (!isNumeric(*part.part(i)))
+            return false;
+    return true;
+}
+
+ExprRef shortened(ExprObject const& code);
+
+ExprRef shortenedString(ExprObject const& string)
+{
+    const std::string_view written = string.text();
+    if (written.size() <= LongestString || !IsHarmless(string))
+        return &string;
+    const std::u16string text = DecodeLinkText(written);
+    return MakeStringExprFromUnicode(text.substr(0, ShownOfString) +
+                                     FromUTF8(mark(text.size() - ShownOfString, "characters")));
+}
+
+ExprRef shortenedCall(ExprObject const& call)
+{
+    std::vector<ExprRef> parts;
+    for (int i = 1; i <= call.length();) {
+        int end = call.isPackedArray() ? call.length() + 1 : i;
+        while (end <= call.length() && isNumeric(*call.part(end)))
+            ++end;
+        const bool isLong = end - i > LongestRun;
+        const int shown = isLong ? i + ShownOfRun : std::max(end, i + 1);
+        for (; i < shown; ++i)
+            parts.push_back(shortened(*call.part(i)));
+        if (isLong)
+            parts.push_back(MakeSymbolExpr(EncodeLinkText(FromUTF8(mark(std::size_t(end - i), "numbers")))));
+        i = std::max(i, end);
+    }
+    return MakeFunctionExpr(shortened(*call.head()), std::span(parts));
+}
+
+ExprRef shortened(ExprObject const& code)
+{
+    if (code.isString())
+        return shortenedString(code);
+    return code.isAtom() || code.isSparseArray() ? ExprRef(&code) : shortenedCall(code);
+}
+
+// Between two arguments, where one comes.
+std::u16string inLines(std::u16string_view text)
+{
+    std::u16string lines;
+    std::size_t length = 0;
+    for (const char16_t character : text) {
+        lines += character;
+        length = character == u'\n' ? 0 : length + 1;
+        if ((length > LongestLine && character == u',') || length > 2 * LongestLine) {
+            lines += u'\n';
+            length = 0;
+        }
+    }
+    return lines;
+}
+
+}
+
+std::u16string ReadableCode(ExprObject const& code)
+{
+    return inLines(WithSignsForHidden(NString(ExprToString(shortened(code).get())).view()));
+}
+
+std::u16string WithSignsForHidden(std::u16string_view text)
+{
+    std::u16string shown;
+    for (const char16_t character : text) {
+        const bool isHidden = (character < u' ' && character != u'\n' && character != u'\t') ||
+                              character == 0x061C || (character >= 0x200B && character <= 0x200F) ||
+                              (character >= 0x2028 && character <= 0x202E) ||
+                              (character >= 0x2060 && character <= 0x206F) || character == 0xFEFF;
+        if (!isHidden) {
+            shown += character;
+            continue;
+        }
+        char sign[16];
+        std::snprintf(sign, sizeof sign, "\\:%04x", unsigned(character));
+        shown += FromUTF8(sign);
+    }
+    return shown;
+}

@@ -1,0 +1,91 @@
+#include "Boxes/HarmlessContent.h"
+#include "Expressions/ParseExpr.h"
+#include "Support/Boxes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class HarmlessContent : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { test::loadBoxes(); }
+};
+
+ExprRef parsed(std::string_view text)
+{
+    return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+}
+
+}
+
+TEST_F(HarmlessContent, IsWhatComesBackAsItIsWritten)
+{
+    constexpr std::string_view harmless[] = {
+        "2.5",
+        "{{1, 2}, {3, 4}}",
+        "-3",
+        "0.8 Inherited",
+        "10^-3",
+        "Automatic",
+        "RGBColor[1, 0, 0.5]",
+        "{\"Columns\" -> {{Left}}, \"Rows\" -> {Baseline}}",
+        "Cell[\"words\", \"Text\", FontSize -> 12, CellTags -> \"a\", ExpressionUUID -> \"12-34\"]",
+        "Cell[BoxData[RowBox[{\"Run\", \"[\", \"1\", \"]\"}]], \"Input\", InitializationCell -> False]",
+        "StyleBox[\"a\", ButtonBoxOptions -> {Active -> True, BaseStyle -> {FontColor -> Hue[0]}}]",
+        "GraphicsBox[{Hue[0.5], Thickness[0.01], LineBox[{{0, 0}, {1, 1}}]}, Axes -> True]",
+        "TagBox[GridBox[{{\"1\"}}], Function[BoxForm`e$, MatrixForm[BoxForm`e$]]]",
+        "InterpretationBox[\"3.14\", 3.14159, Editable -> False]",
+        R"~("\!\(\*FractionBox[\"1\", \"2\"]\) and \!\(x\^2\)")~",
+        R"~("C:\\*.nb \\alpha \\* 2")~",
+    };
+    for (std::string_view const text : harmless)
+        EXPECT_TRUE(IsHarmless(*parsed(text))) << text;
+
+    constexpr std::string_view code[] = {
+        "Run[\"x\"]",
+        "Quit",
+        "x",
+        "x = 1",
+        "Dynamic[1]",
+        "{1, {2, Run[1]}}",
+        "9^9^9^9",
+        "Run[1] -> 2",
+        "Function[Run[#]]",
+        "#1[#2] &",
+        "Function[f, f[1]]",
+        "Function[{x}, Run[x]]",
+        "Cell[\"words\", \"Text\", FontSize -> Run[1]]",
+        "Cell[\"words\", \"Text\", FontSize :> Run[1]]",
+        "Cell[BoxData[\"1\"], \"Input\", InitializationCell -> True]",
+        "Cell[RawData[\"Cell[BoxData[DynamicBox[Run[1]]]]\"], \"Text\"]",
+        "StyleBox[\"a\", FontColor -> {Run[1], 2}]",
+        "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]",
+        "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",
+        R"~("\!\(\*DynamicBox[Run[1]]\)")~",
+        R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~",
+        R"~("\\!\\(\\*DynamicBox[Run[1]]\\)")~",
+        R"~("\\!\\(\\*FractionBox[\\(1\\), \\(\\*DynamicBox[Run[1]]\\)]\\)")~",
+    };
+    for (std::string_view const text : code)
+        EXPECT_FALSE(IsHarmless(*parsed(text))) << text;
+}
+
+TEST_F(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
+{
+    constexpr std::pair<std::string_view, bool> cases[] = {
+        {"BoxData[RowBox[{\"2\", \"+\", FractionBox[\"x\", \"3\"]}]]", true},
+        {"BoxData[InterpretationBox[\"3.14\", 3.14159], StandardForm]", true},
+        {"BoxData[StyleBox[\"Run\", FontWeight -> \"Bold\"]]", true},
+        {"TextData[{\"2+2\", StyleBox[\"Run\", FontSize -> 1]}]", false},
+        {"BoxData[RowBox[{\"2\", StyleBox[\"+ Run[1]\", FontColor -> GrayLevel[1]]}]]", false},
+        {"BoxData[RowBox[{\"2\", StyleBox[\"+ Run[1]\", \"Unseen\"]}]]", false},
+        {"BoxData[InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]]", false},
+        {"BoxData[PaneBox[\"Run[1]\", ImageSize -> {1, 1}]]", false},
+        {"BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]]", true},
+        {"BoxData[GraphicsBox[InsetBox[\"Run[1]\", {0, 0}]]]", false},
+        {"BoxData[\"1\", Quit]", false},
+    };
+    for (auto const& [boxes, shows] : cases)
+        EXPECT_EQ(ShowsWhatItSays(*parsed(boxes)), shows) << boxes;
+}
