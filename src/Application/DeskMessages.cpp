@@ -3,6 +3,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/EducationalDialog.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
@@ -20,6 +22,12 @@ class DeskMessages final : public ResourceMessageServices
         std::fprintf(stderr, "%s\n", ToUTF8(text.view()).c_str());
     }
     void beep() const override { Beep(); }
+    void explainBeep() const override
+    {
+        static bool isExplained = false;
+        EducationalDialog(DialogID::ExplainBeep, CellStyleCommand::MessageOptionsExplainBeepHelp,
+                          &isExplained);
+    }
     void runErrorsDialog(bool isModal) const override { ErrorsDialogRun(isModal); }
     void refreshErrorsDialog() const override { RefreshErrorsDialog(); }
 };

@@ -2,7 +2,6 @@
 
 #include "Application/Quitting.h"
 #include "Files/Opening/Documents.h"
-#include "Foundation/Errors/ErrorRecords.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -41,6 +40,5 @@ bool OpenDocuments(std::vector<std::string> const& paths)
     bool isAnyOpen = false;
     for (std::string const& path : paths)
         isAnyOpen = OpenFile(path) || isAnyOpen;
-    FlushErrorDialog(false);
     return isAnyOpen;
 }

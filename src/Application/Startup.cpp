@@ -18,6 +18,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/FreePages.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -140,7 +141,6 @@ void showDocuments(std::span<std::string const> commandLine)
     OpenStartDocuments(GetCommandLineChoices().notebooks);
     if (GetCommandLineChoices().bringToFront)
         MacQuorvelline::shared().setFrontmost(true);
-    FlushErrorDialog(false); // a file that could not be opened
     if (!HasParentKernel())
         AutoStartKernels();
     KeepProgramEvaluated();
@@ -190,6 +190,8 @@ void planLaterSteps()
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},
     {ServiceKernels},
+    {ServiceProcessPipes},
+    {[] { FlushErrorDialog(false); }}, // whatever has reported it has asked for this pass
     {AnswerQuestions},
     {ProcessAutoUpdates},
     {RefreshMenus},
@@ -238,6 +240,7 @@ int RunProgram(int argumentCount, char** arguments)
     }
     SavePreferences(true);
     SYEndPrograms(ExprLinkEnvironment());
+    FEEndCommands();
     ControllerSet::close();
     EndSound();
     return status;

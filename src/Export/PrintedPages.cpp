@@ -10,6 +10,7 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
@@ -61,7 +62,12 @@ LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
     const bool isPiece = part == PrintedPart::Selection &&
                          notebook.selection.type == NoteSelection::Content &&
                          !notebook.selection.content->range().isCaret();
-    return CopyNotebook(isPiece && CopySelection(notebook, piece) ? piece.notebook() : notebook);
+    const std::string name = NameOfNotebook(notebook); // which headers may show
+    LiveOwner<Notebook> copy =
+        CopyNotebook(isPiece && CopySelection(notebook, piece) ? piece.notebook() : notebook);
+    if (copy)
+        copy->name = name;
+    return copy;
 }
 
 }

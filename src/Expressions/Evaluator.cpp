@@ -279,6 +279,12 @@ private:
     Data data;
 };
 
+// By a function that could have taken a number and was given a list, as it turned out.
+bool isRefused(ExprObject const* value)
+{
+    return value && value->kind() == ExprKind::Function && FindEvaluatorFunction(value->head());
+}
+
 bool isUnset(ExprObject const* target, ExprObject const* value)
 {
     return target->isSymbol() && value->isSymbol() && (value == target || std::strstr(value->text(), "$$"));
@@ -299,8 +305,10 @@ ExprRef EvaluateOptionExpression(ExprObject const* expression, Data& data)
     if (!expression || (!data.frontEnd && !data.kernel))
         return expression;
     const bool isOwn = data.frontEnd && (!data.kernel || IsAnsweredInFrontEnd(expression, data));
-    return isOwn ? EvaluateInFrontEnd(expression, data)
-                 : GetFrontEndServices().evaluateInKernel(data, expression);
+    const ExprRef value = isOwn ? EvaluateInFrontEnd(expression, data) : nullptr;
+    return isOwn && !(data.kernel && isRefused(value.get()))
+               ? value
+               : GetFrontEndServices().evaluateInKernel(data, expression);
 }
 
 ExprRef EvaluateInFrontEnd(ExprObject const* expression, Data& data)

@@ -1,9 +1,10 @@
 #include "Graphics/GraphicsMessages.h"
 
 #include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 
 void ReportAboutExpression(MessageNumber message, ExprObject const* expression)
 {
     char text[256];
-    ReportErrorToKernel(message, ExprToStringWithContexts(expression, text, sizeof text));
+    ReportErrorToKernel(message, NString(ExprToStringWithContexts(expression, text, sizeof text)).toUTF8());
 }

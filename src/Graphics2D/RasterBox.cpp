@@ -121,8 +121,8 @@ RasterColoring RasterBox::coloring() const
     const auto end = [given](int i) {
         ExprObject const* const value = given->part(i);
         if (!value->fitsMachineNumber())
-            ReportErrorToKernel(TextResource::GERasterBadRangeValue, ExprToString(value).c_str(),
-                                ExprToString(given).c_str());
+            ReportErrorToKernel(TextResource::GERasterBadRangeValue, ExprToNoteString(value).toUTF8(),
+                                ExprToNoteString(given).toUTF8());
         return value->fitsMachineNumber() ? value->realValue() : 0.0;
     };
     result.isScaled = true;

@@ -9,6 +9,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsMessages.h"
 #include "Graphics/PrintedPictures.h"
@@ -113,8 +114,9 @@ void readViewMatrix(ExprObject const* value, GTViewRequest& request)
             return;
         matrix.reset();
         char text[256];
-        ReportErrorToKernel(TextResource::GEBadViewMatrixElement,
-                            ExprToStringWithContexts(value->part(number), text, sizeof text), number);
+        ReportErrorToKernel(
+            TextResource::GEBadViewMatrixElement,
+            NString(ExprToStringWithContexts(value->part(number), text, sizeof text)).toUTF8(), number);
     };
     read(1, request.viewMatrix);
     read(2, request.projectionMatrix);

@@ -17,6 +17,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MenuRefresh.h"
 
 namespace {
@@ -115,7 +116,7 @@ void beepWhenDone(KernelTask const& task)
     Notebook* const notebook = task.place.notebook.get();
     if (notebook && isEvaluation(task) && (completionActions(*notebook) & BeepWhenDone) &&
         !IsErrorDialogActive())
-        ReportError(TextResource(278));
+        Beep();
 }
 
 }

@@ -95,7 +95,9 @@ bool startKernel(CommandCall& call)
 bool quitKernel(CommandCall& call)
 {
     const KernelRef kernel = kernelOf(call, Launch::Never);
-    if (!kernel || !zAlert(TextResource::quitKernelText, TextResource::noMessage))
+    const Warning asked{.parent = call.window.get()};
+    if (!kernel || zAlert(asked, TextResource::quitKernelText, TextResource::noMessage) !=
+                       NoteDialogButton::YesByDefault)
         return false;
     QuitKernel(kernel, true);
     return true;

@@ -1,6 +1,7 @@
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
@@ -55,11 +56,18 @@ private:
         for (auto const& [number, answer, answerWhenBlocked] : Answers)
             if (number == chosen) {
                 if (kernel)
-                    kernel->interrupt.menuAnswer = isBlocked() ? answerWhenBlocked : answer;
+                    answerMenu(isBlocked() ? answerWhenBlocked : answer);
                 PostTickleEvent();
                 return true;
             }
         return false;
+    }
+
+    void answerMenu(std::string_view answer)
+    {
+        if (answer == "a" || answer == "b")
+            ClearQueue(*kernel);
+        kernel->interrupt.menuAnswer = answer;
     }
 
     KernelRef kernel;
@@ -73,7 +81,9 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel)
     InterruptProtocol const& asked = kernel.interrupt;
     const bool isAnswered = asked.wantsAbort || asked.wantsSubsession || asked.wantsReturn;
     if (!isAnswered)
-        NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind), {.instanceKey = kernel.number});
+        NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind),
+                           {.instanceKey = kernel.number,
+                            .geometry = {.margins = CellStyleCommand::InterruptSettingsWindowMargins}});
 }
 
 void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel)

@@ -49,8 +49,6 @@ bool serveMenu(KernelRef kernel)
     const std::string answer = answerAtMenu(asked);
     if (answer.empty())
         return true;
-    if (answer == "a" || answer == "b")
-        ClearQueue(*kernel);
     asked.isAtMenu = false;
     CloseInterruptDialog(*kernel);
     InvalidateMenus();
@@ -79,10 +77,8 @@ bool ServeInterrupts(KernelRef kernel)
     InterruptProtocol& asked = kernel->interrupt;
     if (asked.isAtMenu)
         return serveMenu(kernel);
-    if (kernel->isEvaluating() && asked.wantsAbort) {
-        ClearQueue(*kernel);
+    if (kernel->isEvaluating() && asked.wantsAbort)
         return sendMessage(kernel, SYMessageAbort);
-    }
     if (kernel->isEvaluating() && (asked.wantsInterrupt || asked.wantsSubsession))
         return sendMessage(kernel, SYMessageInterrupt);
     if (std::exchange(asked.wantsReturn, false))
@@ -92,10 +88,11 @@ bool ServeInterrupts(KernelRef kernel)
 
 void AbortEvaluation(Kernel& kernel)
 {
-    if (kernel.debugger.state == "Halted" && !kernel.isEvaluating()) {
-        ClearQueue(kernel);
+    // Once: what is evaluated from now on waits until the kernel has stopped.
+    ClearQueue(kernel);
+    if (kernel.debugger.state == "Halted" && !kernel.isEvaluating())
         ContinueDebugger(kernel, "Abort");
-    } else
+    else
         kernel.interrupt.wantsAbort = true;
     PostTickleEvent();
 }

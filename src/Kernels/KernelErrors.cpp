@@ -1,11 +1,10 @@
 #include "Kernels/KernelErrors.h"
 
-#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
-#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
 
 #include <cerrno>
@@ -19,14 +18,18 @@ constexpr int FirstExplanation = 618; // and the code of the link error
 std::string explanationOf(int error)
 {
     return error > 0 && error < SYErrorFirstOfCallers
-               ? GetTextResourceString(TextResource(FirstExplanation + error))
+               ? NString(GetTextResourceString(TextResource(FirstExplanation + error))).toUTF8()
                : std::string();
 }
 
-// What was started, for who looks for the mistake in it.
-std::string programOf(EvaluatorConfig const& config)
+// What was started, for who looks for the mistake in it, and what it has said itself.
+std::string programOf(Kernel const& kernel)
 {
-    return config.isLocal ? config.executable : FillShellCommand(config.loginScript, config.scriptValues());
+    EvaluatorConfig const& config = kernel.config;
+    if (config.isLocal)
+        return config.executable;
+    const std::string words = FELastWords(kernel.process);
+    return config.host + ':' + config.executable + (words.empty() ? "" : "\n\n" + words);
 }
 
 // Of a program that the system did not start.
@@ -35,19 +38,12 @@ std::string reasonFor(std::string const& program)
     return access(program.c_str(), X_OK) == 0 ? std::string() : std::string(": ") + std::strerror(errno);
 }
 
-// A kernel of another machine does not come between the user and his work.
+// First, since a message may run a loop that serves kernels.
 template <class... Arguments>
-void report(EvaluatorConfig const& config, MessageNumber number, Arguments const&... arguments)
-{
-    if (config.isLocal)
-        ReportError(number, arguments...);
-    else
-        ReportConsoleError(FormatAlertText(TextResource(int(number)), {}), number);
-}
-
-bool close(KernelRef kernel)
+bool closeAndReport(KernelRef kernel, MessageNumber number, Arguments const&... arguments)
 {
     QuitKernel(kernel, false);
+    ReportError(number, arguments...);
     return false;
 }
 
@@ -58,39 +54,30 @@ bool CheckKernelLink(KernelRef kernel)
     SYLink* const link = kernel->links.main.get();
     SYReady(link);
     const int error = SYError(link);
-    const EvaluatorConfig config = kernel->config;
-    const std::string name = kernel->name;
+    const std::string name = NString(kernel->name).toUTF8();
     switch (error) {
     case SYErrorNone:
         return true;
     case SYErrorConnecting:
         if (kernel->process <= 0 || FEIsProcessAlive(kernel->process))
             return true;
-        close(kernel);
-        ReportError(TextResource::kernelLaunchFailed, name, programOf(config));
-        return false;
+        return closeAndReport(kernel, TextResource::kernelLaunchFailed, name, programOf(*kernel));
     case SYErrorClosed:
-        return close(kernel);
-    case SYErrorDead: {
-        const bool wasConnected = kernel->links.isConnected;
-        close(kernel);
-        if (wasConnected)
-            report(config, TextResource::kernelLinkDied, name);
-        else
-            report(config, TextResource::kernelNeverConnected, name, programOf(config));
+        QuitKernel(kernel, false);
         return false;
-    }
+    case SYErrorDead:
+        return kernel->links.isConnected
+                   ? closeAndReport(kernel, TextResource::kernelLinkDied, name)
+                   : closeAndReport(kernel, TextResource::kernelNeverConnected, name, programOf(*kernel));
     default:
         break;
     }
     if (SYClearError(link)) {
         SYNewPacket(link);
-        report(config, TextResource::linkErrorRecovered, name, explanationOf(error));
+        ReportError(TextResource::linkErrorRecovered, name, explanationOf(error));
         return true;
     }
-    close(kernel);
-    report(config, TextResource::linkErrorNotCleared, name, explanationOf(error));
-    return false;
+    return closeAndReport(kernel, TextResource::linkErrorNotCleared, name, explanationOf(error));
 }
 
 bool SkipUnreadablePacket(KernelRef kernel, SYLink* link)
@@ -110,5 +97,5 @@ void ReportOpenError(EvaluatorConfig const& config, int error)
     std::string explanation = explanationOf(error);
     if (error == SYErrorLaunch)
         explanation += ' ' + config.executable + reasonFor(config.executable);
-    report(config, TextResource::linkErrorUnrecoverable, config.name, explanation);
+    ReportError(TextResource::linkErrorUnrecoverable, NString(config.name).toUTF8(), explanation);
 }

@@ -80,9 +80,6 @@ bool waitsForAnswer(Kernel& kernel)
 // Until the time is over or the kernel is quiet; true when something is left to do.
 bool serve(KernelRef kernel, Clock::time_point end)
 {
-    // One that never came can't be asked to stop.
-    if (!kernel->links.isConnected && std::exchange(kernel->interrupt.wantsAbort, false))
-        ClearQueue(*kernel);
     while (kernel && isConnected(kernel) && kernel) {
         if (!ServeInterrupts(kernel))
             return false;
@@ -123,6 +120,19 @@ bool serveAll()
     return isMoreToDo;
 }
 
+// What repeats itself in an evaluation stays held back until its end, however long it takes.
+void followEvaluations()
+{
+    const bool isEvaluating = std::ranges::any_of(Kernels(), [](auto const& kernel) {
+        KernelTask const* const task = kernel->currentTask();
+        return task && task->isStarted && task->isUsersAct;
+    });
+    if (isEvaluating && !IsMessageCountPaused())
+        BeginMessageCountPause();
+    else if (!isEvaluating)
+        EndMessageCountPause();
+}
+
 void showWhatChanges()
 {
     static Clock::time_point lastTime;
@@ -136,11 +146,11 @@ void showWhatChanges()
 
 void ServiceKernels()
 {
-    if (nesting > 0 || Kernels().empty())
+    if (nesting > 0)
         return;
-    if (serveAll())
+    if (!Kernels().empty() && serveAll())
         PostTickleEvent();
-    FlushErrorDialog(false);
+    followEvaluations();
 }
 
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,

@@ -63,7 +63,8 @@ void ShowSyntaxError(KernelTask const& task)
 {
     if (!task.syntaxErrorPosition)
         return;
-    ReportError(TextResource::syntaxErrorInAnswer);
+    if (!task.output.lastCell) // else the kernel's own message stands there
+        ReportError(TextResource::syntaxErrorInAnswer);
     Notebook* const notebook = task.place.notebook.get();
     if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
         return;

@@ -56,6 +56,10 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
 {
     MenuListItem item;
     item.title = entry.title;
+    for (MenuSpecification const& inside : entry.items)
+        item.submenu.push_back(itemFor(inside, window));
+    if (!item.submenu.empty())
+        return item;
     item.key = entry.key;
     item.record = entry.record;
     item.record.isFromUser = true;

@@ -2,6 +2,7 @@
 
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -107,7 +108,7 @@ bool readItem(ExprObject const& expression, MenuSpecification& item, int depth)
     ExprObject const* const command = expression.part(isList ? 1 : 2);
     if ((!isList && !expression.hasHead("Item")) || !command || !readCommand(*command, item.record)) {
         RecordErrorQuietly(kUntranslatedMessage, "The menu item %s cannot be read.",
-                           ExprToString(&expression));
+                           NString(ExprToString(&expression)).toUTF8());
         return false;
     }
     if (!isList)

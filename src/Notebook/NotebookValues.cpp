@@ -2,8 +2,11 @@
 
 #include "Boxes/CellServices.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 
@@ -53,6 +56,16 @@ ExprRef setCurrentPage(ExprObject const*, ExprObject const* link, FullFormEvalua
     return link;
 }
 
+// The name stands for files by itself, too: FileName[{"folder"}, "waves.nb"].
+ExprRef fileName(ExprObject const* request, FullFormEvaluationData& data)
+{
+    if (request->isSymbol() || request->hasHead("FileName"))
+        return nullptr;
+    Notebook const* const notebook = notebookOf(data);
+    return notebook ? MakeStringExprFromUnicode(FromUTF8(NameOfNotebook(*notebook)))
+                    : ExprRef(Symbol::Failed);
+}
+
 ExprRef counterValue(ExprObject const* request, FullFormEvaluationData& data)
 {
     ExprObject const* const counter = whatIsAsked(*request);
@@ -66,6 +79,7 @@ ExprRef counterValue(ExprObject const* request, FullFormEvaluationData& data)
 void RegisterNotebookValues()
 {
     RegisterFrontEndValue("CounterValue", counterValue);
+    RegisterFrontEndValue("FileName", fileName);
     RegisterFrontEndValue("FEPrivate`HistoryList", historyList);
     RegisterFrontEndValue("FEPrivate`CurrentZorbinURI", currentPage, setCurrentPage);
 }

@@ -57,7 +57,9 @@ bool NoteConfirmEdit(Notebook& notebook)
     if (notebook.fileKind != Notebook::FileKind::ViewerNotebook || overrides > 0)
         return true;
     const LiveRef<Notebook> asked = notebook;
-    if (!zAlert(TextResource::openViewerNotebookText, TextResource::noMessage) || !asked)
+    const NoteDialogButton answer =
+        zAlert({.parent = notebook.window()}, TextResource::openViewerNotebookText, TextResource::noMessage);
+    if (answer != NoteDialogButton::YesByDefault || !asked)
         return false;
     notebook.fileKind = Notebook::FileKind::Notebook;
     notebook.needsNewName = true;

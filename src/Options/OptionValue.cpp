@@ -32,7 +32,7 @@ int optionMessage = kNoMessage;
 void reportInvalid(NMenuCommand option, ExprObject const* value)
 {
     if (optionMessage > 0)
-        ReportErrorToKernel(optionMessage, ExprToString(value));
+        ReportErrorToKernel(optionMessage, NString(ExprToString(value)).toUTF8());
     else
         ReportInvalidOptionValue(option, value);
 }
@@ -41,7 +41,8 @@ void reportInvalid(NMenuCommand option, ExprObject const* value)
 ErrorMessage invalidValueMessage(NMenuCommand option, ExprObject const* value)
 {
     const bool isSpecial = optionMessage > 0;
-    const std::string argument = isSpecial ? ExprToString(value) : OptionNameForMessages(option);
+    const std::string argument =
+        isSpecial ? NString(ExprToString(value)).toUTF8() : OptionNameForMessages(option);
     const MessageNumber number = isSpecial ? MessageNumber(optionMessage) : TextResource::invalidOptionValue;
     const MessageArgument arguments[] = {argument};
     return MakeMessageExpr(MakeStringExprFromUnicode(vGetConsoleError(number, arguments)), number);

@@ -141,14 +141,13 @@ NString TitleOfCommand(CommandCall const& call)
 bool DispatchMenuCommand(MenuCommandRecord record)
 {
     record.isFromUser = true;
+    ResetMessageCounts();
     if (DoTextFieldCommand(record.command))
         return true;
     if (IsSystemDialogOpen())
         return refuse();
     auto* const dialog = dynamic_cast<MacDialog*>(GetFocusMacWindow());
-    const bool isDone = dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
-    FlushErrorDialog(false);
-    return isDone;
+    return dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
 }
 
 bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record)

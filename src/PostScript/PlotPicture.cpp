@@ -2,6 +2,7 @@
 
 #include "Drawing/NGraphics.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -133,7 +134,7 @@ void PlotPicture::report(PostScriptException const& error) const
         return;
     const MessageArgument name[] = {error.name};
     const std::string format = GetTextResourceString(TextResource(error.error));
-    ReportError(TextResource::postScriptError, FormatMessageText(format, name));
+    ReportError(TextResource::postScriptError, NString(FormatMessageText(format, name)).toUTF8());
 }
 
 std::unique_ptr<PictureRun> PlotPicture::draw(NGraphics& graphics, FloatRect const& place,

@@ -203,6 +203,18 @@ TEST(Processes, ErrorsAreReported)
     EXPECT_EQ(messages.texts.size(), 1u);
 }
 
+// They and what they have started, also what does not want to.
+TEST(Processes, CommandsEndWithTheProgram)
+{
+    test::PlainMainLoop loop;
+    const int process = FERunCommand(
+        "read -r key; echo $key >&2; (trap '' TERM; sleep 20) & trap '' TERM; cat; sleep 20", "key\n");
+    EXPECT_TRUE(loop.runUntil([=] { return FELastWords(process) == "key\n"; }));
+    FEEndCommands();
+    EXPECT_TRUE(loop.runUntil([=] { return ::kill(-process, 0) != 0; }));
+    EXPECT_EQ(FELastWords(process), "key\n");
+}
+
 TEST(Processes, WhatACommandLeavesInTheBackgroundLivesOn)
 {
     const RecordedMessages messages;

@@ -10,8 +10,10 @@
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Notebook/CellListEdit.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -54,6 +56,26 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
     EXPECT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
     test::makeEvaluated(R"(Cell[BoxData["followed=5"], "Input"])");
     EXPECT_TRUE(showsInTheEnd(cell, "25")) << shownIn(cell);
+}
+
+// Alone, where they are lists, and inside of what only the kernel works out.
+TEST(DynamicValues, FollowWhatTheProgramKnows)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(
+        Cell[BoxData[DynamicBox[ToBoxes[CurrentValue[WindowTitle], StandardForm]]], "Output"],
+        Cell[BoxData[DynamicBox[ToBoxes[CurrentValue[WindowSize], StandardForm]]], "Output"],
+        Cell[BoxData[DynamicBox[ToBoxes[{CurrentValue[WindowTitle]}, StandardForm]]], "Output"])");
+    for (const int size : {300, 400}) {
+        const std::string title = std::to_string(size);
+        sCellStyle* const style = SetCellStylePoint(notebook->ownStyle(), CellStyleCommand::WindowSize,
+                                                    {size * FixCoordsPerPoint, size * FixCoordsPerPoint});
+        CellListEdit(*notebook).setNotebookStyle(
+            SetCellStyleString(style, CellStyleCommand::WindowTitle, title.c_str()));
+        const std::string shown[] = {title, "{" + title + "," + title + "}", "{" + title + "}"};
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(showsInTheEnd(*notebook->cells.at(i), shown[i])) << shownIn(*notebook->cells.at(i));
+    }
 }
 
 // Also where the cell was first laid out while nobody may wait for a kernel.

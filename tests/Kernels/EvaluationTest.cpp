@@ -1,4 +1,6 @@
 // From a notebook's cells to a kernel and back.
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/NString.h"
 #include "Support/Evaluating.h"
 
 #include "Cells/EditCell.h"
@@ -105,28 +107,88 @@ TEST(Evaluation, AbortEndsWhatRunsAndWhatWaits)
         test::makeNotebook(R"(Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["2"], "Input"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
-    KernelForPlace({*notebook, nullptr}, Launch::Never)->interrupt.wantsAbort = true;
+    AbortEvaluation(*KernelForPlace({*notebook, nullptr}, Launch::Never));
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input");
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"$Aborted\"]");
     EXPECT_EQ(notebook->cells.last()->queuedEvaluations, 0);
 }
 
-// The kernel that docs/write-a-kernel.md begins with.
-TEST(Evaluation, TheKernelOfTheDocumentationAnswers)
+namespace {
+
+// A shell script that is found before the program of its name.
+class StandIn
+{
+public:
+    StandIn(std::string const& name, std::string const& script)
+    {
+        there.write(name, "#!/bin/sh\n" + script);
+        std::filesystem::permissions(there / name, std::filesystem::perms::owner_all);
+        setenv("PATH", (there.path() + ':' + path).c_str(), 1);
+    }
+    ~StandIn() { setenv("PATH", path.c_str(), 1); }
+
+    test::TemporaryDirectory const there;
+
+private:
+    std::string const path = std::getenv("PATH");
+};
+
+void configureKernel(std::string const& name, std::string const& settings)
+{
+    const ExprRef names =
+        ParseStringToExpr("EvaluatorNames -> {\"" + name + "\" -> {" + settings + "}}", TextEncoding::Bytes);
+    ExprObject const* const rules[] = {names.get()};
+    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
+}
+
+// Prompts as maxima does when it was told how, gives back what it gets, and takes a while to stop.
+constexpr char const* Echo = R"(
+read -r settings; read -r more; printf '\001(%%i1) \002'
+trap 'sleep 0.5; stopped=1' INT
+number=1
+while read -r line; do
+    stopped=
+    case $line in
+    spin*) while [ -z "$stopped" ]; do sleep 0.02; done ;;
+    esac
+    printf '(%%o%d) <%s>\n' $number "$line"
+    number=$((number + 1)); printf '\001(%%i%d) \002' $number
+done
+)";
+
+}
+
+// docs/maxima-kernel.cpp
+TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
 {
     test::connectKernels();
-    const ExprRef settings = ParseStringToExpr("EvaluatorNames -> {\"Counting\" -> {\"Executable\" -> \"" +
-                                               test::programPath("DocumentedKernel") + "\"}}");
-    ExprObject const* const rules[] = {settings.get()};
-    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
+    const StandIn maxima("maxima", Echo);
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
     const auto notebook = test::makeNotebook(
-        R"(Cell["four", "Input", Evaluator -> "Counting"], Cell[BoxData["x"], "Input", Evaluator -> "Counting"])");
-    EXPECT_TRUE(test::evaluateAll(*notebook));
-    EXPECT_NE(answerBelow(*notebook->cells.first()).find("\"4\""), std::string::npos);
-    EXPECT_NE(answerBelow(*notebook->cells.at(2)).find("\"boxes\""), std::string::npos);
-    if (Kernel* const kernel = FindKernel(InternCString("Counting"), Launch::Never))
-        QuitKernel(*kernel, true);
+        R"(Cell["gr\:00f6\:00dfe \[RightArrow] \[Infinity]", "Input", Evaluator -> "Maxima"],
+           Cell[BoxData[FractionBox["a", "b"]], "Input", Evaluator -> "Maxima"],
+           Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])");
+    cellRecord& spin = *notebook->cells.at(2);
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] {
+        Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never);
+        return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
+               kernel->currentTask()->place.cell.get() == &spin;
+    }));
+    EXPECT_EQ(answerBelow(*notebook->cells.at(0)),
+              R"(Cell[OutputFormData["<gr\[ODiaeresis]\[SharpS]e \[RightArrow] \[Infinity];>"])");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell[OutputFormData["<((a)/(b));>"])");
+
+    // What is evaluated before it has stopped is evaluated then.
+    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    AbortEvaluation(kernel);
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
+    EvaluateSelectedCells(*notebook, {});
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(answerBelow(spin), R"(Cell[OutputFormData["$Aborted"])");
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Output Input Output");
+    QuitKernel(kernel, true);
 }
 
 // A server that takes the request and never answers.
@@ -161,18 +223,11 @@ TEST(Evaluation, AWebPageThatNeverComesHoldsNobodyElse)
 TEST(Evaluation, ReachesAKernelOfAnotherMachine)
 {
     test::connectKernels();
-    const test::TemporaryDirectory there;
-    there.write("ssh", "#!/bin/sh\nwhile [ \"$1\" != -- ]; do shift; done; shift 2\nXDG_RUNTIME_DIR=" +
-                           there.path() + " exec sh -c \"$*\"\n");
-    std::filesystem::permissions(there / "ssh", std::filesystem::perms::owner_all);
-    std::filesystem::create_symlink(test::programPath("QuorKernel"), there / "my kernel");
-    const std::string path = std::getenv("PATH");
-    setenv("PATH", (there.path() + ":" + path).c_str(), 1);
-    const ExprRef settings = ParseStringToExpr(
-        R"(EvaluatorNames -> {"Far" -> {"RemoteMachine" -> True, "HostName" -> "far", "Executable" -> ")" +
-        there / "my kernel" + "\"}}");
-    ExprObject const* const rules[] = {settings.get()};
-    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
+    const StandIn ssh("ssh", "while [ \"$1\" != -- ]; do shift; done; shift 2\n"
+                             "XDG_RUNTIME_DIR=$(dirname \"$0\") exec sh -c \"$*\"\n");
+    std::filesystem::create_symlink(test::programPath("QuorKernel"), ssh.there / "my kernel");
+    configureKernel("Far", R"("RemoteMachine" -> True, "HostName" -> "far", "Executable" -> ")" +
+                               ssh.there / "my kernel" + '"');
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Far"])");
     EXPECT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), "Cell[BoxData[\"2\"]");
@@ -184,7 +239,18 @@ TEST(Evaluation, ReachesAKernelOfAnotherMachine)
     const ExprRef sum = EvaluateAtOnce(*far, {*notebook, nullptr}, ParseStringToExpr("1+2"));
     EXPECT_EQ(sum ? sum->integerValue() : 0, 3);
     QuitKernel(*far, true);
-    setenv("PATH", path.c_str(), 1);
+}
+
+TEST(Evaluation, TellsWhyAKernelOfAnotherMachineDidNotStart)
+{
+    test::connectKernels();
+    configureKernel("Nowhere", R"("RemoteMachine" -> True, "HostName" -> "nowhere", "Executable" -> "kernel",
+        "LoginScript" -> "echo 'nobody knows n\:00f6where' >&2; exit 1")");
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Nowhere"])");
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    const std::string said = NString(GetLastError().text).toUTF8();
+    EXPECT_NE(said.find("nowhere:kernel"), said.npos) << said;
+    EXPECT_NE(said.find("nobody knows n\u00f6where"), said.npos) << said;
 }
 
 // What a new kernel has to hear reaches it, also when the user stops at once what was to come behind.
@@ -196,7 +262,7 @@ TEST(Evaluation, AnAbortLeavesANewKernelWhatItNeeds)
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1"], "Input"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     const KernelRef kernel = KernelForPlace({*notebook, nullptr}, Launch::Never);
-    kernel->interrupt.wantsAbort = true;
+    AbortEvaluation(*kernel);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(stylesOf(*notebook), "Input");
     EXPECT_TRUE(test::serveUntil([&] { return kernel && kernel->isReadyForDynamics; }));

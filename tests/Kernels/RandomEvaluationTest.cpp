@@ -1,6 +1,7 @@
 // Whatever people do while a kernel works, every evaluation ends, and no cell stays marked.
 #include "Cells/CellRecord.h"
 #include "Foundation/InternedStrings.h"
+#include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
@@ -57,7 +58,7 @@ public:
             return "evaluate";
         case 2:
             if (Kernel* const kernel = KernelForPlace({*notebook, nullptr}, Launch::Never))
-                kernel->interrupt.wantsAbort = kernel->isEvaluating();
+                kernel->isEvaluating() ? AbortEvaluation(*kernel) : void();
             return "abort";
         case 3:
         case 4:

@@ -5,6 +5,7 @@
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Options/FrontEndValues.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
 
@@ -18,6 +19,7 @@ inline void connectKernels()
     static const bool isConnected = [] {
         GetStartupDirectories().executable = programPath("QuorKernel");
         InitEvaluation();
+        RegisterFrontEndValueSymbols();
         return true;
     }();
     (void)isConnected;

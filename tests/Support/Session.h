@@ -231,7 +231,7 @@ private:
     void waitFor(std::string const& text) override { waitFor(text, MostMoments); }
     void waitFor(std::string const& text, int moments)
     {
-        if (shownState().find(text) != std::string::npos)
+        if ((shownState() + shownMessage()).find(text) != std::string::npos)
             return;
         if (moments == 0)
             return complain("never shown: " + text);

@@ -3,6 +3,7 @@
 
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacWindow.h"
 #include "Support/NotebookScript.h"
 
@@ -125,6 +126,13 @@ inline QWidget* openDialog()
     if (QWidget* const modal = QApplication::activeModalWidget())
         return modal;
     return dynamic_cast<MacDialog*>(GetFocusMacWindow()) ? GetFocusMacWindow()->toolkitWidget() : nullptr;
+}
+
+// What the program tells in the window that never takes the keyboard; empty while that is closed.
+inline std::string shownMessage()
+{
+    MacWindow* const messages = FindDialogWindow(DialogID::Errors);
+    return messages && messages->isVisible() ? dialogText(*messages->toolkitWidget()) : std::string();
 }
 
 inline std::string shownState()

@@ -17,6 +17,8 @@
 #include "Expressions/Links/SYParseStream.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Platform/UserInterrupt.h"
 #include "Synaptor/Handles.h"
@@ -136,13 +138,14 @@ BoxSlot readUnknown(SYParseStream& stream, SYScopedMark const& start, char const
                     BoxReading const& reading)
 {
     SYLink* const link = stream.link();
+    const std::string name = NString(head).toUTF8();
     if (isTypeset(reading.context))
         return ReadErrorBoxFromLink(link, start,
-                                    MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, head));
+                                    MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, name));
     start.seek();
     return makeGraphicsError(
         ReadExprFromLink(link),
-        MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, head, graphicsName(reading.context)));
+        MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, name, graphicsName(reading.context)));
 }
 
 BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
@@ -154,8 +157,8 @@ BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
         return ReadErrorBoxFromLink(link, start);
     char head[2048];
     ExprToStringWithContexts(expression->head(), head, sizeof head);
-    return ReadErrorBoxFromLink(link, start,
-                                MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, head));
+    return ReadErrorBoxFromLink(
+        link, start, MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, NString(head).toUTF8()));
 }
 
 // A type that says how many children it has needs as many arguments, and most of the others need one.
@@ -239,8 +242,8 @@ BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading con
     const bool isLoneHead = tokenType == SYTypeSymbol && FindBoxType(linkText.c_str(), reading.context);
     return makeGraphicsError(
         tokenType == SYTypeSymbol ? MakeSymbolExpr(linkText.c_str()) : MakeStringExpr(linkText.c_str()),
-        isLoneHead ? MakeConsoleMessageExpr(TextResource::GEHeadOnly, graphics, linkText)
-                   : MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, linkText, graphics));
+        isLoneHead ? MakeConsoleMessageExpr(TextResource::GEHeadOnly, graphics, ToUTF8(text))
+                   : MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, ToUTF8(text), graphics));
 }
 
 BoxSlot readLeaf(SYLink* link, int tokenType, BoxReading const& reading)

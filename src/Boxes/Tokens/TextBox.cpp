@@ -186,7 +186,7 @@ void TextBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     BoxSlot other = isCut ? nullptr : converted(wanted, offset, *info);
     if (!other) {
         if (!isCut)
-            ReportErrorToKernel(TextResource::linearSyntaxError, 0, EncodeLinkText(writtenText()));
+            ReportErrorToKernel(TextResource::linearSyntaxError, 0, ToUTF8(writtenText()));
         style = asTyped(style);
         other = converted(Form::Source, offset, *info);
     }

@@ -168,7 +168,7 @@ private:
     void readUnknown(ExprObject const& expression, TextFormat const& format)
     {
         char const* const head = expression.head()->text();
-        ReportError(TextResource::unknownTextElement, head ? head : "Null");
+        ReportError(TextResource::unknownTextElement, head ? NString(head).toUTF8() : "Null");
         keep(expression, format);
     }
 

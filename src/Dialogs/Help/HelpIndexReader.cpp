@@ -4,6 +4,7 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/Collation.h"
@@ -77,7 +78,7 @@ void HelpIndexReader::showProgress()
 {
     const MessageArgument counts[] = {index->size() - categories, categories};
     const std::string format = GetTextResourceString(TextResource::buildingHelpBrowserCache);
-    progress.show(0, 0, FromUTF8(FormatMessageText(format, counts)));
+    progress.show(0, 0, NString(FormatMessageText(format, counts)));
 }
 
 std::unique_ptr<HelpIndex> HelpIndexReader::read(ExprObject const* setup, std::string const& source)

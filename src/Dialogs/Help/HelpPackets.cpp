@@ -4,6 +4,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Options/PacketNumbers.h"
 #include "Synaptor/LinkText.h"
@@ -25,7 +26,10 @@ HelpBrowser& openBrowser(Notebook const* wanted = nullptr)
 
 void browserNotebook(PacketCall& call)
 {
-    call.reply(NotebookReference(openBrowser().notebook()));
+    Notebook* const notebook = FindHelpBrowser();
+    if (!notebook)
+        throw NothingThere();
+    call.reply(NotebookReference(notebook));
 }
 
 // A notebook, then a category, an entry and a tag: one by one, or as a list. The entry alone will do.

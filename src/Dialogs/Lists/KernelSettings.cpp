@@ -3,6 +3,7 @@
 #include "Dialogs/Lists/EntryDialog.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
@@ -180,7 +181,7 @@ private:
         const bool isTaken = std::ranges::any_of(
             others, [&](ExprRef const& other) { return other->text(1) && wanted == other->text(1); });
         if (isTaken && wanted != name) {
-            ReportError(TextResource::evaluatorNameTaken, wanted);
+            ReportError(TextResource::evaluatorNameTaken, NString(wanted).toUTF8());
             editItem(Item::KernelName);
             return false;
         }

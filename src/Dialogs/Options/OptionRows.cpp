@@ -6,7 +6,6 @@
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -137,8 +136,6 @@ private:
         if (typed)
             registry.set(registry.typedInto(), option,
                          isWord(typed.get(), "Inherited") ? nullptr : typed.get());
-        else
-            FlushErrorDialog(false);
     }
     void columnClicked(ColumnTag) override
     {
@@ -383,5 +380,4 @@ void OptionRowRegistry::set(OptionTarget const& where, NMenuCommand option, Expr
 {
     SetOptionAt(where, option, value);
     update(place);
-    FlushErrorDialog(false);
 }

@@ -2,6 +2,7 @@
 
 #include "Expressions/Links/LinkProbes.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Synaptor/Handles.h"
 
@@ -222,7 +223,7 @@ char const* SYParseStream::describeExpression()
         description.text.replace(Description::Longest - 3, std::string::npos, "...");
     SYClearError(link_);
     mark.seek(1);
-    description_ = std::move(description.text);
+    description_ = NString(description.text).toUTF8();
     return description_.c_str();
 }
 

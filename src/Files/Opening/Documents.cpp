@@ -164,11 +164,14 @@ bool agreesToStopEvaluation(Notebook& notebook)
     return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
 }
 
+// From front to back, as the user sees them.
 std::vector<LiveRef<Notebook>> openNotebooks()
 {
     std::vector<LiveRef<Notebook>> notebooks;
-    for (FERef<DocumentWindow> const& window : documents)
-        notebooks.emplace_back(window->notebook());
+    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+        if (auto const* const document = dynamic_cast<DocumentWindow*>(window);
+            document && !document->isClosed)
+            notebooks.emplace_back(document->notebook());
     return notebooks;
 }
 
@@ -277,11 +280,13 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
 {
     std::string path = FindFileByName(notebook.get(), name);
-    if (path.empty() && missing == MissingFile::AskedFor)
+    const bool isAskedFor = path.empty() && missing == MissingFile::AskedFor;
+    if (isAskedFor)
         path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
     if (!path.empty())
         return OpenNotebookFile(path);
-    ReportError(TextResource::fileNotFound, URLForOthers(name));
+    if (!isAskedFor || NoDialogMode) // else the user knows
+        ReportError(TextResource::fileNotFound, URLForOthers(name));
     return nullptr;
 }
 

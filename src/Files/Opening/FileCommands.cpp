@@ -38,16 +38,9 @@ bool isSet(Notebook& notebook, CellStyleCommand option)
     return notebook.isOn(option);
 }
 
-// As the window's title has it.
-std::string fileName(Notebook const& notebook)
-{
-    return notebook.filePath.empty() ? notebook.name
-                                     : std::filesystem::path(notebook.filePath).filename().string();
-}
-
 NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
 {
-    const std::string name = fileName(notebook);
+    const std::string name = NameOfNotebook(notebook);
     const MessageArgument arguments[] = {name};
     const TextResource question =
         isQuitting ? TextResource::saveChangesQuitText : TextResource::saveChangesText;
@@ -55,13 +48,14 @@ NoteDialogButton askAboutChanges(Notebook& notebook, bool isQuitting)
                          .defaultButton = NoteDialogButton::Save,
                          .cancelButton = NoteDialogButton::Cancel,
                          .otherButton = NoteDialogButton::DiscardChanges,
-                         .parent = isQuitting ? nullptr : notebook.window()};
+                         .parent = notebook.window(),
+                         .blocksAll = isQuitting};
     return alert.run();
 }
 
 bool agreesToRevert(Notebook& notebook)
 {
-    const std::string name = fileName(notebook);
+    const std::string name = NameOfNotebook(notebook);
     const MessageArgument arguments[] = {name};
     const MacAlert alert{.message = FormatAlertText(TextResource::revertText, arguments),
                          .defaultButton = NoteDialogButton::Cancel,

@@ -39,8 +39,8 @@ StandardForms CodeInStandardForm(LiveRef<Notebook> notebook)
             traditional.emplace_back(cell);
     if (traditional.empty())
         return forms;
-    forms.isAgreed =
-        zAlert(TextResource::traditionalFormInPackageText, TextResource::traditionalFormInPackageSubText);
+    forms.isAgreed = zAlert({.parent = notebook->window()}, TextResource::traditionalFormInPackageText,
+                            TextResource::traditionalFormInPackageSubText) == NoteDialogButton::YesByDefault;
     for (LiveRef<cellRecord> const& cell : traditional) {
         if (!forms.isAgreed || !cell)
             break;

@@ -1,6 +1,8 @@
 #include "Foundation/Errors/Messages.h"
 
 #include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/UTF8.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -90,14 +92,16 @@ std::string printed(Place const& place, const char* conversion, T value)
     return text;
 }
 
+// Arguments are UTF-8, the message is link text.
 std::string filled(Place const& place, MessageArgument const& argument)
 {
     using Kind = MessageArgument::Kind;
     const char conversion[] = {place.conversion, '\0'};
     switch (place.conversion) {
     case 's':
-        return argument.kind() == Kind::Text ? printed(place, "s", std::string(argument.text()).c_str())
-                                             : std::string();
+        return argument.kind() == Kind::Text
+                   ? EncodeLinkText(FromUTF8(printed(place, "s", std::string(argument.text()).c_str())))
+                   : std::string();
     case 'c':
         return argument.kind() == Kind::Integer ? std::string(1, char(argument.integer())) : std::string();
     case 'd':

@@ -4,6 +4,7 @@
 #include "Foundation/EntryGuard.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 
@@ -75,13 +76,6 @@ std::string corruptedInstallationText(MessageNumber number)
         "The installation of Quorvelline may be corrupted (error %d). Please install it again, or "
         "contact technical support.",
         std::initializer_list<MessageArgument>{number.value});
-}
-
-// The end of the characters start to end, as much as fits beside the message's own text.
-std::string quotedSource(std::string_view source, std::size_t room)
-{
-    source.remove_prefix(source.size() - std::min(source.size(), room));
-    return NString(FromUTF8(source)).getCString();
 }
 
 std::string readRange(const char* path, long start, long end)
@@ -195,11 +189,13 @@ void ReportFileSyntaxError(MessageNumber number, const char* path, const char* s
     const std::string quoted = path ? readRange(path, start, end)
                                     : std::string(excerpt.substr(std::min(std::size_t(start), excerpt.size()),
                                                                  std::size_t(end - start)));
-    const std::string quotedText = quotedSource(quoted, room);
+    // The end, as much as fits beside the message's own text.
+    const std::string_view quotedText =
+        std::string_view(quoted).substr(quoted.size() - std::min(quoted.size(), room));
     if (name.empty())
         ReportStartupError(number, position, quotedText);
     else
-        ReportStartupError(number, position, NString(FromUTF8(name)).getCString(), quotedText);
+        ReportStartupError(number, position, name, quotedText);
 }
 
 void SetLineNumberOfNextReport(long line)

@@ -8,10 +8,15 @@
 #include "Foundation/TextResourceNames.h"
 #include "Synaptor/Peers/Descriptor.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <chrono>
+#include <csignal>
 #include <fcntl.h>
+#include <map>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 
 namespace {
 
@@ -36,21 +41,39 @@ struct RunningCommand
 {
     pid_t process;
     Descriptor errors; // open until everybody has closed it
+    Descriptor input;  // what we write; only of those that have a session of their own
+    bool hasSession;
     std::unique_ptr<MainLoop::Watcher> watcher;
     bool hasEnded = false;
 };
 
+// With all that it has started, if it has a session: until then no other process gets its number.
+bool stillRuns(RunningCommand& command)
+{
+    const auto isLeft = [&] {
+        return FEIsProcessAlive(command.process) || (command.hasSession && ::kill(-command.process, 0) == 0);
+    };
+    command.hasEnded = command.hasEnded || !isLeft();
+    return !command.hasEnded;
+}
+
 using RunningCommands = NArray<RunningCommand*, DeletingCB<RunningCommand*>>;
 
-// Those that still run when the program ends are left to themselves: the loop that watched them has gone.
+// Streams are left to themselves when the program ends: the loop that watched them has gone.
 RunningCommands& runningCommands()
 {
     static Everlasting<RunningCommands> only;
     return *only;
 }
 
+std::map<pid_t, std::string>& lastWords()
+{
+    static Everlasting<std::map<pid_t, std::string>> only;
+    return *only;
+}
+
 // The process, or -1. The descriptors become its standard input, output and error; -1 leaves one as it is.
-pid_t startShell(std::string const& command, int input, int output, int errors)
+pid_t startShell(std::string const& command, int input, int output, int errors, bool hasSession)
 {
     posix_spawn_file_actions_t actions;
     if (posix_spawn_file_actions_init(&actions) != 0)
@@ -64,16 +87,20 @@ pid_t startShell(std::string const& command, int input, int output, int errors)
     char shell[] = "sh", option[] = "-c";
     std::string text = command;
     char* const arguments[] = {shell, option, text.data(), nullptr};
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, hasSession ? POSIX_SPAWN_SETSID : 0);
     pid_t process = -1;
-    const int error = posix_spawn(&process, "/bin/sh", &actions, nullptr, arguments, environ);
+    const int error = posix_spawn(&process, "/bin/sh", &actions, &attributes, arguments, environ);
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     return error == 0 ? process : -1;
 }
 
-void watchErrors(pid_t process, Descriptor errors)
+void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSession)
 {
     ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
-    auto command = std::make_unique<RunningCommand>(process, std::move(errors));
+    auto command = std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession);
     if (MainLoop* const loop = GetMainLoop())
         command->watcher = loop->watch(command->errors.get(), [loop] { loop->postTickle(); });
     runningCommands().add(std::move(command));
@@ -84,10 +111,19 @@ pid_t startWatched(std::string const& command, int input, int output)
     Pipe errors;
     if (command.empty() || !errors.open())
         return -1;
-    const pid_t process = startShell(command, input, output, errors.writeEnd.get());
+    const pid_t process = startShell(command, input, output, errors.writeEnd.get(), false);
     if (process >= 0)
-        watchErrors(process, std::move(errors.readEnd));
+        watchErrors(process, std::move(errors.readEnd), {}, false);
     return process;
+}
+
+void keepLastWords(pid_t process, std::string_view written)
+{
+    constexpr std::size_t mostKept = 300;
+    std::string& kept = lastWords()[process];
+    kept += written;
+    if (kept.size() > mostKept)
+        kept.erase(0, kept.size() - mostKept);
 }
 
 // One message for each pass, with the beginning of what the command wrote; the rest is dropped.
@@ -103,13 +139,12 @@ void reportErrors(RunningCommand& command)
         if (size <= 0)
             break;
         text.append(block, std::min(std::size_t(size), mostReported - text.size()));
+        if (command.hasSession)
+            keepLastWords(command.process, {block, std::size_t(size)});
     }
     const bool isAtEnd = size == 0 || (size < 0 && errno != EAGAIN && errno != EINTR);
-    if (!text.empty()) {
-        NString message;
-        message.setFromUTF8(text);
-        ReportErrorToKernel(TextResource::processErrorOutput, command.process, message.getCString());
-    }
+    if (!text.empty())
+        ReportErrorToKernel(TextResource::processErrorOutput, command.process, text);
     if (isAtEnd) {
         command.watcher.reset();
         command.errors.close();
@@ -138,11 +173,55 @@ std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process)
 
 int FERunCommand(std::string const& command, std::string_view input)
 {
-    Pipe words;
-    const bool isGiven = input.empty() || (words.open() && ::write(words.writeEnd.get(), input.data(),
-                                                                   input.size()) == ssize_t(input.size()));
-    const pid_t process = isGiven ? startWatched(command, input.empty() ? -1 : words.readEnd.get(), -1) : -1;
-    return process < 0 ? CommandNotStarted : process;
+    Pipe words, errors;
+    const bool isGiven =
+        words.open() && ::write(words.writeEnd.get(), input.data(), input.size()) == ssize_t(input.size());
+    if (command.empty() || !isGiven || !errors.open())
+        return CommandNotStarted;
+    const pid_t process = startShell(command, words.readEnd.get(), -1, errors.writeEnd.get(), true);
+    if (process < 0)
+        return CommandNotStarted;
+    lastWords().erase(process); // of an older one
+    watchErrors(process, std::move(errors.readEnd), std::move(words.writeEnd), true);
+    return process;
+}
+
+void FESignalCommand(pid_t process, int signal)
+{
+    for (RunningCommand* const command : runningCommands()) {
+        if (command->process != process || !command->hasSession || !stillRuns(*command))
+            continue;
+        command->input.close();
+        ::kill(-process, signal);
+    }
+}
+
+std::string FELastWords(pid_t process)
+{
+    for (RunningCommand* const command : runningCommands())
+        if (command->process == process && command->errors)
+            reportErrors(*command);
+    auto const found = lastWords().find(process);
+    return found == lastWords().end() ? std::string() : found->second;
+}
+
+void FEEndCommands()
+{
+    using namespace std::chrono_literals;
+    const auto end = std::chrono::steady_clock::now() + 1s;
+    const auto signalAll = [](int signal) {
+        for (RunningCommand* const command : runningCommands())
+            FESignalCommand(command->process, signal);
+    };
+    const auto isAnyLeft = [] {
+        return std::ranges::any_of(runningCommands(), [](RunningCommand* command) {
+            return command->hasSession && stillRuns(*command);
+        });
+    };
+    signalAll(SIGTERM);
+    while (isAnyLeft() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(5ms);
+    signalAll(SIGKILL);
 }
 
 bool FEIsProcessAlive(pid_t process)
@@ -164,10 +243,9 @@ void ServiceProcessPipes()
     RunningCommands& commands = runningCommands();
     for (int i = commands.getSize() - 1; i >= 0; --i) {
         RunningCommand& command = *commands[i];
-        command.hasEnded = command.hasEnded || !FEIsProcessAlive(command.process);
         if (command.errors)
             reportErrors(command);
-        if (command.hasEnded && !command.errors)
+        if (!stillRuns(command) && !command.errors)
             commands.removeIndex(i);
     }
 }

@@ -12,9 +12,16 @@ constexpr int CommandNotStarted = -730;
 // Runs the command and gives a stream to its standard input (mode "w") or from its standard output ("r"); the
 // caller closes it. Null when the command could not be started; then the process is -1.
 std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process = nullptr);
-// Runs the command without a stream: its process, or CommandNotStarted. It may read a few words from its
-// standard input, which nobody else sees.
+// Runs the command without a stream: its process, or CommandNotStarted. It has a session of its own, with all
+// that it starts, and ends with the program. It may read a few words from its standard input, which nobody
+// else sees; that stays open until the command is asked to end.
 int FERunCommand(std::string const& command, std::string_view input = {});
+// To all that such a command has started, while it runs.
+void FESignalCommand(pid_t process, int signal);
+// What it has written last to its standard error, also when it has ended.
+std::string FELastWords(pid_t process);
+// At the end of the program: asks those that still run to end, and ends those that don't within a second.
+void FEEndCommands();
 
 // Asks without waiting; a process that ended is gone from then on.
 bool FEIsProcessAlive(pid_t process);

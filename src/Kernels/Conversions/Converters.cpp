@@ -6,6 +6,7 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/PictureConverters.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/RasterData.h"
 #include "Kernels/Conversions/ConverterProgram.h"
@@ -49,7 +50,7 @@ std::vector<Converter>& converters()
 
 [[noreturn]] void refuse(TextResource reason)
 {
-    throw PacketError{GetTextResourceString(reason)};
+    throw PacketError{NString(GetTextResourceString(reason)).toUTF8()};
 }
 
 std::vector<std::string> textsOf(ExprObject const& list, TextResource reason)

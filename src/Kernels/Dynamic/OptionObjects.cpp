@@ -58,6 +58,8 @@ class ObjectsOfDocuments final : public OptionObjects
     sCellStyle* styleInForce(FullFormEvaluationData& data, ExprObject const* reference) const override
     {
         sCellStyle* const here = OptionObjects::styleInForce(data, nullptr);
+        if (!reference && data.context && data.context->notebook())
+            RegisterDependency(data, &data.context->notebook()->optionTrigger);
         if (!reference && data.context && !data.context->resolvedStyle && data.context->cell())
             return data.context->cell()->style() ? data.context->cell()->style() : here;
         if (!reference || !data.context)

@@ -164,6 +164,16 @@ LaunchValues EvaluatorConfig::values() const
     return {{"host", host}, {"executable", executable}, {"username", login}};
 }
 
+namespace {
+
+// In front of a command for the shell there: it gets the first line of the standard input, and is ended when
+// that ends, however busy it is.
+constexpr char Watched[] = R"(sh -c 'read -r key; exec 3<&0; echo "$key" | "$@" & kernel=$!; )"
+                           R"({ cat; kill $kernel; sleep 3; kill -9 $kernel; } <&3 >/dev/null 2>&1 & )"
+                           R"(watch=$!; wait $kernel; ended=$?; kill $watch; exit $ended' sh)";
+
+}
+
 // "4711@host,4712@host" has a part for the data and one for messages.
 LaunchValues EvaluatorConfig::scriptValues(std::string const& linkName) const
 {
@@ -172,7 +182,8 @@ LaunchValues EvaluatorConfig::scriptValues(std::string const& linkName) const
     LaunchValues filled = {{"host", host}, {"executable", word(executable)}, {"username", login}};
     if (!linkName.empty())
         filled.insert(filled.end(),
-                      {{"linkname", word(linkName)},
+                      {{"watched", Watched},
+                       {"linkname", word(linkName)},
                        {"socketname", linkName.substr(0, linkName.find('@'))},
                        {"dataport", linkName.substr(0, comma)},
                        {"messageport", comma == linkName.npos ? "" : linkName.substr(comma + 1)}});

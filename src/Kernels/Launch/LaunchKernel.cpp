@@ -5,6 +5,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/Text/UTF8.h"
@@ -44,17 +45,19 @@ bool isAllowed(FoundEvaluator const& found)
     return !found.isForeign || allowedCommands().contains(found.config.command());
 }
 
-bool mayStart(FoundEvaluator const& found)
+bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
 {
     if (isAllowed(found))
         return true;
     const std::string command = found.config.command();
-    const MessageArgument arguments[] = {found.config.name};
+    const std::string name = NString(found.config.name).toUTF8();
+    const MessageArgument arguments[] = {name};
     const MacAlert question{.message = FormatAlertText(TextResource::foreignEvaluatorText, arguments),
                             .quoted = NString(FromUTF8(command)),
                             .defaultButton = NoteDialogButton::No,
                             .cancelButton = NoteDialogButton::None,
-                            .otherButton = NoteDialogButton::Yes};
+                            .otherButton = NoteDialogButton::Yes,
+                            .parent = asker.notebook ? asker.notebook->window() : nullptr};
     if (question.run() != NoteDialogButton::Yes)
         return false;
     allowedCommands().insert(command);
@@ -116,10 +119,10 @@ Kernel* LaunchKernel(char const* name, LivePlace const& asker)
 {
     FoundEvaluator found;
     if (!FindEvaluator(name, asker, found)) {
-        ReportError(TextResource::evaluatorNotConfigured, name);
+        ReportError(TextResource::evaluatorNotConfigured, NString(name).toUTF8());
         return nullptr;
     }
-    if (!mayStart(found))
+    if (!mayStart(found, asker))
         return nullptr;
     failedStarts().erase(name);
     PrintTraffic("Opening " + found.config.command());

@@ -1,6 +1,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/System/Processes.h"
 #include "Kernels/KernelRequests.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
@@ -65,15 +66,17 @@ void startAgain(char const* name, TaskQueue waiting, std::vector<LiveRef<Noteboo
 }
 
 // One that hears nothing any more ends all the same.
-void endLater(int program)
+void endLater(int program, pid_t loginScript)
 {
     constexpr double patience = 3;
     static Everlasting<std::vector<std::unique_ptr<MainLoop::Timer>>> timers;
-    if (program == 0 || !GetMainLoop())
+    if ((program == 0 && loginScript == 0) || !GetMainLoop())
         return;
     for (const int signal : {SIGTERM, SIGKILL}) {
-        timers->push_back(
-            GetMainLoop()->makeTimer([=] { SYSignalProgram(ExprLinkEnvironment(), program, signal); }));
+        timers->push_back(GetMainLoop()->makeTimer([=] {
+            SYSignalProgram(ExprLinkEnvironment(), program, signal);
+            FESignalCommand(loginScript, signal);
+        }));
         timers->back()->start(signal == SIGTERM ? patience : 2 * patience, false);
     }
 }
@@ -103,9 +106,7 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);
     sayGoodbye(*kernel);
-    endLater(SYLinkProgram(kernel->links.main.get()));
-    if (kernel->process > 0)
-        kill(kernel->process, SIGTERM);
+    endLater(SYLinkProgram(kernel->links.main.get()), kernel->process);
     RemoveKernel(*kernel);
     InvalidateMenus();
     if (!waiting.empty())

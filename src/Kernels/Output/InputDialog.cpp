@@ -5,6 +5,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/InterruptProtocol.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
@@ -86,8 +87,10 @@ private:
 
 void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question, NPoint size)
 {
-    NoteDialog* const dialog = NoteDialog::create(FERef<InputDialog>::make(origin, kind, question),
-                                                  {.instanceKey = origin.kernel->number});
+    NoteDialog* const dialog =
+        NoteDialog::create(FERef<InputDialog>::make(origin, kind, question),
+                           {.instanceKey = origin.kernel->number,
+                            .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});
     if (dialog && size.x > 0 && size.y > 0)
         dialog->sizeTo(size.x, size.y);
     if (dialog && NoDialogMode)

@@ -47,7 +47,8 @@ std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::st
     std::u16string label(NString(name.substr(0, end + 1)).view());
     const std::size_t depth = std::size_t(std::clamp(kernel.dialogDepth, 0, 2));
     const MessageArgument plainArguments[] = {kernel.dialogDepth, kernel.dialogDepth};
-    const MessageArgument namedArguments[] = {kernel.name, kernel.dialogDepth};
+    const std::string kernelName = NString(kernel.name).toUTF8();
+    const MessageArgument namedArguments[] = {kernelName, kernel.dialogDepth};
     label += kernel.config.appendsNameToLabels ? filled(WithKernel[depth], namedArguments)
                                                : filled(Plain[depth], plainArguments);
     if (wantsTimeStamp(task))

@@ -1,5 +1,6 @@
 #include "Kernels/Output/ResultCells.h"
 
+#include "Cells/CellOperations.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -110,6 +111,16 @@ cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, Outpu
         return nullptr;
     return show(origin, kind, [&](OutputPlace const& place, char const* styleName) {
         return MakeOutputTextCell(place, trimmed, styleName);
+    });
+}
+
+cellRecord* ShowCell(PacketOrigin const& origin, cellRecord const& cell)
+{
+    return show(origin, OutputKind::Picture, [&](OutputPlace const& place, char const*) {
+        CellHandle copy = DuplicateCell(cell, *place.notebook);
+        // What a person brings in stays; this is made anew by the next evaluation.
+        copy->setOwnStyle(SetCellStyleFlag(copy->ownStyle(), CellStyleCommand::CellAutoOverwrite, false));
+        return copy;
     });
 }
 

@@ -10,6 +10,8 @@
 cellRecord* ShowExpression(PacketOrigin const& origin, ExprRef expression, OutputKind kind);
 // A text that is a cell of its own.
 cellRecord* ShowText(PacketOrigin const& origin, std::u16string_view text, OutputKind kind);
+// A copy of a cell that was made of a file, say a picture.
+cellRecord* ShowCell(PacketOrigin const& origin, cellRecord const& cell);
 // What has come of a picture as PostScript, in pieces.
 void ShowHeldPicture(PacketOrigin const& origin);
 // The answer that has come as text so far.

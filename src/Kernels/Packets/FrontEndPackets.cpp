@@ -18,7 +18,6 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
-#include "Options/EvaluationContext.h"
 #include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Options/PacketNumbers.h"
@@ -106,9 +105,7 @@ void needSymbols(PacketCall& call)
 
 void evaluate(PacketCall& call)
 {
-    const ExprRef expression = call.argument();
-    EvaluationContext context;
-    const ExprRef value = EvaluateFullFormForOption(context, expression.get(), {.kernelAllowed = false});
+    const ExprRef value = call.evaluate(call.argument().get());
     const ExprRef answer = value ? value : ExprRef(Symbol::Failed);
     call.reply(call.isCalled ? answer : MakeFunctionExpr("ReturnPacket", answer));
 }

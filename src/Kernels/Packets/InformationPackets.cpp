@@ -10,6 +10,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/Time1900.h"
 #include "Graphics/GraphicsTools.h"
+#include "Kernels/Output/ResultCells.h"
 #include "Kernels/Packets/Answers.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -168,8 +169,14 @@ void importFile(PacketCall& call)
 {
     const LiveRef<Notebook> notebook = call.notebook();
     Clipboard content;
-    if (TakeCellsOfFiles({call.path()}, content) && notebook)
+    if (!TakeCellsOfFiles({call.path()}, content) || !notebook)
+        return;
+    // What an evaluation shows in its own notebook is output.
+    if (!call.task || !call.task->place.listedCell() || call.task->place.notebook != notebook)
         PasteFromClipboard(*notebook, content);
+    else
+        for (cellRecord const& cell : content.cells())
+            ShowCell(call, cell);
 }
 
 void showTooltip(PacketCall& call)

@@ -29,10 +29,7 @@ ExprRef evaluate(PacketCall& call)
     const bool isTracked = !call.hasArgument() || call.nextArgument()->text() == nullptr ||
                            std::string_view(call.nextArgument()->text()) != "False";
     const ExprRef expression = asked->isSymbolOrString() ? MakeFunctionExpr("FrontEndValue", asked) : asked;
-    const LivePlace place = call.place();
-    EvaluationContext context(place);
-    return EvaluateFullFormForOption(context, expression.get(),
-                                     {.kernelAllowed = false, .withoutDependencies = !isTracked});
+    return call.evaluate(expression.get(), isTracked);
 }
 
 void value(PacketCall& call)

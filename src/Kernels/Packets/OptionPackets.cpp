@@ -53,39 +53,79 @@ struct OptionReading
 {
     bool isAbsolute = false; // what is in force, without Dynamic and relative parts
     bool isFull = false;     // also what the object does not set itself
-    bool isLocal = false;    // by the names that a box uses in itself
     StyleLevel level = StyleLevel::FrontEnd;
+    NMenuCommand group{};              // of a type of box, whose options go by their own names
     char const* environment = nullptr; // of the notebook; what Automatic means there
 };
 
-ExprRef ruleOf(NoteCommandData const& option, OptionReading const& reading, sCellStyle const* inForce)
+// Options as files have them: those of a group stand in one rule.
+class Rules
 {
-    char const* const name = reading.isLocal ? CommandOwnName(option.command) : CommandName(option.command);
+public:
+    explicit Rules(NMenuCommand ownGroup) : ownGroup(ownGroup) {}
+
+    void add(NMenuCommand option, ExprRef value, bool isDelayed = false)
+    {
+        const NMenuCommand group = CommandParentOption(option);
+        const bool isInGroup = group != NMenuCommand::None && group != ownGroup;
+        char const* const name = CommandOwnName(option);
+        const ExprRef rule =
+            MakeFunctionExpr(isDelayed ? Symbol::RuleDelayed : Symbol::Rule,
+                             isInGroup ? MakeStringExpr(name) : MakeSymbolExpr(name), std::move(value));
+        const auto known = std::ranges::find(groups, group, &Group::number);
+        if (isInGroup && known != groups.end())
+            known->rules.push_back(rule);
+        else
+            groups.push_back({isInGroup ? group : NMenuCommand::None, {rule}});
+    }
+
+    std::vector<ExprRef> take() const
+    {
+        std::vector<ExprRef> rules;
+        for (Group const& group : groups)
+            rules.push_back(group.number == NMenuCommand::None
+                                ? group.rules.front()
+                                : MakeRuleExpr(MakeSymbolExpr(CommandName(group.number)),
+                                               MakeListExpr(std::span(group.rules))));
+        return rules;
+    }
+
+private:
+    struct Group
+    {
+        NMenuCommand number; // None for an option that stands alone
+        std::vector<ExprRef> rules;
+    };
+
+    NMenuCommand const ownGroup;
+    std::vector<Group> groups;
+};
+
+void add(Rules& rules, NoteCommandData const& option, OptionReading const& reading, sCellStyle const* inForce)
+{
     if (reading.environment && option.command == NMenuCommand::StyleEnvironment &&
         option.value == BuiltinSymbol(Symbol::Automatic))
-        return MakeRuleExpr(MakeSymbolExpr(name), MakeStringExpr(reading.environment));
+        return rules.add(option.command, MakeStringExpr(reading.environment));
     FullFormPlusCache const* const value =
         reading.isAbsolute ? CellStyleOptionValue(inForce, option.command) : nullptr;
     if (value && value->display())
-        return MakeRuleExpr(MakeSymbolExpr(name), value->display());
-    return option.isDelayed ? MakeFunctionExpr("RuleDelayed", MakeSymbolExpr(name), option.value)
-                            : MakeRuleExpr(MakeSymbolExpr(name), option.value);
+        return rules.add(option.command, value->display());
+    rules.add(option.command, option.value, option.isDelayed);
 }
 
 void collectFromStyle(sCellStyle const* own, sCellStyle const* inForce, NMenuCommand option,
-                      OptionReading const& reading, std::vector<ExprRef>& rules)
+                      OptionReading const& reading, Rules& rules)
 {
     NoteCommandDataArray found;
     NArray<bool> areSet;
     GetCellStyleOptionFullForm(reading.isFull ? inForce : own, option, found, &areSet);
     for (int i = 0; i < found.getSize(); ++i)
         if ((reading.isFull || areSet[i]) && levelOf(found[i].command) >= reading.level)
-            rules.push_back(ruleOf(found[i], reading, inForce));
+            add(rules, found[i], reading, inForce);
 }
 
 // What the box sets itself, and what a style box lays over its content.
-void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& reading,
-                    std::vector<ExprRef>& rules)
+void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& reading, Rules& rules)
 {
     NoteCommandDataArray found;
     if (BoxMetaclass const* const holder = box.metaclass(); holder && holder->shared()->hasOptions())
@@ -108,7 +148,7 @@ void collectFromBox(Box const& box, NMenuCommand option, OptionReading const& re
     asWritten.isAbsolute = false;
     for (int i = 0; i < found.getSize(); ++i)
         if (wanted.empty() || wanted == CommandOwnName(found[i].command))
-            rules.push_back(ruleOf(found[i], asWritten, nullptr));
+            add(rules, found[i], asWritten, nullptr);
     if (found.isEmpty() && reading.isFull && int(option) > 0 && box.cstyle)
         collectFromStyle(box.cstyle, box.cstyle, option, reading, rules);
 }
@@ -137,17 +177,16 @@ ExprRef propertyOf(OptionObject const& object, NMenuCommand property)
     return nullptr;
 }
 
-void collectProperties(OptionObject const& object, NMenuCommand option, std::vector<ExprRef>& rules)
+void collectProperties(OptionObject const& object, NMenuCommand option, Rules& rules)
 {
     for (const NMenuCommand property : {NMenuCommand::CellLabel, NMenuCommand::CellTags, NMenuCommand::CellID,
                                         NMenuCommand::StyleDefinitions})
         if (int(option) <= 0 || option == property)
             if (const ExprRef value = propertyOf(object, property))
-                rules.push_back(MakeRuleExpr(MakeSymbolExpr(CommandName(property)), value));
+                rules.add(property, value);
 }
 
-void collect(OptionObject const& object, NMenuCommand option, OptionReading const& reading,
-             std::vector<ExprRef>& rules)
+void collect(OptionObject const& object, NMenuCommand option, OptionReading const& reading, Rules& rules)
 {
     FEObj const* const box = object.boxNumber ? FEObjFromNumber(object.boxNumber) : nullptr;
     if (box && box->box)
@@ -165,14 +204,17 @@ NMenuCommand numberOf(std::string_view name)
     return option == NMenuCommand::None ? CommandNumberFromName(name) : option;
 }
 
-std::vector<NMenuCommand> takeNames(PacketCall& call)
+// Those of the group go first: several types of box have an option of that name.
+std::vector<NMenuCommand> takeNames(PacketCall& call, NMenuCommand group)
 {
     const ExprRef names = call.argument();
     std::vector<NMenuCommand> options;
     const auto add = [&](ExprObject const* name) {
         if (!name->isSymbolOrString())
             throw PacketError{"The name of an option is expected."};
-        if (const NMenuCommand option = numberOf(name->text()); option != NMenuCommand::None)
+        const NMenuCommand own = OptionNumberFromName(name->text(), group);
+        if (const NMenuCommand option = own != NMenuCommand::None ? own : numberOf(name->text());
+            option != NMenuCommand::None)
             options.push_back(option);
     };
     if (!names->isList())
@@ -187,14 +229,19 @@ struct Kind
 {
     OptionObject program;
     StyleLevel level = StyleLevel::FrontEnd;
-    NMenuCommand group = EveryPublicOption; // of a type of box its options
+    NMenuCommand group{}; // of a type of box, which holds its options
 };
 
-NMenuCommand groupOfBoxType(std::string_view name)
+NMenuCommand groupOfType(BoxType const* type)
 {
-    BoxType const* const type = FindBoxType(std::string(name).c_str(), BoxContext::Any);
     return type && type->firstOption != NMenuCommand::None ? CommandParentOption(type->firstOption)
                                                            : NMenuCommand::None;
+}
+
+NMenuCommand groupOfBox(OptionObject const& object)
+{
+    FEObj const* const box = object.boxNumber ? FEObjFromNumber(object.boxNumber) : nullptr;
+    return box && box->box ? groupOfType(&box->box->type()) : NMenuCommand::None;
 }
 
 std::optional<Kind> kindNamed(ExprObject const& symbol)
@@ -217,7 +264,7 @@ std::optional<Kind> kindNamed(ExprObject const& symbol)
         kind.level = level->second;
         return kind;
     }
-    kind.group = groupOfBoxType(name);
+    kind.group = groupOfType(FindBoxType(std::string(name).c_str(), BoxContext::Any));
     return kind.group == NMenuCommand::None ? std::nullopt : std::optional(kind);
 }
 
@@ -230,21 +277,23 @@ void dependOn(PacketCall const& call, OptionObject const& object)
                                                                   : FrontEndOptionTrigger());
 }
 
-template <bool isAbsolute, bool isFull, bool isLocal>
+template <bool isAbsolute, bool isFull>
 void read(PacketCall& call)
 {
     const std::optional<Kind> kind = kindNamed(*call.nextArgument());
     const OptionObject object = kind ? (call.argument(), kind->program) : takeObject(call);
     dependOn(call, object);
-    OptionReading reading{isAbsolute, isFull || kind, isLocal, kind ? kind->level : levelOf(object)};
+    const OptionReading reading{isAbsolute, isFull || kind, kind ? kind->level : levelOf(object),
+                                kind ? kind->group : groupOfBox(object)};
     const bool isOne = call.argumentsLeft() > 0 && !call.nextArgument()->isList();
-    const std::vector<NMenuCommand> options = call.argumentsLeft() > 0 ? takeNames(call)
-                                              : kind
-                                                  ? std::vector{kind->group}
-                                                  : std::vector{isFull ? EveryPublicOption : EverySetOption};
-    std::vector<ExprRef> rules;
+    const std::vector<NMenuCommand> options =
+        call.argumentsLeft() > 0 ? takeNames(call, reading.group)
+        : kind ? std::vector{kind->group == NMenuCommand::None ? EveryPublicOption : kind->group}
+               : std::vector{isFull ? EveryPublicOption : EverySetOption};
+    Rules found(reading.group);
     for (const NMenuCommand option : options)
-        collect(object, option, reading, rules);
+        collect(object, option, reading, found);
+    const std::vector<ExprRef> rules = found.take();
     if (isFull && isOne)
         return call.reply(rules.size() == 1 ? ExprRef(rules.front()->part(2)) : ExprRef(Symbol::Failed));
     call.reply(MakeListExpr(std::span(rules)));
@@ -292,9 +341,9 @@ void set(PacketCall& call)
     const OptionObject object = kind ? (call.argument(), kind->program) : takeObject(call);
     const OptionScope scope = call.scope(OptionScope::NotebookDefault);
     std::vector<ExprRef> held = takeRules(call);
-    if (held.empty() || (kind && kind->group == EveryPublicOption && kind->level != StyleLevel::FrontEnd))
+    if (held.empty() || (kind && kind->group == NMenuCommand::None && kind->level != StyleLevel::FrontEnd))
         return;
-    if (kind && kind->group != EveryPublicOption)
+    if (kind && kind->group != NMenuCommand::None)
         held = {inGroup(kind->group, std::move(held))};
     std::vector<ExprObject const*> rules;
     for (ExprRef const& rule : held)
@@ -315,11 +364,11 @@ void setSelectionStyle(PacketCall& call)
 }
 
 constexpr PacketHandler Handlers[] = {
-    {PacketCommand::Options, read<false, false, false>, 1, true},
-    {PacketCommand::FullOptions, read<true, true, false>, 1, true},
-    {PacketCommand::AbsoluteOptions, read<true, false, false>, 1, true},
-    {PacketCommand::LocalOptions, read<false, false, true>, 1, true},
-    {PacketCommand::LocalAbsoluteOptions, read<true, false, true>, 1, true},
+    {PacketCommand::Options, read<false, false>, 1, true},
+    {PacketCommand::FullOptions, read<true, true>, 1, true},
+    {PacketCommand::AbsoluteOptions, read<true, false>, 1, true},
+    {PacketCommand::LocalOptions, read<false, false>, 1, true},
+    {PacketCommand::LocalAbsoluteOptions, read<true, false>, 1, true},
     {PacketCommand::SetOptions, set<false>, 1},
     {PacketCommand::RemoveOptions, set<true>, 1},
     {PacketCommand::SetLocalOptions, set<false>, 1},

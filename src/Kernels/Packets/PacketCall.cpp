@@ -8,8 +8,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/KernelOutput.h"
 #include "Kernels/Packets/PacketRouting.h"
@@ -18,6 +20,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/CommandRows.h"
 #include "Options/CommandTable.h"
+#include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
 
 #include <algorithm>
@@ -134,7 +137,8 @@ PacketEnd serveOne(PacketOrigin const& origin, ExprObject const* packet)
     if (number == PacketCommand::None) {
         const bool isForwarded = ForwardPacketByName(*packet);
         if (!isForwarded)
-            ReportErrorToKernel(TextResource::unknownPacket, head->text() ? head->text() : "?");
+            ReportErrorToKernel(TextResource::unknownPacket,
+                                head->text() ? NString(head->text()).toUTF8() : "?");
         return {nullptr, false, !isForwarded};
     }
     PacketHandler const* const handler = handlerFor(number);
@@ -183,11 +187,26 @@ LivePlace PacketOrigin::place() const
     return running ? running->place : LivePlace();
 }
 
-void PacketOrigin::dependOn(int* trigger) const
+int PacketOrigin::askingObject() const
 {
     KernelLink const* const side = isMainLink() ? nullptr : holder();
-    if (const int object = task ? task->object : side ? side->object : 0)
+    return task ? task->object : side ? side->object : 0;
+}
+
+void PacketOrigin::dependOn(int* trigger) const
+{
+    if (const int object = askingObject())
         AddAutoUpdateRequest({object}, trigger);
+}
+
+ExprRef PacketOrigin::evaluate(ExprObject const* expression, bool isFollowed) const
+{
+    const LivePlace around = place();
+    FEObj const* const asking = FEObjFromNumber(askingObject());
+    EvaluationContext context(asking ? Place(asking->notebook(), asking->cell(), asking->box)
+                                     : Place(around));
+    return EvaluateFullFormForOption(context, expression,
+                                     {.kernelAllowed = false, .withoutDependencies = !asking || !isFollowed});
 }
 
 PacketOrigin OriginOfRunningTask(Kernel& kernel)

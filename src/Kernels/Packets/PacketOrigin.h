@@ -15,8 +15,12 @@ struct PacketOrigin
     KernelLink* holder() const;
     // Where it is evaluated: of the task, or of what is asked on another link.
     LivePlace place() const;
-    // Dynamic content that has asked for this packet is shown anew when the word is fired.
+    // The number of the dynamic content that the kernel works for; 0 for none.
+    int askingObject() const;
+    // That is shown anew when the word is fired.
     void dependOn(int* trigger) const;
+    // Without the kernel, at the place of what asks; that follows what was read.
+    ExprRef evaluate(ExprObject const* expression, bool isFollowed = true) const;
 };
 
 PacketOrigin OriginOfRunningTask(Kernel& kernel);

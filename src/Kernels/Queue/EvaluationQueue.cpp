@@ -50,7 +50,7 @@ Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
 }
 
 // Forms that are read in more than one way are better not evaluated unseen.
-bool mayEvaluateForms(Cells const& cells)
+bool mayEvaluateForms(Cells const& cells, MacWindow* window)
 {
     bool isTraditional = false, isUnusual = false;
     for (LiveRef<cellRecord> const& cell : cells) {
@@ -64,7 +64,8 @@ bool mayEvaluateForms(Cells const& cells)
     if (!isTraditional && !isUnusual)
         return true;
     const Warning warning{.option = CellStyleCommand::MessageOptionsTraditionalFormEvaluationWarning,
-                          .isSkipped = NoDialogMode};
+                          .isSkipped = NoDialogMode,
+                          .parent = window};
     const NoteDialogButton answer = zAlert(warning,
                                            isTraditional ? TextResource::traditionalFormEvaluationText
                                                          : TextResource::unusualFormEvaluationText,
@@ -124,6 +125,8 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
         Kernel* const kernel = FindKernel(evaluator, Launch::IfNeeded, {cell->notebook(), *cell});
         if (!kernel)
             missing.insert(evaluator);
+        if (!kernel && std::string_view(evaluator) == "None")
+            ReportError(TextResource::evaluatorNotConfigured, evaluator);
         if (!kernel || !cell)
             continue;
         forgetSyntaxErrors(*cell);
@@ -165,7 +168,7 @@ void evaluateInPlace(Notebook& notebook)
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
     takeSelection(*task, *cell);
-    if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}) || !cell)
+    if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
     if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
         queueIn(kernel->level(), std::move(task), false);
@@ -193,7 +196,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
 
     if (cells.empty() || (!request.onlyInitialization && !PrepareInitialization(notebook)))
         return;
-    if (!asked || !mayEvaluateForms(cells))
+    if (!asked || !mayEvaluateForms(cells, notebook.window()))
         return;
     for (LiveRef<cellRecord> const& cell : cells)
         if (cell && asksAboutCode(*cell, HidesCode, [=] { evaluate(cells, request); }))

@@ -70,7 +70,7 @@ void restyle(SymbolTable const& symbols)
     GetOptionTriggers().fire(&symbols.trigger);
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows))
         for (cellRecord& cell : window->notebook()->cells) {
-            if (!cell.content || !cell.laidOutGeneration)
+            if (!cell.content)
                 continue;
             char const* const category = GetCellStyleString(cell.style(), CellStyleCommand::LanguageCategory);
             if (!category || std::string_view(category) != "Quorvelline" ||

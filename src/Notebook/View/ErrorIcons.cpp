@@ -9,7 +9,7 @@
 #include "Drawing/GFX.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -85,5 +85,4 @@ void ReportCellErrors(cellRecord& cell)
         return;
     for (ErrorMessage const& error : errors)
         ReportError(kUntranslatedMessage, "%s", ToUTF8(ExprToNoteString(error.expression.get()).view()));
-    FlushErrorDialog(false);
 }

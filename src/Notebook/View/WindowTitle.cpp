@@ -25,12 +25,10 @@ NString textOf(TextResource resource)
 
 NString nameOf(Notebook const& notebook, std::string_view kind)
 {
-    if (notebook.filePath.empty())
-        return NString(FromUTF8(notebook.name));
     const bool isWhole =
         kind == "PathName" || kind == "Pathname" || kind == "FullFilename" || kind == "FullFileName";
     return NString(
-        FromUTF8(isWhole ? notebook.filePath : std::filesystem::path(notebook.filePath).filename().string()));
+        FromUTF8(isWhole && !notebook.filePath.empty() ? notebook.filePath : NameOfNotebook(notebook)));
 }
 
 // Titles that follow the file; any other text is the title itself.
@@ -42,6 +40,12 @@ bool followsFile(std::string_view title)
     return std::ranges::find(names, title) != std::end(names);
 }
 
+}
+
+std::string NameOfNotebook(Notebook const& notebook)
+{
+    return notebook.filePath.empty() ? notebook.name
+                                     : std::filesystem::path(notebook.filePath).filename().string();
 }
 
 NString NoteWindowTitle(Notebook& notebook, TitleUse use)

@@ -3,7 +3,12 @@
 
 #include "Foundation/NString.h"
 
+#include <string>
+
 class Notebook;
+
+// Of its file, "waves.nb", or the one that it has without a file.
+std::string NameOfNotebook(Notebook const& notebook);
 
 enum class TitleUse
 {

@@ -4,6 +4,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -138,7 +139,7 @@ void StyleReader::addRule(NoteCommandData const& rule, int depth)
 void StyleReader::keepUnknown(ExprObject const* rule, NMenuCommand group)
 {
     char const* const name = rule->text(1);
-    ReportErrorToKernel(TextResource::MEIllegalOptionName, name,
+    ReportErrorToKernel(TextResource::MEIllegalOptionName, NString(name).toUTF8(),
                         group == NMenuCommand::None ? "Cell" : CommandName(group));
     if (name[0] == ':' || reading.remove)
         return;

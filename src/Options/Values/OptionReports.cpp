@@ -1,6 +1,7 @@
 #include "Options/Values/OptionReports.h"
 
 #include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -48,7 +49,7 @@ void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
         {NMenuCommand::Graphics3DBoxOptionsViewRange, TextResource::GEBadViewRange}};
     for (auto const& [each, message] : ownMessages)
         if (each == option)
-            return ReportErrorToKernel(message, ExprToString(value));
+            return ReportErrorToKernel(message, NString(ExprToString(value)).toUTF8());
     const ExprRef directive = GetDirectiveFormOfOption(option, value);
     if (!directive) {
         ReportErrorToKernel(TextResource::invalidOptionValue, OptionNameForMessages(option));
@@ -56,7 +57,7 @@ void ReportInvalidOptionValue(NMenuCommand option, ExprObject const* value)
     }
     char text[254];
     ReportErrorToKernel(TextResource::invalidOptionValueShown,
-                        ExprToStringWithContexts(directive.get(), text, sizeof text));
+                        NString(ExprToStringWithContexts(directive.get(), text, sizeof text)).toUTF8());
 }
 
 MessageAction OptionMessageServices::actions(MessageKind kind) const

@@ -106,7 +106,7 @@ NoteDialogButton MacAlert::run() const
     }
     if (!quoted.isEmpty())
         addQuoted(box, ToQString(quoted));
-    RunSystemDialog(box, parent);
+    RunSystemDialog(box, parent, blocksAll);
     const QAbstractButton* const clicked = box.clickedButton();
     return clicked ? NoteDialogButton(clicked->property("answer").toInt()) : closing;
 }

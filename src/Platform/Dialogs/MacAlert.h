@@ -51,7 +51,8 @@ struct MacAlert
     NoteDialogButton defaultButton = NoteDialogButton::OK;
     NoteDialogButton cancelButton = NoteDialogButton::None;
     NoteDialogButton otherButton = NoteDialogButton::None;
-    MacWindow* parent = nullptr; // blocks this window only
+    MacWindow* parent = nullptr; // what it is about: that comes to the front, and is blocked
+    bool blocksAll = false;      // the others, too
     NoteDialogIconType icon = NoteDialogIconType::Caution;
     std::optional<DialogID> help{}; // adds a button that opens the dialog's topic
 

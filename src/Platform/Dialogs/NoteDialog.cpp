@@ -3,7 +3,6 @@
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
-#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
@@ -21,6 +20,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <QApplication>
+#include <QInputMethod>
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -37,6 +37,22 @@ std::vector<FERef<NoteDialog>>& dialogs()
 {
     static Everlasting<std::vector<FERef<NoteDialog>>> only;
     return *only;
+}
+
+// Where the user works, also while he looks at another program.
+QWidget* windowInUse()
+{
+    if (QWidget* const active = QApplication::activeWindow())
+        return active;
+    MacWindow* const front = GetFrontNonFloatingWindow();
+    return front ? front->toolkitWidget() : nullptr;
+}
+
+QRect caretOnDesktop()
+{
+    QWindow const* const window = QGuiApplication::focusWindow();
+    const QRect caret = QGuiApplication::inputMethod()->cursorRectangle().toRect();
+    return window && caret.isValid() ? caret.translated(window->mapToGlobal(QPoint())) : QRect();
 }
 
 bool isOpen(const NoteDialog* dialog)
@@ -115,17 +131,47 @@ NoteDialog* NoteDialog::create(FERef<NoteDialog> dialog, Request const& request)
     if (!open)
         used->place();
     if (request.isShown && !NoDialogMode) {
-        QWidget* const typedInto = request.takesKeyboard ? nullptr : QApplication::activeWindow();
-        used->toolkitWidget()->setAttribute(Qt::WA_ShowWithoutActivating, typedInto);
-        if (typedInto && used->toolkitWidget()->winId()) // or that one covers it
-            used->toolkitWidget()->windowHandle()->setTransientParent(typedInto->windowHandle());
-        used->setVisible(true);
-        if (typedInto)
-            typedInto->activateWindow();
-        else
+        QWidget* const typedInto = request.takesKeyboard ? nullptr : windowInUse();
+        if (typedInto && typedInto != used->toolkitWidget()) {
+            used->showBeside(*typedInto);
+        } else {
+            used->toolkitWidget()->setAttribute(Qt::WA_ShowWithoutActivating, false);
+            used->setVisible(true);
             used->select();
+        }
     }
     return isOpen(used.get()) ? used.get() : nullptr;
+}
+
+// In front of that window, which stays what keys are for, and not on top of its caret.
+void NoteDialog::showBeside(QWidget& typedInto)
+{
+    QWidget& widget = *toolkitWidget();
+    widget.setAttribute(Qt::WA_ShowWithoutActivating);
+    widget.winId();
+    const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
+    // The desktop asks whose a window is when it shows it.
+    if (widget.windowHandle()->transientParent() != typedInto.windowHandle()) {
+        setVisible(false);
+        widget.windowHandle()->setTransientParent(typedInto.windowHandle());
+    }
+    constexpr int Distance = 20;
+    const QRect around = typedInto.geometry().adjusted(Distance, Distance, -Distance, -Distance);
+    const QRect caret = caretOnDesktop();
+    QRect place = widget.geometry();
+    if (!isVisible() && !isPlacedByUser())
+        place.moveBottomRight(around.bottomRight());
+    if (caret.isValid() && place.top() <= caret.bottom() + Distance &&
+        place.bottom() >= caret.top() - Distance)
+        place.moveTopRight(caret.center().y() < around.center().y()
+                               ? around.bottomRight() - QPoint(0, place.height() - 1)
+                               : around.topRight());
+    moveTo(ToNPoint(place.topLeft()));
+    KeepWindowOnScreen(this);
+    setVisible(true);
+    bringForward();
+    if (isActive)
+        typedInto.activateWindow();
 }
 
 void NoteDialog::attach(Request const& request)
@@ -182,6 +228,14 @@ void NoteDialog::place()
     sizeTo(content.width(), content.height());
     moveTo(corner);
     KeepWindowOnScreen(this);
+}
+
+bool NoteDialog::isPlacedByUser() const
+{
+    constexpr int Automatic = OptionCode::AutomaticMargin;
+    return geometry_.margins != CellStyleCommand::None &&
+           GetCellStyleRect(GetGlobalCellStyle(), geometry_.margins) !=
+               NRect{Automatic, Automatic, Automatic, Automatic};
 }
 
 void NoteDialog::recordPlace()
@@ -267,8 +321,6 @@ void NoteDialog::act(int item, bool isDoubleClick)
     const FERef<NoteDialog> held(this);
     if (itemsFunction(item, isDoubleClick) && isOpen(this))
         close();
-    if (IsStartupComplete())
-        FlushErrorDialog(false);
 }
 
 bool NoteDialog::handleEvent(MacEvent& event)

@@ -105,6 +105,8 @@ protected:
 private:
     void attach(Request const& request);
     void place();
+    void showBeside(QWidget& typedInto);
+    bool isPlacedByUser() const;
     void recordPlace();
     void act(int item, bool isDoubleClick = false);
     bool handleKey(MacEvent const& event);

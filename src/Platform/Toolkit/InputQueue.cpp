@@ -1,5 +1,6 @@
 #include "Platform/Toolkit/InputQueue.h"
 
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -87,6 +88,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         pressed_ = press.button();
         passedPress_ = press.timestamp();
     }
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+        ResetMessageCounts(); // what the user does now is answered, however often it was
     return false;
 }
 

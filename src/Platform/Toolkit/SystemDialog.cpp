@@ -10,7 +10,7 @@
 #include <QDialog>
 #include <QWindow>
 
-bool RunSystemDialog(QDialog& dialog, MacWindow* parent)
+bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
 {
     if (!FEAssert(!NoLoopScope::isOpen()))
         return false;
@@ -18,9 +18,13 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent)
     const ModalScope modal;
     // No widget of the program becomes the dialog's parent: it would take the dialog along when it closes.
     dialog.winId();
-    if (parent && parent->toolkitWidget()->windowHandle())
-        dialog.windowHandle()->setTransientParent(parent->toolkitWidget()->windowHandle());
-    dialog.setWindowModality(parent ? Qt::WindowModal : Qt::ApplicationModal);
+    const bool isShown = parent && parent->isVisible();
+    if (isShown && !parent->isActive())
+        parent->select();
+    QWidget const* const below = isShown ? parent->toolkitWidget() : QApplication::activeWindow();
+    if (below)
+        dialog.windowHandle()->setTransientParent(below->windowHandle());
+    dialog.setWindowModality(isShown && !blocksAll ? Qt::WindowModal : Qt::ApplicationModal);
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
     PostTickleEvent(); // for what has waited
     return isAccepted;

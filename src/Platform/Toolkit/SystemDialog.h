@@ -5,6 +5,6 @@ class MacWindow;
 class QDialog;
 
 // Blocks the window, or all without one, until the dialog is closed. Answers whether it was accepted.
-bool RunSystemDialog(QDialog& dialog, MacWindow* parent);
+bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
 // Whether one is open that blocks all windows.
 bool IsSystemDialogOpen();

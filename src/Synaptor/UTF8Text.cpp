@@ -1,8 +1,20 @@
-#include "Foundation/Text/UTF8.h"
+#include "Synaptor/UTF8Text.h"
 
-#include <algorithm>
+#include "Synaptor/Synaptor.h"
 
 namespace {
+
+constexpr char32_t Replacement = 0xFFFD;
+
+// The halves of a pair that stands for one character.
+constexpr bool IsHighSurrogate(char32_t c)
+{
+    return c >= 0xD800 && c <= 0xDBFF;
+}
+constexpr bool IsLowSurrogate(char32_t c)
+{
+    return c >= 0xDC00 && c <= 0xDFFF;
+}
 
 char32_t nextCodePoint(std::u16string_view text, std::size_t& position)
 {
@@ -10,8 +22,8 @@ char32_t nextCodePoint(std::u16string_view text, std::size_t& position)
     if (!IsHighSurrogate(c) && !IsLowSurrogate(c))
         return c;
     if (IsHighSurrogate(c) && position < text.size() && IsLowSurrogate(text[position]))
-        return JoinSurrogates(c, text[position++]);
-    return kReplacementCharacter;
+        return 0x10000 + ((c - 0xD800) << 10) + (text[position++] - 0xDC00);
+    return Replacement;
 }
 
 }
@@ -43,18 +55,18 @@ char32_t NextUTF8(std::string_view text, std::size_t& position)
     if (lead < 0x80)
         return lead;
     if (lead < 0xC2 || lead > 0xF4)
-        return kReplacementCharacter;
-    const int following = UTF8SequenceLength(lead) - 1;
+        return Replacement;
+    const int following = lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
     char32_t c = lead & (0x3F >> following);
     // The second byte's range keeps out overlong forms, surrogates and what lies beyond U+10FFFF.
     unsigned char least = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
     unsigned char most = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
     for (int i = 0; i < following; ++i) {
         if (position == text.size())
-            return kReplacementCharacter;
+            return Replacement;
         const unsigned char byte = (unsigned char)text[position];
         if (byte < least || byte > most)
-            return kReplacementCharacter;
+            return Replacement;
         ++position;
         c = c << 6 | (byte & 0x3F);
         least = 0x80;
@@ -88,4 +100,22 @@ std::u16string FromUTF8(std::string_view text)
     }
     result.resize(std::size_t(out - result.data()));
     return result;
+}
+
+bool SYPutUTF8String(SYLink* link, std::string_view text)
+{
+    const std::u16string characters = FromUTF8(text);
+    return SYPutUnicodeString(link, characters.data(), int(characters.size()));
+}
+
+bool SYGetUTF8String(SYLink* link, std::string* text)
+{
+    int remaining = 0, count = 0;
+    if (!SYGet16BitCharacters(link, &remaining, nullptr, 0, &count))
+        return false;
+    std::u16string characters(std::size_t(remaining), u'\0');
+    if (!SYGet16BitCharacters(link, &remaining, characters.data(), int(characters.size()), &count))
+        return false;
+    *text = ToUTF8(characters);
+    return true;
 }
