@@ -26,10 +26,10 @@ public:
     Actions() { SetEvaluationServices(this); }
     ~Actions() { SetEvaluationServices(nullptr); }
 
-    void runAction(EvaluationContext const&, ExprObject const* action, CodeAuthor,
+    void runAction(EvaluationContext const&, ExprObject const* action, CodeAuthor author,
                    ActionMethod const&) const override
     {
-        carriedOut = action->debugPrint();
+        carriedOut = (author == CodeAuthor::Document ? "asked: " : "") + action->debugPrint();
     }
     void whenTrusted(EvaluationContext const&, ExprObject const*, std::function<void()> act) const override
     {
@@ -62,11 +62,21 @@ std::string clickAtStart(std::string_view text)
 TEST(TextCells, ActWhenTheirLinksAreClicked)
 {
     EXPECT_EQ(clickAtStart(R"({ButtonBox["there", ButtonFunction->f, ButtonData->"d"], " and"})"),
-              R"(Function[f]["d", "d"])");
+              R"(asked: Function[f]["d", "d"])");
     EXPECT_EQ(clickAtStart(R"({ButtonBox["there", ButtonFunction->(g&), ButtonSource->ButtonContents]})"),
-              R"(Function[g]["there", Automatic])");
+              R"(asked: Function[g]["there", Automatic])");
     EXPECT_EQ(clickAtStart(R"({CounterBox["Section", "a tag"], " and"})"),
               "FrontEndExecute[List[FrontEnd`NotebookLocate[\"a tag\"]]]");
+    // Who goes to a place is not asked, but one request is all that he asks for.
+    const auto clickOn = [](std::string const& requests) {
+        return clickAtStart("{ButtonBox[\"there\", ButtonFunction :> FrontEndExecute[" + requests + "]]}");
+    };
+    const std::string locate = "FrontEnd`NotebookLocate[{URL[\"a.nb\"], tag}]";
+    EXPECT_EQ(clickOn('{' + locate + '}'),
+              R"(FrontEndExecute[List[FrontEnd`NotebookLocate[List[URL["a.nb"], "tag"]]]])");
+    EXPECT_TRUE(clickOn('{' + locate + ", Run[1]}").starts_with("asked: "));
+    EXPECT_TRUE(clickOn('{' + locate + "}, Run[1]").starts_with("asked: "));
+    EXPECT_TRUE(clickOn("{FrontEnd`NotebookLocate[{\"a.nb\", Run[1]}]}").starts_with("asked: "));
     EXPECT_EQ(clickAtStart(R"({"plain ", ButtonBox["there", ButtonFunction->f]})"), "");
 }
 

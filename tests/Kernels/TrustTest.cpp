@@ -1,15 +1,26 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellCode.h"
+#include "Cells/CellOperations.h"
+#include "Export/OfferedFlavors.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/ReadNotebook.h"
+#include "Files/TrustedPlaces.h"
+#include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
+#include "Kernels/Dynamic/ReadableCode.h"
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
 
 #include <filesystem>
@@ -72,12 +83,84 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     EXPECT_NE(harmless.expression().find("press"), std::string::npos) << harmless.expression();
     EXPECT_NE(harmless.expression().find("Cell[\"A Function of text\", \"Text\"]"), std::string::npos);
 
+    // Text that would become boxes in a formula stays text there.
+    const std::u16string syntax = u"\\!\\(\\*DynamicBox[Run[1]]\\)";
+    const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
+    Clipboard copied, text;
+    copied.clear(foreign->origin);
+    copied.setPiece(MakePieceOfText(syntax, copied.notebook()));
+    TakeWithoutCode(copied, text);
+    NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
+    PasteFromClipboard(*formula, text);
+    EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x" + syntax);
+    EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
+
     NoDialogMode = true; // nobody can answer the question
+    EXPECT_EQ(AskAboutPastedCode(*own, copied), PastedCode::Refused);
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Refused);
     EXPECT_EQ(AskAboutPastedCode(*sent, clipboard), PastedCode::Allowed);
     clipboard.setCells({sent->cells.at(1)});
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed);
     NoDialogMode = false;
+}
+
+TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
+{
+    const std::string code = R"(Cell["a", "Text", FontColor -> Run[1]])", text = R"(Cell["a", "Text"])";
+    const auto trustedAfterSaving = [&](std::string const& cells, ContentOriginRef const& origin) {
+        const LiveOwner<Notebook> saved = test::makeNotebook(cells), opened = test::makeNotebook("");
+        saved->origin = origin;
+        const std::string file = WriteNotebookText(*saved);
+        ReadNotebookText(*opened, FERef<StoredText>::make(file), ContentOrigin::ofFile("/documents/a.nb"));
+        // It is nothing that the user could change, or that a kernel reads.
+        EXPECT_FALSE(
+            CellStyleSetsOption(opened->ownStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault));
+        return IsTrusted(*opened);
+    };
+    EXPECT_TRUE(trustedAfterSaving(code, ContentOrigin::ofUser()));
+    EXPECT_FALSE(trustedAfterSaving(code, foreign->origin));
+    EXPECT_TRUE(trustedAfterSaving(text, foreign->origin)) << "there was nothing to refuse";
+
+    const std::string home = GetStartupDirectories().home = std::getenv("HOME");
+    const std::string handedOver = home + "/.cache/.archive";
+    std::filesystem::create_directories(handedOver);
+    EXPECT_FALSE(IsInTrustedPlace(handedOver + "/a.nb"));
+    EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
+}
+
+TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
+{
+    const LiveOwner<Notebook> startsKernel = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+    const auto markupOf = [&](std::string_view boxes) {
+        const LiveOwner<Notebook> sent =
+            test::makeNotebook("Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");
+        sent->origin = foreign->origin;
+        Clipboard copied;
+        copied.setCells({sent->cells.first()});
+        const bool isOffered = std::ranges::count(FlavorsOf(copied), Flavor::MathML) > 0;
+        return isOffered ? RenderFlavor(copied, Flavor::MathML).value_or("nothing") : "not offered";
+    };
+    EXPECT_NE(markupOf(R"(FractionBox["a", "b"])").find("<mfrac>"), std::string::npos);
+    EXPECT_EQ(markupOf(R"(StyleBox["a", FontColor -> Run[1]])"), "not offered");
+    EXPECT_EQ(markupOf("GraphicsBox[LineBox[{{0, 0}, {1, 1}}]]"), "not offered");
+}
+
+TEST(ReadableCode, ShortensNumbersAndWordsAlone)
+{
+    std::string numbers = "0.5", words(5000, 'a');
+    for (int i = 0; i < 3000; ++i)
+        numbers += ", " + std::to_string(i);
+    const auto readable = [](std::string const& code) {
+        return ToUTF8(ReadableCode(*ParseStringToExpr(code)));
+    };
+    EXPECT_EQ(readable("ListPlot[{" + numbers + "}, Run[\"x\"]]"),
+              "ListPlot[{0.5, 0, 1, 2, \u20262997 more numbers\u2026}, Run[\"x\"]]");
+    EXPECT_EQ(readable("{{1, 2}, {" + numbers + ", Run[1]}}"),
+              "{{1, 2}, {0.5, 0, 1, 2, \u20262997 more numbers\u2026, Run[1]}}");
+    EXPECT_EQ(readable("f[\"" + words + "\"]"),
+              "f[\"" + words.substr(0, 100) + "\u20264900 more characters\u2026\"]");
+    EXPECT_NE(readable("f[\"" + words + R"~(\!\(\*DynamicBox[Run[1]]\)"])~").find("Run[1]"),
+              std::string::npos);
 }
 
 TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)
