@@ -81,8 +81,9 @@ StyleSheet* Notebook::styleSheet()
             !styleDefinitions || MayReachOut(*this) ? SheetPlaces::Anywhere : SheetPlaces::StyleSheetPath;
         if (styleDefinitions && !styleDefinitions->text()) {
             privateSheet = std::make_unique<StyleSheet>();
-            privateSheet->setDefinitions(ReadStyleDefinitions(styleDefinitions.get(), places));
-            sheet = privateSheet.get();
+            sheet = privateSheet.get(); // empty for what asks for it meanwhile, as messages do
+            sheet->setDefinitions(ReadStyleDefinitions(styleDefinitions.get(), places));
+            ++currentStylesStamp;
         } else {
             char const* const name = (styleDefinitions ? styleDefinitions.get() : standard)->text();
             sheet = OpenStyleSheetOfDocument(name ? name : "", places);

@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <new>
 #include <thread>
 
@@ -54,6 +56,14 @@ ExprObject const* findUnknownCall(ExprObject const* value)
         if (ExprObject const* const call = findUnknownCall(value->part(i)))
             return call;
     return nullptr;
+}
+
+// For who wants to see what programs send.
+void keepPacket(ExprObject const& packet)
+{
+    static char const* const file = std::getenv("QUORKERNEL_PACKETS");
+    if (file)
+        std::ofstream(file, std::ios::app) << ExprToString(&packet) << '\n';
 }
 
 }
@@ -206,8 +216,10 @@ void Kernel::servePacket(SYLink* link)
 ExprRef Kernel::readPacket(SYLink* link)
 {
     const SYScopedMark start(link);
-    if (const ExprRef packet = ReadExprFromLink(link))
+    if (const ExprRef packet = ReadExprFromLink(link)) {
+        keepPacket(*packet);
         return WithShortSymbolNames(packet.get());
+    }
     if (SYClearError(link)) {
         start.seek();
         SYToken function, head;

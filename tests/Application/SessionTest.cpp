@@ -77,6 +77,7 @@ public:
         picture = folder / (name + ".eps");
         std::ofstream(notebook) << content.text();
         std::ofstream(picture) << content.picture();
+        setenv("QUORKERNEL_PACKETS", packets.c_str(), 1);
     }
     ~ForeignContent()
     {
@@ -86,6 +87,16 @@ public:
     ForeignContent(ForeignContent const&) = delete;
     ForeignContent& operator=(ForeignContent const&) = delete;
 
+    // What has run, or has reached a kernel. Words that the reader evaluates are strings there.
+    std::string traces() const
+    {
+        constexpr std::string_view code = "\"run: ";
+        const std::string sent = std::filesystem::exists(packets) ? test::readFile(packets) : std::string();
+        for (std::size_t at = sent.find(code); at != sent.npos; at = sent.find(code, at + 1))
+            if (at > 0 && sent[at - 1] != '\\')
+                return "a kernel has got " + sent.substr(sent.rfind('\n', at) + 1, 2000);
+        return test::ForeignNotebook::tracesOfCode();
+    }
     std::string opening() const { return "!Open:\"" + notebook + '"'; }
     // What he does with it, a line of steps.
     std::string use()
@@ -123,6 +134,7 @@ private:
     std::mt19937 random;
     test::ForeignNotebook content;
     std::string notebook, picture;
+    std::string const packets = std::string(std::getenv("HOME")) + "/packets";
 };
 
 int playWithForeignContent(unsigned seed)
@@ -133,7 +145,7 @@ int playWithForeignContent(unsigned seed)
     constexpr int steps = 80;
     session.continueWith(
         [&, user = test::RandomUser(seed, steps, {"Enable Dynamic", "Yes"}), own = 0]() mutable {
-            const std::string traces = test::ForeignNotebook::tracesOfCode();
+            const std::string traces = foreign.traces();
             if (!traces.empty()) {
                 std::printf("code has run: %s\n", traces.c_str());
                 return std::string();
