@@ -428,7 +428,7 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
             GetCellStyleOptionFullForm(notebook->style(), option, before);
     const ExprRef sheet = notebook->getStyleDefinitions();
     // The next page may be trusted, and this one not.
-    const bool isTrusted = MayReachOut(*notebook);
+    const bool isTrusted = IsCodeTrusted(*notebook);
     const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
     for (NoteCommandData const& rule : before)
         if (staysOn(rule.value))

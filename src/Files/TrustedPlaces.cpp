@@ -74,7 +74,7 @@ bool IsFromTrustedPlace(Notebook const& notebook)
 {
     ContentOrigin const& origin = *notebook.origin;
     return origin.kind == ContentOrigin::User ||
-           (origin.kind == ContentOrigin::File && IsInTrustedPlace(origin.file));
+           (origin.kind != ContentOrigin::Others && !origin.file.empty() && IsInTrustedPlace(origin.file));
 }
 
 bool MayReachOut(Notebook const& notebook)
@@ -82,11 +82,17 @@ bool MayReachOut(Notebook const& notebook)
     return GetEvaluationServices().isTrusted(notebook) || IsFromTrustedPlace(notebook);
 }
 
+bool IsCodeTrusted(Notebook const& notebook)
+{
+    return GetEvaluationServices().isTrusted(notebook) ||
+           (notebook.origin->kind != ContentOrigin::Documentation && IsFromTrustedPlace(notebook));
+}
+
 ExprObject const* MarkOfForeignCode(Notebook& notebook)
 {
     static ExprRef const& mark =
         *new ExprRef(MakeListExpr(MakeRuleExpr(MakeStringExpr(TrustByDefault), Symbol::False)));
-    return !MayReachOut(notebook) && HoldsCode(notebook) ? mark.get() : nullptr;
+    return !IsCodeTrusted(notebook) && HoldsCode(notebook) ? mark.get() : nullptr;
 }
 
 bool IsMarkedAsForeign(std::string_view text, std::size_t start)

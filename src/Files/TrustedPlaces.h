@@ -13,6 +13,8 @@ bool IsInTrustedPlace(std::string const& path);
 bool IsFromTrustedPlace(Notebook const& notebook);
 // The same, or the user has agreed to what it does. Others open no files, and cannot hide what they are.
 bool MayReachOut(Notebook const& notebook);
+// Whether what it holds may act, as far as it can be told without kernels.
+bool IsCodeTrusted(Notebook const& notebook);
 
 // Code that is not trusted says so in its file, as the notebook's own NotebookSecurityOptions, and stays so
 // wherever the file goes. Null for a notebook without such code.
