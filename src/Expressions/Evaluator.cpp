@@ -279,12 +279,6 @@ private:
     Data data;
 };
 
-// By a function that could have taken a number and was given a list, as it turned out.
-bool isRefused(ExprObject const* value)
-{
-    return value && value->kind() == ExprKind::Function && FindEvaluatorFunction(value->head());
-}
-
 bool isUnset(ExprObject const* target, ExprObject const* value)
 {
     return target->isSymbol() && value->isSymbol() && (value == target || std::strstr(value->text(), "$$"));
@@ -306,7 +300,7 @@ ExprRef EvaluateOptionExpression(ExprObject const* expression, Data& data)
         return expression;
     const bool isOwn = data.frontEnd && (!data.kernel || IsAnsweredInFrontEnd(expression, data));
     const ExprRef value = isOwn ? EvaluateInFrontEnd(expression, data) : nullptr;
-    return isOwn && !(data.kernel && isRefused(value.get()))
+    return isOwn && !(data.kernel && IsRefusedCall(value.get()))
                ? value
                : GetFrontEndServices().evaluateInKernel(data, expression);
 }

@@ -15,8 +15,8 @@ struct KernelLink
     std::unique_ptr<MainLoop::Watcher> watcher; // wakes the program when the kernel has sent something
 
     OutputKind nextOutput = OutputKind::Print; // the text or expression that comes next
-    LivePlace place = {};                      // for which a side link evaluates at the moment
-    int object = 0;                            // that asks there; 0 for none
+    LivePlace place = {};                      // for which a question is answered there at the moment
+    int object = 0;                            // that has asked it; 0 for none
     int lateAnswers = 0;                       // that nobody waits for any more
 
     SYLink* get() const { return link.get(); }

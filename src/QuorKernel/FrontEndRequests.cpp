@@ -39,7 +39,7 @@ void RegisterFrontEndRequests()
         rows.push_back({name, request});
     for (char const* const name : Objects)
         rows.push_back({name, leave});
-    rows.push_back({"CurrentValue", askForValue});
-    rows.push_back({"AbsoluteCurrentValue", askForValue});
+    for (char const* const name : {"CurrentValue", "AbsoluteCurrentValue", "MousePosition", "EmitSound"})
+        rows.push_back({name, askForValue});
     RegisterFunctions(rows);
 }

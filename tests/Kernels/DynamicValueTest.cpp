@@ -72,7 +72,7 @@ TEST(DynamicValues, FollowWhatTheProgramKnows)
                                                     {size * FixCoordsPerPoint, size * FixCoordsPerPoint});
         CellListEdit(*notebook).setNotebookStyle(
             SetCellStyleString(style, CellStyleCommand::WindowTitle, title.c_str()));
-        const std::string shown[] = {title, "{" + title + "," + title + "}", "{" + title + "}"};
+        const std::string shown[] = {title, "{" + title + ", " + title + "}", "{" + title + "}"};
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(showsInTheEnd(*notebook->cells.at(i), shown[i])) << shownIn(*notebook->cells.at(i));
     }

@@ -132,20 +132,47 @@ bool acceptsSimpleContent(ExprObject const* call, Data& data)
             canBeTruth(call->part(1), data));
 }
 
-ExprRef evaluateToBoxes(ExprObject const* call, Data&)
+ExprRef boxesOf(ExprObject const* value);
+
+// "a", ",", "b"
+ExprRef boxesOfArguments(ExprObject const* call, char const* between)
 {
-    ExprObject const* const content = call->part(1);
-    if (content->isString())
-        return MakeStringExpr(ExprToString(content));
-    if (isTruth(content))
-        return MakeStringExpr(content->text());
-    if (!isMachineNumber(content))
-        return nullptr;
+    std::vector<ExprRef> row;
+    for (int i = 1; i <= call->length(); ++i) {
+        if (i > 1)
+            row.push_back(MakeStringExpr(between));
+        row.push_back(boxesOf(call->part(i)));
+    }
+    return row.size() == 1 ? row.front() : MakeFunctionExpr("RowBox", MakeListExpr(std::span(row)));
+}
+
+// Values of the program are numbers, texts, names, and lists, rules and calls of these.
+ExprRef boxesOf(ExprObject const* value)
+{
+    if (value->isCallOf(Symbol::Rule, 2))
+        return boxesOfArguments(value, "->");
+    if (value->kind() == ExprKind::Function) {
+        std::vector<ExprRef> row;
+        if (!value->isList())
+            row.push_back(boxesOf(value->head()));
+        row.push_back(MakeStringExpr(value->isList() ? "{" : "["));
+        if (value->length() > 0)
+            row.push_back(boxesOfArguments(value, ","));
+        row.push_back(MakeStringExpr(value->isList() ? "}" : "]"));
+        return MakeFunctionExpr("RowBox", MakeListExpr(std::span(row)));
+    }
+    if (!isMachineNumber(value))
+        return MakeStringExpr(ExprToString(value));
     char buffer[LongestMachineNumber];
-    const std::string_view number = WriteNumber(content, buffer);
+    const std::string_view number = WriteNumber(value, buffer);
     if (!number.starts_with('-'))
         return MakeStringExpr(number);
     return MakeFunctionExpr("RowBox", MakeListExpr(MakeStringExpr("-"), MakeStringExpr(number.substr(1))));
+}
+
+ExprRef evaluateToBoxes(ExprObject const* call, Data&)
+{
+    return IsRefusedCall(call->part(1)) ? nullptr : boxesOf(call->part(1));
 }
 
 // What Set can give a value, besides the variables of modules.
@@ -241,6 +268,11 @@ FunctionTable& functionTable()
 EvaluatorRow const* FindEvaluatorFunction(ExprObject const* head)
 {
     return functionTable().find(head);
+}
+
+bool IsRefusedCall(ExprObject const* value)
+{
+    return value && value->kind() == ExprKind::Function && FindEvaluatorFunction(value->head());
 }
 
 void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, bool hold)

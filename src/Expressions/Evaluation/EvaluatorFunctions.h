@@ -22,6 +22,9 @@ struct EvaluatorRow
 
 // Null when the head has no function.
 EvaluatorRow const* FindEvaluatorFunction(ExprObject const* head);
+// Whether a value is a call that one of these has refused: it could have taken a number, and was given a list
+// in the end.
+bool IsRefusedCall(ExprObject const* value);
 
 // The value of a variable of an enclosing dynamic module, or of a private variable; null for any other
 // symbol.

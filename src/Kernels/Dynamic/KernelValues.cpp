@@ -428,23 +428,28 @@ class AskedLink
 {
 public:
     AskedLink(KernelRef kernel, SYLink* link, LivePlace const& place, int object)
-        : kernel(kernel), waitedBefore(std::exchange(kernel->links.waitedFor, link)),
-          placeBefore(std::exchange(kernel->links.preemptive.place, place)),
-          objectBefore(std::exchange(kernel->links.preemptive.object, object))
+        : kernel(kernel), link(link), waitedBefore(std::exchange(kernel->links.waitedFor, link)),
+          placeBefore(std::exchange(holder()->place, place)),
+          objectBefore(std::exchange(holder()->object, object))
     {}
     ~AskedLink()
     {
         if (!kernel)
             return;
         kernel->links.waitedFor = waitedBefore;
-        kernel->links.preemptive.place = placeBefore;
-        kernel->links.preemptive.object = objectBefore;
+        if (KernelLink* const open = holder()) {
+            open->place = placeBefore;
+            open->object = objectBefore;
+        }
     }
     AskedLink(AskedLink const&) = delete;
     AskedLink& operator=(AskedLink const&) = delete;
 
 private:
+    KernelLink* holder() const { return PacketOrigin{kernel, {}, link}.holder(); }
+
     KernelRef const kernel;
+    SYLink* const link;
     SYLink* const waitedBefore;
     LivePlace const placeBefore;
     int const objectBefore;

@@ -178,19 +178,19 @@ KernelLink* PacketOrigin::holder() const
 
 LivePlace PacketOrigin::place() const
 {
+    KernelLink const* const asked = holder();
+    if (asked && asked->place.notebook)
+        return asked->place;
     if (task)
         return task->place;
-    KernelLink const* const side = isMainLink() ? nullptr : holder();
-    if (side && side->place.notebook)
-        return side->place;
     KernelTask const* const running = kernel ? kernel->currentTask() : nullptr;
     return running ? running->place : LivePlace();
 }
 
 int PacketOrigin::askingObject() const
 {
-    KernelLink const* const side = isMainLink() ? nullptr : holder();
-    return task ? task->object : side ? side->object : 0;
+    KernelLink const* const asked = holder();
+    return asked && asked->object ? asked->object : task ? task->object : 0;
 }
 
 void PacketOrigin::dependOn(int* trigger) const

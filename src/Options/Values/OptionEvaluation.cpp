@@ -148,7 +148,8 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NM
     if (isAnswered || !canChange) {
         data.kernel = false;
         const ExprRef value = EvaluateOptionExpression(expression, data);
-        if (read(value, data.constantResult && !canChange) || isAnswered)
+        const bool isForKernel = canChange && IsRefusedCall(value.get());
+        if (!isForKernel && (read(value, data.constantResult && !canChange) || isAnswered))
             return result;
     }
     // What only the kernel knows waits for an object to show it.
