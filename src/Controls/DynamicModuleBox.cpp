@@ -13,6 +13,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -115,7 +116,10 @@ BoxSlot DynamicModuleBox::read(BoxArguments& arguments)
     for (int i = 1; list->isList() && i <= list->length(); ++i) {
         ExprObject const* const each = list->part(i);
         const bool hasValue = !each->isAtom() && each->length() == 2;
-        module->own.push_back({each->part(1), nullptr, hasValue ? each->part(2) : nullptr});
+        ExprObject const* const symbol = each->part(1);
+        if (!symbol || !symbol->isSymbolOrString())
+            BoxArguments::fail(TextResource::MEDynamicModuleBoxBadVariable);
+        module->own.push_back({symbol, nullptr, hasValue ? each->part(2) : nullptr});
     }
     module->nameVariables();
     module->setChild(0, std::move(content));

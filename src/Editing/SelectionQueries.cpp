@@ -270,12 +270,22 @@ static std::u16string writtenIn(std::initializer_list<Box const*> boxes)
     return text;
 }
 
+// In a box that stands for one thing, whatever it holds.
+static bool isInsideOneThing(Selection const& selection)
+{
+    const int left = selection.left(), right = selection.last();
+    return left > 0 && right < selection.root->nChars &&
+           FindSelectableBox(*selection.root, left - 1, right + 1, [](Box const& box) {
+               return box.is(BoxFlag::StructureUnit) || box.is(BoxFlag::SelectedWhole);
+           });
+}
+
 DividedBoxes DivideAtSelection(Selection const& before)
 {
     Selection selection = before;
     selection.normalizeCursor(CursorRight, false);
     const bool canDivide = selection.type >= GraphicsBoxRange || selection.isCursor();
-    if (!canDivide || EnclosingStructureEnd(selection) != -1)
+    if (!canDivide || isInsideOneThing(selection))
         return {};
     Box const* const box = selection.computeSelectedBox();
     if (box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable))

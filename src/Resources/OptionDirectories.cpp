@@ -9,8 +9,11 @@
 
 std::vector<std::string> DirectoriesOfOption(CellStyleCommand option)
 {
+    // Kernels name any option.
+    const OptionClass kind = CommandValueClass(PlaceOfStyleOption(option).command);
     sCellStyle const* const style = GetGlobalCellStyle();
-    return style ? FileNameExprsToPaths(GetCellStyleExpr(style, option)) : std::vector<std::string>();
+    return style && kind == OptionClass::Expression ? FileNameExprsToPaths(GetCellStyleExpr(style, option))
+                                                    : std::vector<std::string>();
 }
 
 void SetFileNameOption(CellStyleCommand option, std::string const& path)

@@ -132,7 +132,9 @@ public:
                                             "Notebook[{}]",
                                             "FrontEndResource[]",
                                             "Next",
-                                            "Cell"};
+                                            "Cell",
+                                            "\"Editable\"",
+                                            "\"StyleSheetPath\""};
         if (depth < 3 && numbers() % 5 == 0)
             return MakeListExpr(next(depth + 1), next(depth + 1));
         return ParseStringToExpr(words[numbers() % std::size(words)]);
@@ -169,7 +171,9 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
     const auto others = test::makeNotebook(R"(Cell["Untouched", "Text"])");
     for (unsigned run = seed; run < seed + 12; ++run) {
         SCOPED_TRACE(run);
-        const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input"], Cell["After", "Text"])");
+        const auto notebook = test::makeNotebook(R"(
+            Cell[BoxData["1+1"], "Input"], Cell["After", "Text"],
+            Cell[BoxData[RowBox[{CheckboxBox[True], OpenerBox[True], SliderBox[0.5]}]], "Output"])");
         PretendedKernel pretended(*notebook);
         RandomArguments arguments(run);
         for (const PacketCommand packet : shuffledPackets(arguments)) {

@@ -21,6 +21,7 @@ namespace {
 
 using namespace std::string_view_literals;
 
+// Null for None.
 char const* formIn(BoxMetaclass const& metaclass)
 {
     return metaclass.option(BoxTypeOf(BoxTypeNumber::FormBox).argumentOption)->textValue();
@@ -36,7 +37,7 @@ bool isSymbolName(std::string_view name)
 
 BoxSlot FormBox::create(std::span<BoxSlot> children, BoxMetaclassRef metaclass)
 {
-    if (formIn(*metaclass) == "InputForm"sv)
+    if (char const* const form = formIn(*metaclass); form && form == "InputForm"sv)
         return std::move(children[0]);
     BoxSlot box = std::make_unique<FormBox>(BoxTypeNumber::FormBox, std::move(metaclass));
     box->takeChildren(children);

@@ -278,6 +278,8 @@ ExprRef describeBox(Box& box, NPoint place, int offset, bool isInGraphics)
     else if (children.empty() && !box.characters().empty())
         parts.push_back(MakeStringExprFromUnicode(box.characters()));
     for (std::size_t i = 0; i < children.size(); ++i) {
+        if (!children[i])
+            continue;
         const NPoint step = box.xyOffsetToChild(int(i));
         parts.push_back(describeBox(
             *children[i], {place.x + step.x, place.y + step.y}, offset + box.ncharOffsetToChild(int(i)),

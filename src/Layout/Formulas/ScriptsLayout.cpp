@@ -31,8 +31,9 @@ bool isDots(Box const* sign)
 
 bool canBeAccent(Box const* sign)
 {
+    const std::u16string_view characters = sign->characters();
     return isDots(sign) ||
-           (sign->is(BoxFlag::Leaf) && sign->nChars == 1 && IsScriptSpanCharacter(sign->characters()[0]));
+           (sign->is(BoxFlag::Leaf) && characters.size() == 1 && IsScriptSpanCharacter(characters.front()));
 }
 
 bool isRule(Box const* script)

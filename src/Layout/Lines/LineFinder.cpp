@@ -196,7 +196,7 @@ private:
     {
         const double room = settings.width * settings.weights.filling;
         return !settings.breaksWithin ||
-               settings.indents.of(paragraph.depth) + paragraph.right - paragraph.left <= FixCoord(room);
+               settings.indents.of(paragraph.depth) + paragraph.right - paragraph.left <= room;
     }
 
     // Aligning moved them, and the space behind the last one depends on what follows.
