@@ -1,9 +1,12 @@
 // Feeds a reader of outside data with damaged copies of good data. The same seed gives the same run.
 #pragma once
 
+#include <csignal>
 #include <cstddef>
 #include <random>
 #include <string>
+#include <sys/time.h>
+#include <unistd.h>
 #include <vector>
 
 namespace test {
@@ -38,14 +41,49 @@ inline std::string damaged(std::string text, std::mt19937& random)
     return text;
 }
 
+// Ends the program, with the data on its standard error, when the processor has worked on them for so long.
+class EndlessReadWatch
+{
+public:
+    explicit EndlessReadWatch(std::string const& text)
+    {
+        constexpr int longestRead = 20; // seconds
+        read = &text;
+        std::signal(SIGPROF, [](int) {
+            constexpr char message[] = "\nthis is read without end:\n";
+            if (write(STDERR_FILENO, message, sizeof message - 1) > 0 &&
+                write(STDERR_FILENO, read->data(), read->size()) >= 0)
+                _exit(1);
+            _exit(2);
+        });
+        setTimer(longestRead);
+    }
+    ~EndlessReadWatch() { setTimer(0); }
+    EndlessReadWatch(EndlessReadWatch const&) = delete;
+    EndlessReadWatch& operator=(EndlessReadWatch const&) = delete;
+
+private:
+    static void setTimer(int seconds)
+    {
+        itimerval timer{};
+        timer.it_value.tv_sec = seconds;
+        setitimer(ITIMER_PROF, &timer, nullptr);
+    }
+
+    static inline std::string const* read = nullptr;
+};
+
 // Calls `read` with `rounds` damaged copies of the samples. What it must show is that it comes back,
 // with the sanitizers watching.
 template <class Read>
 void fuzz(std::vector<std::string> const& samples, int rounds, Read read, unsigned seed = 1)
 {
     std::mt19937 random(seed);
-    for (int round = 0; round < rounds; ++round)
-        read(damaged(samples[std::size_t(round) % samples.size()], random));
+    for (int round = 0; round < rounds; ++round) {
+        const std::string text = damaged(samples[std::size_t(round) % samples.size()], random);
+        const EndlessReadWatch watch(text);
+        read(text);
+    }
 }
 
 }
