@@ -510,10 +510,8 @@ void Graphics3DBox::drawScene(DrawData& data)
         current.isTranslucent && triangles > mostTranslucent &&
         GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsOpacityRenderingMethod) == automatic;
     const bool isPicture = graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, cstyle, features);
-    if (!isPicture) {
-        DrawSorted(current, viewInto(*data.world, {}), graphics);
+    if (!isPicture && DrawSorted(current, viewInto(*data.world, {}), graphics, DrawingOrder::Exact))
         return;
-    }
     const SceneView into = viewInto(*data.world, area);
     const NRect whole = {0, 0, area.width(), area.height()};
     const double density = graphics.hasPixels()

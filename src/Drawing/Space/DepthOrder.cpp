@@ -1,6 +1,7 @@
 #include "Drawing/Space/DepthOrder.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <random>
 
@@ -97,28 +98,38 @@ private:
     std::minstd_rand random; // the same each time, so that pictures are, too
 };
 
-// Lines and dots alone: by the distance of each, but the pieces of a line stay together.
-void visitLines(Pieces& pieces, SceneEye const& eye, std::function<void(SortedPiece const&)> const& visit)
+// Beyond this a picture is smaller, and made sooner.
+constexpr std::size_t MostCuts = 30'000;
+
+void append(Pieces& ordered, Pieces& next)
+{
+    std::ranges::move(next, std::back_inserter(ordered));
+}
+
+// By the distance of each, but the pieces of a line stay together.
+void orderByDistance(Pieces& pieces, SceneEye const& eye)
 {
     struct Sum
     {
         double nearness = 0;
         int count = 0;
     };
+    const auto ownNearness = [&eye](SortedPiece const& piece) {
+        GTVector const& place = piece.corners[0].place;
+        return eye.isAtInfinity ? Dot(place, eye.place) : -Distance(place, eye.place);
+    };
     std::map<std::uint32_t, Sum> owners;
     for (SortedPiece const& piece : pieces) {
-        GTVector const& place = piece.corners[0].place;
         Sum& sum = owners[piece.owner];
-        sum.nearness += eye.isAtInfinity ? Dot(place, eye.place) : -Distance(place, eye.place);
+        sum.nearness += ownNearness(piece);
         ++sum.count;
     }
     const auto nearness = [&](SortedPiece const& piece) {
         Sum const& sum = owners[piece.owner];
-        return std::pair(sum.nearness / sum.count, piece.owner);
+        return std::pair(piece.corners.size() > 2 ? ownNearness(piece) : sum.nearness / sum.count,
+                         piece.owner);
     };
     std::ranges::stable_sort(pieces, {}, nearness);
-    for (SortedPiece const& piece : pieces)
-        visit(piece);
 }
 
 }
@@ -162,8 +173,7 @@ void CutPiece(SortedPiece const& piece, GT::PlaneEquation const& plane, SortedPi
             part->corners.clear();
 }
 
-void VisitFromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye,
-                          std::function<void(SortedPiece const&)> const& visit)
+SortedPieces FromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye)
 {
     // Lists that are yet to be put in order, the farthest last, and lists that lie in one plane.
     struct Part
@@ -174,16 +184,22 @@ void VisitFromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye,
     std::vector<Part> parts;
     parts.push_back({std::move(all)});
     PlaneChoice choice;
+    SortedPieces ordered;
+    std::size_t cuts = 0;
     while (!parts.empty()) {
         Part part = std::move(parts.back());
         parts.pop_back();
         Pieces& pieces = part.pieces;
         if (part.isInOrder || pieces.size() < 2) {
-            std::ranges::for_each(pieces, visit);
+            append(ordered.pieces, pieces);
             continue;
         }
-        if (std::ranges::none_of(pieces, [](SortedPiece const& piece) { return piece.corners.size() > 2; })) {
-            visitLines(pieces, eye, visit);
+        const bool hasAreas =
+            std::ranges::any_of(pieces, [](SortedPiece const& piece) { return piece.corners.size() > 2; });
+        if (!hasAreas || cuts > MostCuts) {
+            orderByDistance(pieces, eye);
+            append(ordered.pieces, pieces);
+            ordered.isExact = ordered.isExact && !hasAreas;
             continue;
         }
 
@@ -193,6 +209,7 @@ void VisitFromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye,
             SortedPiece& piece = pieces[i];
             const Sides sides = i == chosen.polygon ? Sides{} : sidesOf(piece, chosen.plane);
             if (sides.isInFront && sides.isBehind) {
+                ++cuts;
                 CutPiece(piece, chosen.plane, inFront.emplace_back(), behind.emplace_back());
                 for (Pieces* list : {&inFront, &behind})
                     if (list->back().corners.empty())
@@ -208,4 +225,5 @@ void VisitFromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye,
         parts.push_back({std::move(inPlane), true});
         parts.push_back({std::move(seesFront ? behind : inFront)});
     }
+    return ordered;
 }

@@ -5,7 +5,6 @@
 #include "Drawing/Space/SceneView.h"
 
 #include <cstdint>
-#include <functional>
 #include <vector>
 
 // A convex polygon, a segment of a line or a dot: three and more corners, two, or one.
@@ -29,6 +28,11 @@ struct SortedPiece
 void CutPiece(SortedPiece const& piece, GT::PlaneEquation const& plane, SortedPiece& front,
               SortedPiece& behind);
 
-// Calls the function for all pieces from back to front. Those that pierce or surround one another are cut.
-void VisitFromBackToFront(std::vector<SortedPiece> pieces, SceneEye const& eye,
-                          std::function<void(SortedPiece const&)> const& visit);
+struct SortedPieces
+{
+    std::vector<SortedPiece> pieces;
+    // False when so many pierce one another that not all were cut: those go by their distance.
+    bool isExact = true;
+};
+// Those that pierce or surround one another are cut.
+SortedPieces FromBackToFront(std::vector<SortedPiece> pieces, SceneEye const& eye);

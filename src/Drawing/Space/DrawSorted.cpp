@@ -34,7 +34,7 @@ class SortedDrawing
 public:
     SortedDrawing(Scene const& scene, SceneView const& view, NGraphics& graphics);
 
-    void draw();
+    bool draw(DrawingOrder order);
 
 private:
     // What an owner of pieces looks like.
@@ -404,7 +404,7 @@ void SortedDrawing::drawPiece(SortedPiece const& piece)
         drawEdges(piece, *style.edges);
 }
 
-void SortedDrawing::draw()
+bool SortedDrawing::draw(DrawingOrder order)
 {
     for (Scene::Polygon const& polygon : scene.polygons) {
         // Where neighbours share an edge its dashes must agree, so they are lines of their own.
@@ -437,18 +437,22 @@ void SortedDrawing::draw()
         addPiece(std::move(piece));
     }
 
+    const SortedPieces sorted = FromBackToFront(std::move(pieces), eye);
+    if (order == DrawingOrder::Exact && !sorted.isExact)
+        return false;
     graphics.gsave();
     graphics.setDashing({});
     graphics.setLineJoin(LineJoin::Round);
-    VisitFromBackToFront(std::move(pieces), eye, [&](SortedPiece const& piece) { drawPiece(piece); });
+    for (SortedPiece const& piece : sorted.pieces)
+        drawPiece(piece);
     endLine();
     graphics.grestore();
+    return true;
 }
 
 }
 
-void DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics)
+bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics, DrawingOrder order)
 {
-    if (view.isUsable())
-        SortedDrawing(scene, view, graphics).draw();
+    return !view.isUsable() || SortedDrawing(scene, view, graphics).draw(order);
 }

@@ -11,8 +11,15 @@ class NGraphics;
 // Transparent where nothing is. Null when no driver can do it; DrawSorted always can.
 FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
 
-// Draws from back to front, for documents.
-void DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics);
+// Draws from back to front, for documents. Bodies that pierce one another in too many places are drawn in
+// nearly that order or, where this is asked for, not at all: the answer is false then.
+enum class DrawingOrder
+{
+    Exact,
+    Nearly
+};
+bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics,
+                DrawingOrder order = DrawingOrder::Nearly);
 
 struct SceneHit
 {

@@ -1,4 +1,5 @@
 #include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Space/PaintScene.h"
 #include "Images/NBitmap.h"
@@ -102,4 +103,18 @@ TEST(Scenes, LookAlikeAsPixelsAndAsDrawingCalls)
         DrawSorted(*scene, view, graphics);
         EXPECT_LT(difference(*painted, *drawn), 0.02) << seed;
     }
+}
+
+// Cutting all by all others would take minutes, and gigabytes.
+TEST(Scenes, OfManyCrossingTrianglesAreNoDrawingCalls)
+{
+    Chance chance(1);
+    SceneBuilder builder(unitBox);
+    for (int i = 0; i < 1500; ++i)
+        builder.addPolygon({std::array{chance.place(), chance.place(), chance.place()}});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+    RectangleGraphics graphics;
+    const SceneView view = LookFrom({1.3, -2.4, 2}, size, 30);
+    EXPECT_FALSE(DrawSorted(*scene, view, graphics, DrawingOrder::Exact));
+    EXPECT_TRUE(DrawSorted(*scene, view, graphics));
 }
