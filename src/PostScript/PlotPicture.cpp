@@ -62,7 +62,7 @@ public:
     }
     ~PlotRun() override { finish(); }
 
-    bool goOn(double seconds) override
+    bool drawFor(double seconds) override
     {
         if (!isFinished && program.run(seconds, seconds >= WholeRun)) {
             finish();

@@ -255,7 +255,7 @@ TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
     });
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
     EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
-    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str(), FileFormat::PNG);
+    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str());
     ASSERT_TRUE(picture);
     int right = 0;
     for (int i = 0; i < 800 * 400; ++i)
@@ -403,6 +403,20 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
     EXPECT_EQ(GetBitmapPixel(picture.get(), 150, 50), 0xFF000000);
     EXPECT_EQ(GetBitmapPixel(picture.get(), 10, 10), 0xFFFF0000)
         << "the program's square, from the upper left";
+
+    // In other documents it stays what it is.
+    PDFGraphics around(nullptr);
+    const FERef<PDFPicture> whole = PDFPicture::open(written(around, [&] {
+        around.setForeground({0, 0, 0xFFFF});
+        around.paintRect({0, 0, 10 * pt, 10 * pt});
+        DrawPicture(*page, around, {100, 200, 100, 50});
+    }));
+    ASSERT_TRUE(whole);
+    EXPECT_NE(whole->getText().find(u"inside"), std::u16string::npos);
+    const FERef<NBitmap> both = drawn(*whole);
+    EXPECT_EQ(GetBitmapPixel(both.get(), 5, 5), 0xFF0000FF);
+    EXPECT_EQ(GetBitmapPixel(both.get(), 175, 75), 0xFF000000);
+    EXPECT_EQ(GetBitmapPixel(both.get(), 105, 55), 0xFFFF0000);
     EXPECT_FALSE(PDFPicture::open(pdf.substr(0, 100)));
     EXPECT_FALSE(PDFPicture::open(""));
     test::fuzz({pdf}, 200, [](std::string const& damaged) {
@@ -414,6 +428,11 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
 // Forms within forms, which would take years.
 TEST_F(Documents, pdfPagesWithoutEndHoldUpNobody)
 {
+    // Its list of pages names itself.
+    EXPECT_FALSE(PDFPicture::open("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+                                  "2 0 obj <</Type/Pages/Kids[2 0 R]/Count 1>> endobj\n"
+                                  "trailer <</Root 1 0 R>>\n%%EOF\n"));
+
     std::string pdf = "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
                       "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
                       "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R"

@@ -1,5 +1,6 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 
+#include "Drawing/BackEnds/EmbeddedPages.h"
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/Faces/DocumentGlyphs.h"
@@ -46,6 +47,7 @@ struct PDFGraphics::Document
     DrawingSurface surface;
     SurfacePainter painter{surface, PixelAlignment::Exact};
     DocumentGlyphs glyphs;
+    EmbeddedPages embedded;
 };
 
 PDFGraphics::PDFGraphics(MacWindow* window, sNoteStream* stream) : ConversionGraphics(window, stream)
@@ -89,8 +91,9 @@ void PDFGraphics::endDocument(int pages)
     if (document) {
         document->surface.flush();
         const QByteArray& bytes = document->buffer.data();
-        const std::string_view written(bytes.constData(), std::size_t(bytes.size()));
-        output.put(written, document->glyphs.missingCharacters(written));
+        std::string written(bytes.constData(), std::size_t(bytes.size()));
+        written += document->glyphs.missingCharacters(written);
+        output.put(written, document->embedded.update(written));
         document.reset();
     }
     ConversionGraphics::endDocument(pages);
@@ -128,6 +131,21 @@ void PDFGraphics::endPostScript()
     setTransform(Transform2D());
     DrawPicture(*page, *this, NRectToFloatRect(pageRect()));
     grestore();
+}
+
+bool PDFGraphics::includePage(std::string_view other, int page, FloatRect const& place)
+{
+    constexpr int patience = 10'000; // milliseconds
+    if (!document || !document->writer)
+        return false;
+    const int pages[] = {page + 1};
+    std::vector<std::string> separate = SeparatePDFPages(other, pages, patience);
+    const QImage standIn =
+        separate.empty() ? QImage() : document->embedded.standInFor(std::move(separate.front()));
+    if (standIn.isNull())
+        return false;
+    drawBitmapF(NBitmap::create(standIn).get(), place);
+    return true;
 }
 
 SurfacePainter& PDFGraphics::readyPainter()

@@ -24,5 +24,5 @@ private:
 class FinishedRun final : public PictureRun
 {
 public:
-    bool goOn(double) override { return true; }
+    bool drawFor(double) override { return true; }
 };

@@ -145,7 +145,7 @@ public:
         : movie(&movie), graphics(graphics), place(place)
     {}
 
-    bool goOn(double) override
+    bool drawFor(double) override
     {
         FERef<NBitmap> const& poster = movie->poster();
         if (poster)

@@ -1,22 +1,11 @@
 #include "Drawing/Pictures/PDFPicture.h"
 
+#include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/NGraphics.h"
-#include "Drawing/Pictures/PageDrawing.h"
+#include "Drawing/Pictures/PDFRequest.h"
 #include "Images/NBitmap.h"
 
 #include <cmath>
-#include <QBuffer>
-#include <QPdfDocument>
-#include <QPdfSelection>
-
-struct PDFPicture::Document
-{
-    QByteArray bytes;
-    QBuffer buffer{&bytes};
-    QPdfDocument pages{nullptr};
-
-    std::string_view text() const { return {bytes.constData(), std::size_t(bytes.size())}; }
-};
 
 class PDFPicture::Run final : public PictureRun
 {
@@ -25,15 +14,20 @@ public:
         : picture(&picture), pixels(pixels), graphics(graphics), place(place)
     {}
 
-    bool goOn(double seconds) override
+    bool drawFor(double seconds) override
     {
         const bool isAwaited = seconds >= WholeRun;
         if (isFinished)
             return true;
-        if (!drawing && !isAwaited && PageDrawing::areMany())
+        if (auto* const other = dynamic_cast<PDFGraphics*>(&graphics);
+            other && other->includePage(picture->document, picture->page, place))
+            return isFinished = true;
+        if (!drawing && !isAwaited && PDFRequest::areMany())
             return false;
         if (!drawing)
-            drawing = std::make_unique<PageDrawing>(picture->document->text(), picture->page, pixels);
+            drawing = std::make_unique<PDFRequest>(
+                picture->document,
+                PDFQuestion{PDFQuestion::Picture, picture->page, pixels.width(), pixels.height()});
         if (!drawing->isOver(isAwaited ? seconds : 0))
             return false;
         if (const QImage image = drawing->image(); !image.isNull())
@@ -47,7 +41,7 @@ private:
     const QSize pixels;
     NGraphics& graphics;
     const FloatRect place;
-    std::unique_ptr<PageDrawing> drawing;
+    std::unique_ptr<PDFRequest> drawing;
     bool isFinished = false;
 };
 
@@ -62,38 +56,24 @@ int pixelsFor(double length, double scale, NGraphics const& graphics)
 
 }
 
-PDFPicture::PDFPicture(std::unique_ptr<Document> document, int page)
-    : document(std::move(document)), page(page)
+PDFPicture::PDFPicture(std::string_view document, int page, int pageCount, FloatPoint const& size)
+    : document(document), page(page), pageCount(pageCount), pageSize(size)
 {}
 
-PDFPicture::~PDFPicture() = default;
-
-FERef<PDFPicture> PDFPicture::open(std::string_view text, int page)
+FERef<PDFPicture> PDFPicture::open(std::string_view document, int page)
 {
-    auto document = std::make_unique<Document>();
-    document->bytes = QByteArray(text.data(), qsizetype(text.size()));
-    document->buffer.open(QIODevice::ReadOnly);
-    document->pages.load(&document->buffer);
-    const int pages = document->pages.pageCount();
-    if (document->pages.status() != QPdfDocument::Status::Ready || pages == 0)
+    const PDFAnswer answer = PDFRequest(document, {.page = page}).await();
+    if (answer.pageCount <= 0)
         return nullptr;
-    return FERef<PDFPicture>::adopt(new PDFPicture(std::move(document), std::clamp(page, 0, pages - 1)));
-}
-
-int PDFPicture::getPageCount() const
-{
-    return document->pages.pageCount();
+    return FERef<PDFPicture>::adopt(new PDFPicture(document, std::clamp(page, 0, answer.pageCount - 1),
+                                                   answer.pageCount, {answer.width, answer.height}));
 }
 
 std::u16string PDFPicture::getText() const
 {
-    return document->pages.getAllText(page).text().toStdU16String();
-}
-
-FloatPoint PDFPicture::size() const
-{
-    const QSizeF size = document->pages.pagePointSize(page);
-    return {size.width(), size.height()};
+    PDFRequest reading(document, {PDFQuestion::Text, page});
+    reading.await();
+    return reading.text();
 }
 
 std::unique_ptr<PictureRun> PDFPicture::draw(NGraphics& graphics, FloatRect const& place,

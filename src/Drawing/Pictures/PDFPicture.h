@@ -9,25 +9,24 @@
 class PDFPicture final : public Picture
 {
 public:
-    // Null when the document is damaged or asks for a password. Pages count from 0; one that there is not
-    // gives the nearest.
+    // Null when the document is damaged or asks for a password, or when that can't be told within a few
+    // seconds. Pages count from 0; one that there is not gives the nearest.
     static FERef<PDFPicture> open(std::string_view document, int page = 0);
-    ~PDFPicture() override;
 
-    int getPageCount() const;
+    int getPageCount() const { return pageCount; }
     std::u16string getText() const;
 
-    FloatPoint size() const override;
+    FloatPoint size() const override { return pageSize; }
     // In the pixels of the screen, or 600 to an inch in documents and on paper. They are worked out
     // beside the program, as a full page takes half a second.
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const* style) const override;
 
 private:
-    struct Document;
     class Run;
-    PDFPicture(std::unique_ptr<Document> document, int page);
+    PDFPicture(std::string_view document, int page, int pageCount, FloatPoint const& size);
 
-    const std::unique_ptr<Document> document;
-    const int page;
+    const std::string document;
+    const int page, pageCount;
+    const FloatPoint pageSize;
 };

@@ -188,7 +188,7 @@ public:
     }
     ~PICTRun() override { finish(); }
 
-    bool goOn(double seconds) override
+    bool drawFor(double seconds) override
     {
         if (player && !player->goOn(seconds))
             return false;

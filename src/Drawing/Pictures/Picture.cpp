@@ -2,6 +2,17 @@
 
 #include "Drawing/Pictures/MoviePlayer.h"
 
+#include <exception>
+
+bool PictureRun::goOn(double seconds)
+{
+    try {
+        return hasFailed || drawFor(seconds);
+    } catch (std::exception const&) {
+        return hasFailed = true;
+    }
+}
+
 std::unique_ptr<MoviePlayer> Picture::play() const
 {
     return nullptr;

@@ -33,12 +33,19 @@ public:
     static constexpr double WholeRun = 10;
 
     virtual ~PictureRun() = default;
-    // For about so many seconds; true once all is drawn.
-    virtual bool goOn(double seconds) = 0;
+    // For about so many seconds; true once all is drawn, or as much as there will be.
+    bool goOn(double seconds);
     virtual std::vector<PicturePart> parts() const { return {}; }
     // At its end: nobody here can draw it. Who has nothing else to show lets it say what it is.
-    virtual bool isMissing() const { return false; }
+    bool isMissing() const { return hasFailed || hasNothing(); }
     virtual void drawPlaceholder() const {}
+
+private:
+    // What it throws ends the drawing.
+    virtual bool drawFor(double seconds) = 0;
+    virtual bool hasNothing() const { return false; }
+
+    bool hasFailed = false;
 };
 
 class Picture : public FERefCountedObject

@@ -428,7 +428,7 @@ private:
     void skipRows(PixelMap const& map, bool isPacked)
     {
         for (int row = rowsOf(map); row > 0 && !data.isCut(); --row)
-            readRow(map, isPacked);
+            takeRow(map, isPacked);
     }
 
     static int rowsOf(PixelMap const& map) { return std::max(map.bounds.height() / FixCoordsPerPoint, 0); }
@@ -452,17 +452,45 @@ private:
         return row;
     }
 
-    std::string readRow(PixelMap const& map, bool isPacked)
+    static bool hasRuns(PixelMap const& map, bool isPacked)
+    {
+        return isPacked && map.packType != 1 && map.packType != 2;
+    }
+
+    // As it stands in the picture.
+    std::string_view takeRow(PixelMap const& map, bool isPacked)
     {
         constexpr int longestShortRow = 250;
         const auto size = std::size_t(map.rowBytes);
-        if (!isPacked || map.packType == 1)
-            return std::string(data.take(size));
-        if (map.packType == 2)
-            return std::string(data.take(size * 3 / 4));
-        const std::string_view packed = data.take(data.number(map.rowBytes > longestShortRow ? 2 : 1));
-        const std::size_t rowSize = map.pixelSize == 32 ? size / 4 * std::size_t(map.components) : size;
-        return unpacked(packed, rowSize, map.pixelSize == 16 ? 2 : 1);
+        if (hasRuns(map, isPacked))
+            return data.take(data.number(map.rowBytes > longestShortRow ? 2 : 1));
+        return data.take(isPacked && map.packType == 2 ? size * 3 / 4 : size);
+    }
+
+    std::string readRow(PixelMap const& map, bool isPacked)
+    {
+        const std::string_view row = takeRow(map, isPacked);
+        if (!hasRuns(map, isPacked))
+            return std::string(row);
+        const auto size = std::size_t(map.rowBytes);
+        return unpacked(row, map.pixelSize == 32 ? size / 4 * std::size_t(map.components) : size,
+                        map.pixelSize == 16 ? 2 : 1);
+    }
+
+    // Whether its pixels can be told; the others are passed over.
+    bool isKnown(PixelMap const& map, bool isPacked) const
+    {
+        constexpr int longestSide = 16374;
+        const int rows = rowsOf(map), columns = map.bounds.width() / FixCoordsPerPoint;
+        if (std::ranges::count(std::array{1, 2, 4, 8, 16, 32}, map.pixelSize) == 0 || columns <= 0 ||
+            columns > longestSide || rows > longestSide)
+            return false;
+        if (map.pixelSize == 32 && hasRuns(map, isPacked) && map.components != 3 && map.components != 4)
+            return false;
+        constexpr int longestRun = 128; // that one byte can stand for
+        const int widest = map.pixelSize == 32 ? map.rowBytes / 4 : map.rowBytes * 8 / map.pixelSize;
+        return widest >= columns &&
+               std::size_t(rows) * (std::size_t(map.rowBytes) / longestRun + 1) <= data.size();
     }
 
     std::uint32_t pixelIn(PixelMap const& map, std::string_view row, int x) const
@@ -497,42 +525,55 @@ private:
 
     void playBits(int operation)
     {
-        constexpr int transparentMode = 36, longestSide = 16374;
+        constexpr int transparentMode = 36;
         constexpr int direct = 2, inRegion = 1, packed = 8;
         PixelMap map = readPixelMap(operation & direct);
         const NRect source = data.rect(), destination = data.rect();
         const int mode = data.word();
         if (operation & inRegion)
             readRegion(data);
-        const bool isKnown = std::ranges::count(std::array{1, 2, 4, 8, 16, 32}, map.pixelSize) > 0;
-        const int rows = rowsOf(map), columns = map.bounds.width() / FixCoordsPerPoint;
-        const bool isWhole =
-            isKnown && columns > 0 && columns <= longestSide && rows <= longestSide &&
-            (map.pixelSize == 32 ? map.rowBytes / 4 >= columns : map.rowBytes * 8 / map.pixelSize >= columns);
         const bool isPacked = (operation & packed) && map.rowBytes >= 8;
         if (!isPacked)
             map.packType = 1;
-        const int left = (source.left - map.bounds.left) / FixCoordsPerPoint,
-                  top = (source.top - map.bounds.top) / FixCoordsPerPoint;
-        const int width = source.width() / FixCoordsPerPoint, height = source.height() / FixCoordsPerPoint;
-        // A row takes a byte at least.
-        const bool isSound = isWhole && std::size_t(rows) <= data.size() && width > 0 && height > 0 &&
-                             width <= longestSide && height <= longestSide;
-        const FERef<NBitmap> bitmap = isSound ? NBitmap::create(width, height, true) : FERef<NBitmap>();
+        // There are no pixels beyond the map.
+        NRect part;
+        const bool hasPixels = SectNRect(source, map.bounds, part) && isKnown(map, isPacked);
+        const int width = part.width() / FixCoordsPerPoint, height = part.height() / FixCoordsPerPoint;
+        const FERef<NBitmap> bitmap = hasPixels ? NBitmap::create(width, height, true) : FERef<NBitmap>();
         if (!bitmap)
             return skipRows(map, isPacked);
         bitmap->pixels->clear({}, 0);
+        const int left = (part.left - map.bounds.left) / FixCoordsPerPoint,
+                  top = (part.top - map.bounds.top) / FixCoordsPerPoint;
         const std::uint32_t hidden = mode == transparentMode ? toPixel(port.background) : 0;
-        for (int row = 0; row < rows && !data.isCut(); ++row) {
-            const std::string bytes = readRow(map, isPacked);
-            if (row < top || row >= top + height)
+        for (int row = 0, rows = rowsOf(map); row < rows && !data.isCut(); ++row) {
+            if (row < top || row >= top + height) {
+                takeRow(map, isPacked);
                 continue;
+            }
+            const std::string bytes = readRow(map, isPacked);
             auto* const pixels = reinterpret_cast<std::uint32_t*>(bitmap->pixels->row(row - top));
-            for (int x = std::max(left, 0); x < std::min(left + width, columns); ++x)
-                if (const std::uint32_t pixel = pixelIn(map, bytes, x); pixel != hidden)
-                    pixels[x - left] = pixel;
+            for (int x = 0; x < width; ++x)
+                if (const std::uint32_t pixel = pixelIn(map, bytes, left + x); pixel != hidden)
+                    pixels[x] = pixel;
         }
-        procs.bitsProc(bitmap, destination);
+        procs.bitsProc(bitmap, placeOf(part, source, destination));
+    }
+
+    // Where a part of the source comes to lie.
+    static NRect placeOf(NRect const& part, NRect const& source, NRect const& destination)
+    {
+        const auto along = [](FixCoord place, FixCoord from, FixCoord length, FixCoord to,
+                              FixCoord toLength) {
+            return FixCoord(to + std::int64_t(place - from) * toLength / length);
+        };
+        const auto across = [&](FixCoord x) {
+            return along(x, source.left, source.width(), destination.left, destination.width());
+        };
+        const auto down = [&](FixCoord y) {
+            return along(y, source.top, source.height(), destination.top, destination.height());
+        };
+        return {across(part.left), down(part.top), across(part.right), down(part.bottom)};
     }
 
     // Values.

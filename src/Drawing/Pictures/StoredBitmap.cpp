@@ -15,7 +15,7 @@ public:
         : reader(text, isCompressed), graphics(graphics), place(place)
     {}
 
-    bool goOn(double seconds) override
+    bool drawFor(double seconds) override
     {
         using Clock = std::chrono::steady_clock;
         constexpr int rows = 32;

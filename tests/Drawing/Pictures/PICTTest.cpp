@@ -73,6 +73,10 @@ constexpr std::string_view Shapes[] = {
     "0090 0001 0000 0000 0002 0002 0000 0000 0002 0002 0000 0000 0004 0004 0000 80 40 "
     "009A 000000FF 8008 0000 0000 0001 0002 0000 0004 00000000 00480000 00480000 0010 0020 0003 0008 "
     "00000000 00000000 00000000 0000 0000 0001 0002 0000 0000 0001 0002 0000 07 05 FF 00 00 FF 00 00 ",
+    // More pixels asked for than there are; -1 colours in each, which nobody can tell.
+    "0090 0001 0001 0001 0002 0002 0000 0000 0003 0003 0000 0000 0003 0003 0000 80 "
+    "009A 000000FF 8008 0000 0000 0001 0002 0000 0004 00000000 00480000 00480000 0010 0020 FFFF 0008 "
+    "00000000 00000000 00000000 0000 0000 0001 0002 0000 0000 0001 0002 0000 07 05 FF 00 00 FF 00 00 ",
 };
 
 TEST_F(PICT, IsDrawnInItsRectangle)
@@ -98,6 +102,8 @@ text 20,100 "ab" Times 24 bold under 2 0 0 2
 
 image 0,0 8x8 of 2x2 pixels
 image 0,0 4x2 of 2x1 pixels
+
+image 2,2 2x2 of 1x1 pixels
 
 )");
     EXPECT_EQ(CellsInPICT(bytes(std::string(Head) + std::string(Shapes[4]) + "00FF")), "Cell");
@@ -162,6 +168,8 @@ TEST_F(PICT, SurvivesDamage)
     std::vector<std::string> samples;
     for (const std::string_view shapes : Shapes)
         samples.push_back(bytes(std::string(Head) + std::string(shapes) + "00FF"));
+    const FERef<NBitmap> bitmap = NBitmap::create(20, 3, false);
+    samples.push_back(WritePICT(*bitmap, 1, {}));
     test::fuzz(samples, 5000, [](std::string const& text) {
         DumpGraphics graphics;
         if (const FERef<Picture> picture = OpenPICT(text))
