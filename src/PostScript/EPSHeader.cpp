@@ -81,12 +81,18 @@ EPSHeader ReadEPSHeader(std::string_view text)
 {
     EPSHeader header;
     header.isEPS = isEPSText(text);
+    bool isBoxAtEnd = false;
     for (std::size_t at = findLine(text, "%%"); at != npos; at = findLine(text, "%%", at + 2)) {
         const std::string_view comment = lineAt(text, at);
         if (comment.starts_with("%%EndComments"))
             break;
         readComment(comment, header);
+        isBoxAtEnd = isBoxAtEnd || comment.starts_with("%%BoundingBox: (atend)");
     }
+    // The last one is that of the whole.
+    if (isBoxAtEnd && !header.boundingBox)
+        if (const std::size_t box = text.rfind("\n%%BoundingBox:"); box != npos)
+            readComment(lineAt(text, box + 1), header);
     if (const auto& box = header.boundingBox; box && !header.aspectRatio)
         header.aspectRatio = (box->top - box->bottom) / (box->right - box->left);
     return header;
@@ -133,14 +139,17 @@ std::string EmbeddedPostScriptComment(std::string_view text, std::string_view wo
 {
     const std::string begin = "%%" + std::string(word), end = "%%End" + std::string(word);
     std::string found;
-    for (std::size_t at = findLine(text, begin, 1); at != npos; at = findLine(text, begin, at + 1))
-        for (at = text.find('\n', at); at != npos && !text.substr(at + 1).starts_with(end);) {
-            const std::size_t next = text.find('\n', at + 1);
-            if (next == npos)
-                return found;
-            found += text.substr(std::min(at + 2, next), next + 1 - std::min(at + 2, next));
-            at = next;
-        }
+    bool isInside = false;
+    for (std::size_t start = findLine(text, begin, 1), stop; start < text.size(); start = stop) {
+        stop = std::min(text.find('\n', start), text.size() - 1) + 1;
+        const std::string_view line = text.substr(start, stop - start);
+        if (line.starts_with(end))
+            isInside = false;
+        else if (isInside && line.ends_with('\n'))
+            found += line.substr(line.starts_with('%'));
+        else if (line.starts_with(begin))
+            isInside = true;
+    }
     return found;
 }
 

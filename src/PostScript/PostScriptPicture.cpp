@@ -25,6 +25,13 @@ public:
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const* style) const override;
 
+    // Its size shows only then.
+    void await() const override
+    {
+        if (size().x <= 0)
+            isConverted(PictureRun::WholeRun);
+    }
+
     // Whether its document is there, or never will be; null then.
     bool isConverted(double patience) const;
     FERef<PDFPicture> const& getDocument() const { return document; }
@@ -45,25 +52,25 @@ class ForeignRun final : public PictureRun
 {
 public:
     ForeignRun(ForeignPicture const& picture, NGraphics& graphics, FloatRect const& place, bool isLeftOut)
-        : picture(&picture), graphics(graphics), place(place), hasNothing(isLeftOut)
+        : picture(&picture), graphics(graphics), place(place), isEmpty(isLeftOut)
     {}
 
-    bool goOn(double seconds) override
+    bool drawFor(double seconds) override
     {
-        if (hasNothing)
+        if (isEmpty)
             return true;
         if (!page) {
             if (!picture->isConverted(seconds >= WholeRun ? seconds : 0))
                 return false;
             if (!picture->getDocument())
-                return hasNothing = true;
+                return isEmpty = true;
             if (picture->includeIn(graphics, place))
                 return true;
             page = picture->getDocument()->draw(graphics, place, nullptr);
         }
         return page->goOn(seconds);
     }
-    bool isMissing() const override { return hasNothing; }
+    bool hasNothing() const override { return isEmpty; }
     void drawPlaceholder() const override { picture->drawPlaceholder(graphics, place); }
 
 private:
@@ -71,7 +78,7 @@ private:
     NGraphics& graphics;
     const FloatRect place;
     std::unique_ptr<PictureRun> page;
-    bool hasNothing;
+    bool isEmpty;
 };
 
 FloatPoint ForeignPicture::size() const

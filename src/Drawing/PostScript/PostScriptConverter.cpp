@@ -2,6 +2,7 @@
 
 #include "Drawing/PostScript/OwnFilesOnly.h"
 #include "Foundation/Everlasting.h"
+#include "PostScript/EPSHeader.h"
 
 #include <atomic>
 #include <cmath>
@@ -24,6 +25,13 @@ constexpr int MostRuns = 2;
 constexpr rlim_t MostMemory = rlim_t(2) << 30;
 constexpr rlim_t LargestFile = rlim_t(256) << 20;
 constexpr qint64 MostMessages = 64 << 10;
+
+// Pages stay as they stand, whichever way most of their text runs.
+QStringList pdfDevice()
+{
+    return {QStringLiteral("-sDEVICE=pdfwrite"), QStringLiteral("-dCompatibilityLevel=1.4"),
+            QStringLiteral("-dAutoRotatePages=/None")};
+}
 
 void limit(int resource, rlim_t most)
 {
@@ -154,10 +162,9 @@ private:
         });
         process.start(QStringLiteral("gs"),
                       QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
-                                  QStringLiteral("-dNOPAUSE")} +
-                          device +
-                          QStringList{QStringLiteral("-sstdout=%stderr"),
-                                      QStringLiteral("-sOutputFile=") + outputFile, QStringLiteral("-")});
+                                  QStringLiteral("-dNOPAUSE"), QStringLiteral("-sstdout=%stderr"),
+                                  QStringLiteral("-sOutputFile=") + outputFile} +
+                          device + QStringList{QStringLiteral("-")});
         clock.start();
     }
 
@@ -173,11 +180,40 @@ private:
     bool isWritten = false, isRunning = false;
 };
 
-PostScriptConversion::PostScriptConversion(std::string_view program)
-    : run(std::make_unique<GhostscriptRun>(program, QStringList{QStringLiteral("-sDEVICE=pdfwrite"),
-                                                                QStringLiteral("-dCompatibilityLevel=1.4"),
-                                                                QStringLiteral("-dEPSCrop")}))
+namespace {
+
+// What does not fit on the largest page is no box.
+std::optional<FloatRect> usableBox(std::string_view comments)
 {
+    constexpr double longestSide = 14'400;
+    const std::optional<FloatRect> box = ReadEPSHeader(comments).boundingBox;
+    const bool fits = box && box->right - box->left <= longestSide && box->top - box->bottom <= longestSide;
+    return fits ? box : std::nullopt;
+}
+
+std::unique_ptr<GhostscriptRun> startConversion(std::string_view program, std::optional<FloatRect> const& box)
+{
+    QStringList device = pdfDevice();
+    if (box)
+        device << QStringLiteral("-dFIXEDMEDIA")
+               << QStringLiteral("-dDEVICEWIDTHPOINTS=%1").arg(box->right - box->left)
+               << QStringLiteral("-dDEVICEHEIGHTPOINTS=%1").arg(box->top - box->bottom)
+               << QStringLiteral("-c")
+               << QStringLiteral("<</PageOffset [%1 %2]>> setpagedevice").arg(-box->left).arg(-box->bottom)
+               << QStringLiteral("-f");
+    return std::make_unique<GhostscriptRun>(program, device);
+}
+
+}
+
+PostScriptConversion::PostScriptConversion(std::string_view program)
+{
+    if (const std::optional<FloatRect> box = usableBox(program)) {
+        run = startConversion(program, box);
+    } else {
+        this->program = program;
+        run = std::make_unique<GhostscriptRun>(program, QStringList{QStringLiteral("-sDEVICE=bbox")});
+    }
     isOver();
 }
 
@@ -190,6 +226,10 @@ bool PostScriptConversion::isOver(double patience)
         return true;
     if (!run->isOver(int(std::lround(patience * milliseconds))))
         return false;
+    if (!program.empty()) {
+        run = startConversion(std::exchange(program, {}), usableBox(run->messages()));
+        return isOver(patience);
+    }
     result = {run->output(), run->messages()};
     run.reset();
     return true;
@@ -205,17 +245,19 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
     return conversion.getResult();
 }
 
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages)
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
+                                          int milliseconds)
 {
     QStringList numbers;
     for (const int page : pages)
         numbers.push_back(QString::number(page));
-    GhostscriptRun separator(
-        document,
-        {QStringLiteral("-sDEVICE=pdfwrite"), QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
-        QStringLiteral("page%d"));
-    while (!separator.isOver(LongestRun)) {
-    }
+    GhostscriptRun separator(document,
+                             pdfDevice() +
+                                 QStringList{QStringLiteral("-dPreserveAnnots=false"),
+                                             QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
+                             QStringLiteral("page%d"));
+    if (!separator.isOver(milliseconds))
+        return {};
     std::vector<std::string> separate;
     for (std::size_t i = 1; i <= pages.size(); ++i) {
         separate.push_back(separator.output(QStringLiteral("page%1").arg(i)));

@@ -19,7 +19,8 @@ struct ConvertedPostScript
 
 class GhostscriptRun;
 
-// Two run at a time; others begin when somebody waits for them, or asks again later.
+// The page is the program's bounding box or, when it tells none, what it marks. Two run at a time; others
+// begin when somebody waits for them, or asks again later.
 class PostScriptConversion
 {
 public:
@@ -33,6 +34,8 @@ public:
     ConvertedPostScript const& getResult() const { return result; }
 
 private:
+    // Until its bounds are known.
+    std::string program;
     std::unique_ptr<GhostscriptRun> run;
     ConvertedPostScript result;
 };
@@ -40,7 +43,9 @@ private:
 // Waits for it. The function is asked now and then whether to stop.
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
-// Each of these pages, which count from 1 and rise, as a PDF document of its own; none when that failed.
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
+// Each of these pages, which count from 1 and rise, as a PDF document of its own, with notes and forms as
+// parts of what it shows; none when that failed or took longer.
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
+                                          int milliseconds = 30'000);
 // One page as a picture for other documents; empty when that failed.
 std::string ConvertPDFToEPS(std::string_view page);
