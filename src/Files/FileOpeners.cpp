@@ -17,6 +17,7 @@
 #include "Files/Version2/ReadVersion2.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
 #include "Synaptor/Handles.h"
 
@@ -56,6 +57,8 @@ bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
     if (GetPictureConverters().canImport(file.path))
         if (const FERef<NBitmap> picture = GetPictureConverters().importFile(file.path))
             return notebook && addCell(*notebook, MakePictureCell(picture, *notebook));
+    if (IsTooLargeImage(file.bytes))
+        file.fault = TextResource::pictureTooLarge;
     return notebook &&
            addCell(*notebook, MakePictureCell(FileTypeFromName(file.path), file.bytes, *notebook));
 }
@@ -84,7 +87,7 @@ std::vector<int> pagesToOpen(int count)
 // A cell for each page. It shows the first one of its document, so that others need one of their own.
 bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    if (GetPictureConverters().canImport(file.path))
+    if (GetPictureConverters().canImport(file.path) || IsImageData(file.bytes))
         return openPicture(notebook, file);
     const FERef<PDFPicture> document = PDFPicture::open(file.bytes);
     if (!document)
@@ -94,7 +97,9 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
     std::ranges::sort(different);
     different.erase(std::ranges::unique(different).begin(), different.end());
     std::vector<std::string> separate;
-    if (document->getPageCount() > 1) {
+    // Entries of forms show only as parts of a page.
+    const bool hasForm = file.bytes.find("/AcroForm") != file.bytes.npos;
+    if (document->getPageCount() > 1 || hasForm) {
         const auto made =
             CallOnFileThread(TextResource::readingFileProgress,
                              [bytes = file.bytes, different] { return SeparatePDFPages(bytes, different); });
@@ -109,6 +114,24 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
         addCell(*notebook, MakePictureCell(FileFormat::PDF, separate[std::size_t(place)], *notebook));
     }
     return true;
+}
+
+// Documents of several pages become pictures of these.
+bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    constexpr std::string_view page = "\n%%Page: ";
+    const std::size_t first = file.bytes.find(page);
+    const bool hasPages = first != file.bytes.npos && file.bytes.find(page, first + 1) != file.bytes.npos;
+    if (hasPages && !GetPictureConverters().canImport(file.path)) {
+        const auto document = CallOnFileThread(TextResource::readingFileProgress, [program = file.bytes] {
+            return ConvertPostScriptToPDF(program).pdf;
+        });
+        if (document && !document->empty()) {
+            file.bytes = *document;
+            return openPDF(notebook, file);
+        }
+    }
+    return openPicture(notebook, file);
 }
 
 bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
@@ -145,7 +168,8 @@ FileOpener const* FindFileOpener(std::string_view path, std::string_view bytes)
         return &*found;
     const FileFamily family = RowOfFormat(format).family;
     const bool isPicture =
-        (family == FileFamily::Pictures || family == FileFamily::Films) && CanOpenFormat(format);
+        ((family == FileFamily::Pictures || family == FileFamily::Films) && CanOpenFormat(format)) ||
+        IsImageData(bytes);
     return isPicture || GetPictureConverters().canImport(path) ? &AnyPicture : nullptr;
 }
 
@@ -161,6 +185,7 @@ void InitFileOpeners()
         {FileFormat::OldNotebook, Version2Start, NotebookHome::Elsewhere, openOldNotebook},
         {FileFormat::RichText, "{\\rtf", NotebookHome::Nowhere, openRichText},
         {FileFormat::PDF, "%PDF-", NotebookHome::Nowhere, openPDF},
+        {FileFormat::EPS, "", NotebookHome::Nowhere, openPostScript},
         {FileFormat::Wave, "", NotebookHome::Nowhere, openSound},
     };
     AddFileOpeners(Rows);

@@ -3,6 +3,7 @@
 
 #include "Files/NotebookFile.h"
 #include "Foundation/LiveRef.h"
+#include "Foundation/TextResourceNames.h"
 #include "Resources/FileFormats.h"
 
 #include <span>
@@ -16,6 +17,8 @@ struct OpenedFile
     std::string path;
     std::string bytes;
     FileStamp stamp;
+    // Why it was not opened; what the opener knows better.
+    TextResource fault = TextResource::unreadableContent;
 };
 
 // Where a notebook is saved whose cells came from a file.

@@ -24,6 +24,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -338,11 +339,10 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
     if (!notebook->cells.isEmpty() || notebook->stored.text)
         empty(*notebook);
     notebook->origin = ContentOrigin::ofFile(file.path);
-    errno = 0;
     if (!opener.open(notebook, file)) {
         if (opener.home == NotebookHome::Nowhere)
             ReportError(TextResource::cannotOpenFile, path.filename().string(),
-                        std::strerror(errno ? errno : EINVAL));
+                        GetTextResourceString(file.fault));
         return false;
     }
     if (notebook && opener.home == NotebookHome::Nowhere) {

@@ -2,8 +2,9 @@
 
 #include "Foundation/NData.h"
 
+#include <algorithm>
+#include <cmath>
 #include <QBuffer>
-#include <QFile>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
@@ -30,19 +31,44 @@ const char* nameOf(FileFormat format)
     }
 }
 
-// The size is known before a pixel is made, and what is too large is refused then.
-FERef<NBitmap> readImage(QIODevice& device, FileFormat format)
+constexpr std::string_view ReadFormats[] = {"gif", "png", "jpeg", "tiff", "bmp", "webp", "pbm", "pgm", "ppm"};
+
+bool isKnown(QImageReader const& reader)
 {
-    const char* const name = nameOf(format);
-    if (!name)
+    return std::ranges::count(ReadFormats, std::string_view(reader.format())) > 0;
+}
+
+// For questions about pictures in memory.
+template <class Answer>
+auto withReader(std::string_view bytes, Answer const& answer)
+{
+    QByteArray data = QByteArray::fromRawData(bytes.data(), qsizetype(bytes.size()));
+    QBuffer buffer(&data);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer);
+    return answer(reader);
+}
+
+// What notebooks can store.
+QSize fittingSize(QSize const& size)
+{
+    constexpr double mostPixels = 1 << 26, longestSide = MacBitmap::LongestSide;
+    const double pixels = double(size.width()) * size.height(),
+                 longest = std::max(size.width(), size.height());
+    const double scale = std::min({1.0, std::sqrt(mostPixels / pixels), longestSide / longest});
+    const auto fitting = [scale](int side) { return std::max(int(side * scale), 1); };
+    return scale < 1 ? QSize(fitting(size.width()), fitting(size.height())) : size;
+}
+
+FERef<NBitmap> readImage(QImageReader& reader)
+{
+    if (!isKnown(reader))
         return nullptr;
-    QImageReader reader(&device, name);
     reader.setAutoTransform(true);
-    const QSize size = reader.size();
-    if (size.width() > MacBitmap::LongestSide || size.height() > MacBitmap::LongestSide)
-        return nullptr;
+    if (const QSize size = reader.size(); size.isValid() && fittingSize(size) != size)
+        reader.setScaledSize(fittingSize(size));
     const QImage image = reader.read();
-    if (image.isNull())
+    if (image.isNull() || fittingSize(image.size()) != image.size())
         return nullptr;
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
     return NBitmap::create(image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
@@ -74,20 +100,37 @@ bool IsImageFormat(FileFormat format)
     return nameOf(format) != nullptr;
 }
 
-FERef<NBitmap> ImportBitmapFromData(const NData* data, FileFormat format)
+bool IsImageData(std::string_view bytes)
 {
-    if (!data)
-        return nullptr;
-    QByteArray bytes = QByteArray::fromRawData(data->data(), data->getSize());
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::ReadOnly);
-    return readImage(buffer, format);
+    using namespace std::string_view_literals;
+    // Some begin like words, so the rest must make sense, too.
+    constexpr std::string_view beginnings[] = {"\x89PNG", "GIF8", "\xFF\xD8\xFF", "II*\0"sv, "MM\0*"sv, "BM",
+                                               "RIFF",    "P1",   "P2",           "P3",      "P4",      "P5",
+                                               "P6"};
+    return std::ranges::any_of(beginnings, [&](auto start) { return bytes.starts_with(start); }) &&
+           withReader(bytes,
+                      [](QImageReader const& reader) { return isKnown(reader) && reader.size().isValid(); });
 }
 
-FERef<NBitmap> ImportBitmapFromFile(const char* path, FileFormat format)
+bool IsTooLargeImage(std::string_view bytes)
 {
-    QFile file(QString::fromUtf8(path));
-    return file.open(QIODevice::ReadOnly) ? readImage(file, format) : nullptr;
+    return withReader(bytes, [](QImageReader const& reader) {
+        constexpr std::int64_t bytesPerPixel = 4;
+        const QSize size = isKnown(reader) ? reader.size() : QSize();
+        return size.isValid() &&
+               std::int64_t(size.width()) * size.height() > MacBitmap::MostBytes / bytesPerPixel;
+    });
+}
+
+FERef<NBitmap> ImportBitmapFromData(const NData* data)
+{
+    return data ? withReader(data->text(), readImage) : nullptr;
+}
+
+FERef<NBitmap> ImportBitmapFromFile(const char* path)
+{
+    QImageReader reader(QString::fromUtf8(path));
+    return readImage(reader);
 }
 
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format)

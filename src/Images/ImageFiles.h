@@ -4,13 +4,20 @@
 #include "Images/NBitmap.h"
 #include "Resources/FileFormats.h"
 
+#include <string_view>
+
 class NData;
 
 bool IsImageFormat(FileFormat format);
 
-// Null when the data are no such picture, or one that is too large.
-FERef<NBitmap> ImportBitmapFromData(const NData* data, FileFormat format);
-FERef<NBitmap> ImportBitmapFromFile(const char* path, FileFormat format);
+// By the content, whatever the file is called.
+bool IsImageData(std::string_view bytes);
+// It has more pixels than there is room for.
+bool IsTooLargeImage(std::string_view bytes);
+
+// Null for what is no picture, is damaged or too large. Very large ones are read with fewer pixels.
+FERef<NBitmap> ImportBitmapFromData(const NData* data);
+FERef<NBitmap> ImportBitmapFromFile(const char* path);
 // Null when the picture could not be written in this format.
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format);
 bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format);

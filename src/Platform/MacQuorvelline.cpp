@@ -4,6 +4,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/NoLoopScope.h"
+#include "Images/MacBitmap.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/InputQueue.h"
@@ -24,7 +25,7 @@
 
 namespace {
 
-constexpr int MostImageMegabytes = 256;
+constexpr int MostImageMegabytes = int(MacBitmap::MostBytes >> 20);
 
 // What the desktop wants of the application itself: to open documents, and to end with the session.
 class DesktopRequests final : public QObject

@@ -25,7 +25,7 @@ constexpr FileFormatRow Rows[] = {
     {GIF, FileFamily::Pictures, "GIF", {"gif"}},
     {TIFF, FileFamily::Pictures, "TIFF", {"tif", "tiff"}},
     {PDF, FileFamily::Pictures, "PDF", {"pdf"}},
-    {EPS, FileFamily::Pictures, "EPS", {"eps"}},
+    {EPS, FileFamily::Pictures, "EPS", {"eps", "ps"}},
     {PICT, FileFamily::Pictures, "PICT", {"pict", "pct"}},
     {WindowsBitmap, FileFamily::Pictures, "WindowsBitmap", {"bmp"}},
     {WindowsMetafile, FileFamily::Pictures, "Windowsmetafile", {"wmf"}},

@@ -105,7 +105,7 @@ TEST_F(DrawingPage, looksAlikeEverywhere)
                     "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
     for (auto const& [name, command] : readers) {
         ASSERT_EQ(std::system(("cd '" + folder.string() + "' && " + command).c_str()), 0) << command;
-        const FERef<NBitmap> other = ImportBitmapFromFile((folder / name).c_str(), FileFormat::PNG);
+        const FERef<NBitmap> other = ImportBitmapFromFile((folder / name).c_str());
         ASSERT_TRUE(other) << name;
         const std::vector<int> means = coarse(*other);
         ASSERT_EQ(means.size(), expected.size()) << name;

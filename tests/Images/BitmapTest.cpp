@@ -187,38 +187,37 @@ TEST(Bitmap, GoesThroughOtherFormats)
     for (const FileFormat format : {FileFormat::PNG, FileFormat::TIFF}) {
         const std::unique_ptr<NData> data = ExportBitmapToData(sample(true).get(), format);
         ASSERT_TRUE(data) << int(format);
-        const FERef<NBitmap> back = ImportBitmapFromData(data.get(), format);
+        const FERef<NBitmap> back = ImportBitmapFromData(data.get());
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF102030, GetBitmapPixel(back.get(), 0, 0));
         EXPECT_NEAR(0x40, GetBitmapPixel(back.get(), 4, 2) >> 16 & 0xFF, 1);
-        EXPECT_FALSE(ImportBitmapFromData(data.get(), FileFormat::JPEG));
     }
-    EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), FileFormat::JPEG).get(),
-                                     FileFormat::JPEG));
+    EXPECT_TRUE(ImportBitmapFromData(ExportBitmapToData(sample(false).get(), FileFormat::JPEG).get()));
     EXPECT_FALSE(ExportBitmapToData(sample(false).get(), FileFormat::PDF));
 
     // Grey pictures are no exception.
     const FERef<NBitmap> grey = NBitmap::create(MacBitmap::create(4, 4, false, false));
     grey->pixels->clear({0x8080, 0x8080, 0x8080}, 1);
     for (const FileFormat format : {FileFormat::PNG, FileFormat::JPEG}) {
-        const FERef<NBitmap> back =
-            ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get(), format);
+        const FERef<NBitmap> back = ImportBitmapFromData(ExportBitmapToData(grey.get(), format).get());
         ASSERT_TRUE(back);
         EXPECT_EQ(0xFF808080, GetBitmapPixel(back.get(), 1, 1));
     }
 
-    const std::unique_ptr<NData> png = ExportBitmapToData(sample(true).get(), FileFormat::PNG);
-    test::fuzz({std::string(png->text())}, 300, [](std::string const& text) {
+    std::vector<std::string> files;
+    for (const FileFormat format :
+         {FileFormat::PNG, FileFormat::JPEG, FileFormat::TIFF, FileFormat::WindowsBitmap})
+        files.emplace_back(ExportBitmapToData(sample(true).get(), format)->text());
+    test::fuzz(files, 1200, [](std::string const& text) {
         const NData data(text);
-        ImportBitmapFromData(&data, FileFormat::PNG);
+        ImportBitmapFromData(&data);
     });
 }
 
 TEST(Bitmap, LiesOnWhiteWhereAFormatKnowsNoOpacity)
 {
     const FERef<NBitmap> clear = NBitmap::create(8, 8, true);
-    const FERef<NBitmap> read =
-        ImportBitmapFromData(ExportBitmapToData(clear.get(), FileFormat::JPEG).get(), FileFormat::JPEG);
+    const FERef<NBitmap> read = ImportBitmapFromData(ExportBitmapToData(clear.get(), FileFormat::JPEG).get());
     ASSERT_TRUE(read);
     EXPECT_EQ(GetBitmapPixel(read.get(), 4, 4) & 0xFFFFFF, 0xFFFFFFu);
 }

@@ -34,7 +34,7 @@ int largestDifference(NBitmap const& a, NBitmap const& b)
 FERef<NBitmap> readBack(std::string const& file)
 {
     const NData data(file);
-    return ImportBitmapFromData(&data, FileFormat::GIF);
+    return ImportBitmapFromData(&data);
 }
 
 }
@@ -78,7 +78,7 @@ TEST(PNGText, StandsBesideThePicture)
     EXPECT_EQ(TextInPNG(carrying, "Cell"), text);
     EXPECT_EQ(TextInPNG(carrying, "Cel"), "");
     const NData data(carrying);
-    EXPECT_TRUE(ImportBitmapFromData(&data, FileFormat::PNG));
+    EXPECT_TRUE(ImportBitmapFromData(&data));
     for (std::size_t length = 0; length < carrying.size(); ++length)
         TextInPNG(std::string_view(carrying).substr(0, length), "Cell");
 }

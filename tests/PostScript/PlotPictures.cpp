@@ -51,7 +51,7 @@ FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height
     std::ifstream written(picture, std::ios::binary);
     const std::string bytes(std::istreambuf_iterator<char>(written), {});
     const NData data(bytes);
-    return ImportBitmapFromData(&data, FileFormat::PNG);
+    return ImportBitmapFromData(&data);
 }
 
 int differenceOf(NBitmap const& a, NBitmap const& b)

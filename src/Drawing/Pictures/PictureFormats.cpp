@@ -10,14 +10,14 @@
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
+#include <exception>
 
 namespace {
 
-template <FileFormat format>
 FERef<Picture> openBitmap(std::string_view bytes)
 {
     const NData data(bytes);
-    FERef<NBitmap> bitmap = ImportBitmapFromData(&data, format);
+    FERef<NBitmap> bitmap = ImportBitmapFromData(&data);
     return bitmap ? FERef<BitmapPicture>::make(std::move(bitmap)) : FERef<BitmapPicture>();
 }
 
@@ -27,11 +27,11 @@ FERef<Picture> openPDF(std::string_view bytes)
 }
 
 constexpr PictureFormat Rows[] = {
-    {FileFormat::PNG, {}, false, openBitmap<FileFormat::PNG>},
-    {FileFormat::GIF, {}, false, openBitmap<FileFormat::GIF>},
-    {FileFormat::JPEG, {}, false, openBitmap<FileFormat::JPEG>},
-    {FileFormat::TIFF, {}, false, openBitmap<FileFormat::TIFF>},
-    {FileFormat::WindowsBitmap, {}, false, openBitmap<FileFormat::WindowsBitmap>},
+    {FileFormat::PNG, {}, false, openBitmap},
+    {FileFormat::GIF, {}, false, openBitmap},
+    {FileFormat::JPEG, {}, false, openBitmap},
+    {FileFormat::TIFF, {}, false, openBitmap},
+    {FileFormat::WindowsBitmap, {}, false, openBitmap},
     {FileFormat::PDF, "PDF", false, openPDF},
     {FileFormat::EPS, "PostScript", false, OpenPostScriptPicture},
     {FileFormat::PICT, "PICT", false, OpenPICT},
@@ -41,9 +41,28 @@ constexpr PictureFormat Rows[] = {
 
 }
 
+FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes)
+{
+    try {
+        return format && format->open ? format->open(bytes) : FERef<Picture>();
+    } catch (std::exception const&) {
+        return nullptr; // it asks for more memory than there is
+    }
+}
+
 std::span<PictureFormat const> PictureFormats()
 {
     return Rows;
+}
+
+FileFormat FormatOfPicture(std::string_view bytes, FileFormat named)
+{
+    constexpr std::string_view pdf = "%PDF-", postScript = "%!PS", postScriptWithPreview = "\xC5\xD0\xD3\xC6";
+    if (bytes.starts_with(pdf))
+        return FileFormat::PDF;
+    if (bytes.starts_with(postScript) || bytes.starts_with(postScriptWithPreview))
+        return FileFormat::EPS;
+    return IsImageData(bytes) ? FileFormat::PNG : named;
 }
 
 PictureFormat const* FindPictureFormat(FileFormat format)

@@ -16,11 +16,16 @@ struct PictureFormat
     std::string_view dataName;
     // Movies: when they are played, or where the notebook is trusted.
     bool opensLate;
-    // Null for bytes that are no such picture. Formats without it are kept and written back, never drawn.
+    // See OpenPicture. Formats without it are kept and written back, never drawn.
     FERef<Picture> (*open)(std::string_view bytes);
 };
+// Null for bytes that are no such picture, and without a format.
+FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes);
 
 std::span<PictureFormat const> PictureFormats();
+// As its content says, whatever it is called: of all that consist of pixels PNG. The name tells what has no
+// sign of its own.
+FileFormat FormatOfPicture(std::string_view bytes, FileFormat named);
 // Null when there is none.
 PictureFormat const* FindPictureFormat(FileFormat format);
 PictureFormat const* FindPictureFormat(std::string_view dataName);

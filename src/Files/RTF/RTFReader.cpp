@@ -449,9 +449,9 @@ void RTFReader::endPicture()
     ExprRef cell;
     if (picture.format == FileFormat::PNG || picture.format == FileFormat::JPEG) {
         const NData data(picture.bytes);
-        cell = PictureCellExpression(ImportBitmapFromData(&data, picture.format));
+        cell = PictureCellExpression(ImportBitmapFromData(&data));
     } else if (PictureFormat const* const format = FindPictureFormat(picture.format);
-               format && format->open && format->open(picture.bytes)) {
+               OpenPicture(format, picture.bytes)) {
         cell = MakeFunctionExpr("Cell", PictureDataExpression(format->dataName, picture.bytes),
                                 MakeStringExpr("Graphics"));
     }

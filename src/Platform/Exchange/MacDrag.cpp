@@ -18,11 +18,12 @@
 
 namespace {
 
-// The first type of a flavour is offered, and any is read.
+// All are read.
 constexpr struct
 {
     Flavor flavor;
     char const* type;
+    bool isOffered = true;
 } Types[] = {
     {Flavor::Cells, "application/x-quorvelline-cells"},
     {Flavor::Text, "text/plain;charset=utf-8"},
@@ -32,6 +33,9 @@ constexpr struct
     {Flavor::MathML, "application/mathml+xml"},
     {Flavor::PDF, "application/pdf"},
     {Flavor::Picture, "image/png"},
+    {Flavor::Picture, "image/jpeg", false},
+    {Flavor::Picture, "image/webp", false},
+    {Flavor::Picture, "image/bmp", false},
     {Flavor::TIFF, "image/tiff"},
     {Flavor::PostScript, "application/postscript"},
     {Flavor::Sound, "audio/x-wav"},
@@ -44,7 +48,7 @@ constexpr struct
 
 std::optional<Flavor> flavorOf(QString const& type)
 {
-    for (auto const& [flavor, name] : Types)
+    for (auto const& [flavor, name, isOffered] : Types)
         if (type == QLatin1String(name))
             return flavor;
     return std::nullopt;
@@ -80,8 +84,8 @@ public:
     QStringList formats() const override
     {
         QStringList types;
-        for (auto const& [flavor, type] : Types)
-            if (find(flavor))
+        for (auto const& [flavor, type, isOffered] : Types)
+            if (isOffered && find(flavor))
                 types.push_back(QLatin1String(type));
         return types;
     }
@@ -186,7 +190,7 @@ std::optional<std::string> OfferedData::data(Flavor flavor) const
         return pathsOf(data_->urls());
     if (flavor == Flavor::Text)
         return data_->text().replace(QLatin1String("\r\n"), QLatin1String("\n")).toStdString();
-    for (auto const& [each, type] : Types)
+    for (auto const& [each, type, isOffered] : Types)
         if (each == flavor && data_->hasFormat(QLatin1String(type)))
             return data_->data(QLatin1String(type)).toStdString();
     return std::nullopt;
