@@ -296,7 +296,7 @@ std::uint32_t colorInDocument(cellRecord& cell)
     clipboard.setCells({&cell});
     const std::string document = FindExportForm(Flavor::Picture)->make(clipboard, ExportUse::Clipboard);
     const NData data{std::string_view(document)};
-    const FERef<NBitmap> picture = ImportBitmapFromData(&data, FileFormat::PNG);
+    const FERef<NBitmap> picture = ImportBitmapFromData(&data);
     const auto middle = [](int length) { return std::uint32_t(length / 2); };
     return picture ? GetBitmapPixel(picture.get(), middle(picture->pixels->width()),
                                     middle(picture->pixels->height()))
@@ -418,4 +418,27 @@ TEST(PictureCells, AreAsLargeAsTheCellAsks)
     EXPECT_EQ(sizeWith("{Automatic, 25}"), std::pair(50.0, 25.0));
     EXPECT_EQ(sizeWith("{40, 40}"), std::pair(40.0, 40.0));
     EXPECT_EQ(sizeWith("{50, -100}"), std::pair(100.0, 50.0)) << "the area counts";
+}
+
+TEST(PictureCells, GrowWithTheirLabels)
+{
+    const std::string plot =
+        "%!\n%%Creator: Quorvelline\n%%AspectRatio: 1\nQuorPictureStart /Courier findfont 10 "
+        "scalefont setfont [[0 0 0 0] [1 1 0 0]] Qscale 0 0 m (ab) show QuorPictureEnd\n";
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, plot, *notebook));
+    cellRecord& cell = *notebook->cells.first();
+    const auto textScale = [&](double magnification) {
+        notebook->setOwnStyle(
+            SetCellStyleDouble(notebook->ownStyle(), CellStyleCommand::Magnification, magnification));
+        LayoutCell(cell);
+        const CellScope scope(cell);
+        DumpGraphics graphics;
+        static_cast<PictureContent&>(*scope.native()).draw(graphics, LargeNRect, nullptr);
+        const std::string text = graphics.takeText();
+        const std::size_t place = text.find(" under ");
+        return place == text.npos ? 1 : std::atof(text.c_str() + place + 7);
+    };
+    EXPECT_EQ(textScale(1), 1);
+    EXPECT_EQ(textScale(2), 2);
 }

@@ -17,23 +17,6 @@
 #include "Resources/FileFormats.h"
 #include "Synaptor/Handles.h"
 
-namespace {
-
-// What a file shows where no PostScript can be run is kept with the cell.
-void keepPreview(cellRecord& cell, std::string_view tiff)
-{
-    const NData data(tiff);
-    const ExprRef picture = PictureDataExpression(ImportBitmapFromData(&data, FileFormat::TIFF));
-    if (!picture)
-        return;
-    const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("ImageCache"), picture);
-    ExprObject const* const rules[] = {rule.get()};
-    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, cell.ownStyle(), {cell}))
-        cell.setOwnStyle(style);
-}
-
-}
-
 CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
 {
     const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
@@ -59,7 +42,8 @@ CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)
     CellHandle cell = NewPictureCell(CellType::PostScript, notebook);
     cell->content =
         std::make_unique<PictureContent>(*cell, PictureDataExpression("PostScript", file->postScript));
-    if (!file->tiffPreview.empty())
-        keepPreview(*cell, file->tiffPreview);
+    // What the file shows where no PostScript can be run.
+    const NData preview(file->tiffPreview);
+    KeepPictureOf(*cell, file->tiffPreview.empty() ? nullptr : ImportBitmapFromData(&preview));
     return cell;
 }

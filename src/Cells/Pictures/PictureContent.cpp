@@ -37,6 +37,7 @@
 #include "Resources/FileFormats.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -77,8 +78,8 @@ FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
     if (const std::string_view form = data->text(1); form == Plain || form == Compressed)
         return OpenStoredBitmap(data->part(2), form == Compressed);
     PictureFormat const* const format = FindPictureFormat(data->text(1));
-    const bool opens = format && format->open && (isTrusted || !format->opensLate);
-    return opens ? format->open(bytesOf(*format, data->text(2))) : FERef<Picture>();
+    const bool opens = format && (isTrusted || !format->opensLate);
+    return opens ? OpenPicture(format, bytesOf(*format, data->text(2))) : FERef<Picture>();
 }
 
 FloatPoint sizeInPoints(NBitmap const& picture)
@@ -107,6 +108,30 @@ bool isShownAsPicture(ExprObject const* data)
     return form == Plain || form == Compressed || FindPictureFormat(form);
 }
 
+// A frame with the sign of players, for a movie that nobody has seen yet.
+void drawMovieSign(NGraphics& graphics, NRect const& place)
+{
+    constexpr std::uint16_t gray = 0x8888;
+    const NPoint middle = {place.left + place.width() / 2, place.top + place.height() / 2};
+    const FixCoord size = std::min({place.width(), place.height(), 60 * FixCoordsPerPoint}) / 4;
+    graphics.gsave();
+    graphics.setForeground({gray, gray, gray});
+    graphics.setLineWidth(FixCoordsPerPoint);
+    graphics.frameRect(place);
+    graphics.fillPolygon(std::array{NPoint{middle.x - size, middle.y - size},
+                                    NPoint{middle.x + size, middle.y},
+                                    NPoint{middle.x - size, middle.y + size}},
+                         nullptr);
+    graphics.grestore();
+}
+
+// That of the notebook's letters, which grow with the zoom, too.
+double magnificationOf(cellRecord const& cell)
+{
+    sNoteFont* const font = cell.style()->font;
+    return GetNoteFontExactMagnification(font) * GetNoteFontMagnificationRatio(font);
+}
+
 // Notebooks come from anywhere.
 NRect marginsOf(cellRecord const& cell)
 {
@@ -122,6 +147,17 @@ FERef<NBitmap> CachedPictureOf(cellRecord const& cell)
     ExprObject const* const picture = UnknownRuleValue(cell.ownStyle(), "ImageCache");
     const bool holds = picture && cell.isOn(CellStyleCommand::ImageCacheValid);
     return holds ? bitmapOf(picture) : nullptr;
+}
+
+void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture)
+{
+    const ExprRef data = PictureDataExpression(picture);
+    if (!data)
+        return;
+    const ExprRef rule = MakeRuleExpr(MakeSymbolExpr("ImageCache"), data);
+    ExprObject const* const rules[] = {rule.get()};
+    if (sCellStyle* const style = ReadCellStyleFromExprs(rules, cell.ownStyle(), {cell}))
+        cell.setOwnStyle(style);
 }
 
 NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format)
@@ -222,7 +258,10 @@ void PictureContent::openPicture()
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { return cell.style(); },
-            [this] { cell.notebook().invalidate(cell, pictureFrame()); });
+            [this] {
+                cell.notebook().invalidate(cell, pictureFrame());
+                layOutKnownSize();
+            });
     isPicture = picture || isShownAsPicture(expression.get()) || keptPicture();
 }
 
@@ -236,13 +275,22 @@ void PictureContent::openMovie()
     InvalidateCellLayout(cell);
 }
 
+void PictureContent::layOutKnownSize()
+{
+    if (picture && picture->size() != laidOutSize)
+        InvalidateCellLayout(cell);
+}
+
 void AwaitPictures(cellRecord& cell)
 {
     std::vector<FERef<Picture const>> pictures;
+    std::vector<LiveRef<cellRecord>> cells;
     const auto add = [&](cellRecord& shown) {
         auto* const content = dynamic_cast<PictureContent*>(CellScope(shown).native());
-        if (Picture const* const picture = content ? content->getPicture() : nullptr)
+        if (Picture const* const picture = content ? content->getPicture() : nullptr) {
             pictures.emplace_back(picture);
+            cells.emplace_back(shown);
+        }
     };
     if (IsGraphicsType(cell.type))
         add(cell);
@@ -251,6 +299,10 @@ void AwaitPictures(cellRecord& cell)
             add(*inside);
     for (FERef<Picture const> const& picture : pictures)
         picture->await();
+    for (LiveRef<cellRecord> const& shown : cells)
+        if (auto* const content = shown ? dynamic_cast<PictureContent*>(CellScope(*shown).native()) : nullptr)
+            content->layOutKnownSize();
+    LayoutCell(cell);
 }
 
 NBitmap* PictureContent::keptPicture() const
@@ -268,10 +320,8 @@ void PictureContent::format(ContentFormat const& format)
     const NRect margins = marginsOf(cell);
     ContentFormat inside = format;
     inside.width = std::max(format.width - margins.left, FixCoordsPerPoint);
-    const FloatPoint natural = picture         ? picture->size()
-                               : keptPicture() ? sizeInPoints(*keptPicture())
-                                               : EmptySize;
-    const NPoint size = SizeOfPicture(natural, cell, inside);
+    laidOutSize = picture ? picture->size() : keptPicture() ? sizeInPoints(*keptPicture()) : EmptySize;
+    const NPoint size = SizeOfPicture(laidOutSize, cell, inside);
     frame = {margins.left, margins.top, margins.left + size.x, margins.top + size.y};
     below = margins.bottom;
 }
@@ -316,9 +366,8 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     } else if (queued && graphics.getWindow()) {
         double across, down;
         graphics.getState()->transform().scaleFactors(across, down);
-        NBitmap* const ready =
-            queued->look(sizeInPoints(place), GetNoteFontExactMagnification(cell.style()->font),
-                         graphics.getPixelDensity() * std::max(across, down));
+        NBitmap* const ready = queued->look(sizeInPoints(place), magnificationOf(cell),
+                                            graphics.getPixelDensity() * std::max(across, down));
         const bool isKeptBetter = (!ready || queued->isMissing()) && keptPicture();
         if (NBitmap* const shown = isKeptBetter ? keptPicture() : ready)
             graphics.drawBitmap(shown, place);
@@ -326,6 +375,8 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         drawWhole(graphics, place);
     } else if (keptPicture()) {
         graphics.drawBitmap(keptPicture(), place);
+    } else if (cell.type == CellType::Movie) {
+        drawMovieSign(graphics, place);
     }
     DrawPictureMarks(cell, graphics);
 }
@@ -350,7 +401,7 @@ void PictureContent::playMovie(bool plays) const
 // For documents and paper. What takes too long gives way to what was kept of it.
 void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
 {
-    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
+    const double magnification = magnificationOf(cell);
     Transform2D magnified;
     magnified.scale(magnification, magnification);
     FloatRect natural = NRectToFloatRect(place);
@@ -383,7 +434,7 @@ std::optional<PicturePart> PictureContent::plotAt(FloatPoint const& at) const
 FloatPoint PictureContent::inPicture(NPoint point) const
 {
     const NRect place = wholePicture();
-    const double magnification = GetNoteFontExactMagnification(cell.style()->font);
+    const double magnification = magnificationOf(cell);
     return {FixCoordToPoints(point.x - place.left) / magnification,
             FixCoordToPoints(point.y - place.top) / magnification};
 }
@@ -399,8 +450,7 @@ std::optional<FloatPoint> PictureContent::coordinatesAt(NPoint point) const
     if (!isPicture)
         return std::nullopt;
     const FloatPoint at = inPicture(point);
-    const double up =
-        FixCoordToPoints(wholePicture().height()) / GetNoteFontExactMagnification(cell.style()->font) - at.y;
+    const double up = FixCoordToPoints(wholePicture().height()) / magnificationOf(cell) - at.y;
     const std::optional<PicturePart> plot = plotAt(at);
     return plot ? FloatPoint{plot->origin.x + at.x * plot->scale.x, plot->origin.y + up * plot->scale.y}
                 : FloatPoint{at.x, up};
@@ -454,8 +504,7 @@ void PictureContent::prepare()
     LayoutCell(cell);
     MacWindow* const window = cell.notebook().window();
     if (DrawingSurface const* const surface = window ? window->surface() : nullptr; surface && queued)
-        queued->expect(sizeInPoints(wholePicture()), GetNoteFontExactMagnification(cell.style()->font),
-                       surface->scale());
+        queued->expect(sizeInPoints(wholePicture()), magnificationOf(cell), surface->scale());
 }
 
 void PictureContent::showUnfinished()
@@ -482,7 +531,8 @@ std::vector<ExprRef> PictureContent::keptLooks() const
         if (value && !UnknownRuleValue(cell.ownStyle(), option))
             rules.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
     };
-    if (cell.type != CellType::PostScript || !queued || queued->isWaiting())
+    const bool isKept = cell.type == CellType::PostScript || cell.type == CellType::Movie;
+    if (!isKept || !queued || queued->isWaiting())
         return rules;
     if (!queued->isMissing())
         add("ImageCache", PictureDataExpression(FERef<NBitmap>(queued->latest())));
@@ -614,12 +664,13 @@ CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
     return cell;
 }
 
-CellHandle MakePictureCell(FileFormat format, std::string_view bytes, Notebook& notebook)
+CellHandle MakePictureCell(FileFormat named, std::string_view bytes, Notebook& notebook)
 {
+    const FileFormat format = FormatOfPicture(bytes, named);
     if (format == FileFormat::EPS)
         return MakeCellFromEPS(bytes, notebook);
     PictureFormat const* const row = FindPictureFormat(format);
-    FERef<Picture> picture = row && row->open ? row->open(bytes) : FERef<Picture>();
+    FERef<Picture> picture = OpenPicture(row, bytes);
     if (!picture)
         return nullptr;
     if (auto const* const bitmap = dynamic_cast<BitmapPicture const*>(picture.get()))

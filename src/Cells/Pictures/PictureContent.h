@@ -56,6 +56,8 @@ public:
     bool isDrawn() const;
     // Has it drawn as the window will show it.
     void prepare();
+    // Lays the cell out again when its picture has told its size only while it was drawn.
+    void layOutKnownSize();
     // What there is of a picture that is still being drawn, or, when this returns, all that there will be.
     void showUnfinished();
     void finishPicture();
@@ -85,6 +87,7 @@ private:
     bool tellDisplayFunction(FloatPoint const& at) const;
 
     FERef<Picture> picture;
+    FloatPoint laidOutSize; // of the picture itself
     bool isPicture = false, isOpened = false, isWanted = false;
     std::unique_ptr<QueuedPicture> queued;
     mutable std::unique_ptr<MoviePlayer> movie; // while it plays
@@ -100,6 +103,8 @@ private:
 void AwaitPictures(cellRecord& cell);
 // What the file keeps of how the cell looked; null without any that still holds.
 FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
+// Has the file keep it; null changes nothing.
+void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture);
 // As the cell asks for, or as large as the picture is itself: in points, or {0, height / width} where no more
 // is known. No wider than its place.
 NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format);

@@ -315,9 +315,13 @@ CellHandle MovieOfCells(std::span<cellRecord* const> cells)
     cellRecord& first = *cells.front();
     const double time = GetCellStyleDouble(first.style(), CellStyleCommand::AnimationDisplayTime);
     const std::string movie = WriteMovie(frames, 1 / std::max(time, shortest));
-    return movie.empty()
-               ? nullptr
-               : pictureInPlaceOf(first, largest, CellType::Movie, PictureDataExpression("QuickTime", movie));
+    CellHandle cell = movie.empty() ? nullptr
+                                    : pictureInPlaceOf(first, largest, CellType::Movie,
+                                                       PictureDataExpression("QuickTime", movie));
+    // The first of them shows where no movie may be opened.
+    if (cell)
+        KeepPictureOf(*cell, frames.front());
+    return cell;
 }
 
 std::vector<CellHandle> PicturesOfMovie(cellRecord& cell)

@@ -185,7 +185,7 @@ void QueuedPicture::begin()
         return;
     next->bitmap->pixels->clear({}, 0);
     next->bitmap->pixels->getGWorld()->setScale(wanted.density);
-    next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), false);
+    next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), true);
     Transform2D magnified;
     magnified.scale(wanted.magnification, wanted.magnification);
     next->graphics->concatTransform(magnified);
