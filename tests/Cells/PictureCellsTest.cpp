@@ -425,20 +425,20 @@ TEST(PictureCells, GrowWithTheirLabels)
     const std::string plot =
         "%!\n%%Creator: Quorvelline\n%%AspectRatio: 1\nQuorPictureStart /Courier findfont 10 "
         "scalefont setfont [[0 0 0 0] [1 1 0 0]] Qscale 0 0 m (ab) show QuorPictureEnd\n";
-    const LiveOwner<Notebook> notebook = test::makeNotebook("");
-    notebook->cells.insertBehind(MakePictureCell(FileFormat::EPS, plot, *notebook));
-    cellRecord& cell = *notebook->cells.first();
-    const auto textScale = [&](double magnification) {
-        notebook->setOwnStyle(
-            SetCellStyleDouble(notebook->ownStyle(), CellStyleCommand::Magnification, magnification));
-        LayoutCell(cell);
-        const CellScope scope(cell);
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const std::string cell = WriteCellText(*MakePictureCell(FileFormat::EPS, plot, *made));
+    const auto textScale = [&](char const* magnification) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cell + "}, Magnification -> " +
+                                                            magnification + "]"));
+        LayoutCell(*notebook->cells.first());
+        const CellScope scope(*notebook->cells.first());
         DumpGraphics graphics;
-        static_cast<PictureContent&>(*scope.native()).draw(graphics, LargeNRect, nullptr);
+        scope.native()->draw(graphics, LargeNRect, nullptr);
         const std::string text = graphics.takeText();
         const std::size_t place = text.find(" under ");
         return place == text.npos ? 1 : std::atof(text.c_str() + place + 7);
     };
-    EXPECT_EQ(textScale(1), 1);
-    EXPECT_EQ(textScale(2), 2);
+    EXPECT_EQ(textScale("1"), 1);
+    EXPECT_EQ(textScale("2"), 2);
 }

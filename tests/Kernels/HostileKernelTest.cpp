@@ -217,6 +217,7 @@ TEST(HostileKernel, EveryCallIsAnsweredOnce)
         {"CompoundExpression[VersionNumber[], Null, Version[], VersionNumber[]]", "6."},
         {"CompoundExpression[VersionNumber[], Null]", "Null"},
         {"FrontEnd`Options[5]", "$Failed"},
+        {"FrontEnd`FindFileOnPath[\"a\", \"Editable\"]", "$Failed"},
         {"CallPacket[VersionNumber[]]", "ReturnPacket[6.]"},
     };
     for (auto const& [packet, answer] : cases)

@@ -1,4 +1,5 @@
 // Every kind of box stands in every other, controls and graphics too, and is shown, edited and written.
+#include "Cells/Layout/CellLayout.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/RandomNotebook.h"

@@ -99,7 +99,7 @@ private:
 };
 
 // Beyond this a picture is smaller, and made sooner.
-constexpr std::size_t MostCuts = 30'000;
+constexpr std::size_t MostCuts = 10'000;
 
 void append(Pieces& ordered, Pieces& next)
 {
