@@ -429,8 +429,10 @@ TEST(PictureCells, GrowWithTheirLabels)
     const std::string cell = WriteCellText(*MakePictureCell(FileFormat::EPS, plot, *made));
     const auto textScale = [&](char const* magnification) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ReadNotebookText(*notebook, FERef<StoredText>::make("Notebook[{" + cell + "}, Magnification -> " +
-                                                            magnification + "]"));
+        ReadNotebookText(
+            *notebook,
+            FERef<StoredText>::make("Notebook[{" + cell + "}, Magnification -> " + magnification + "]"),
+            ContentOrigin::ofUser());
         LayoutCell(*notebook->cells.first());
         const CellScope scope(*notebook->cells.first());
         DumpGraphics graphics;
