@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 
@@ -28,6 +29,18 @@ bool isKeyword(std::string_view name)
     for (int list = 0; isNew && list < KeywordListCount && !entry->second; ++list)
         entry->second = IsKeywordOfList(KeywordList(list), name);
     return entry->second;
+}
+
+bool isAmong(std::span<std::string_view const> names, ExprObject const& symbol)
+{
+    return std::ranges::find(names, std::string_view(symbol.text())) != names.end();
+}
+
+bool isMathematicalConstant(ExprObject const& symbol)
+{
+    constexpr std::string_view constants[] = {"Pi",          "E",          "I",       "Degree",
+                                              "GoldenRatio", "EulerGamma", "Catalan", "ComplexInfinity"};
+    return isAmong(constants, symbol);
 }
 
 // MatrixForm and others, which say how a kernel shows their operand.
@@ -45,7 +58,7 @@ bool isKnownWord(ExprObject const& symbol)
     case ExprSymbolClass::Held:
         return true;
     case ExprSymbolClass::None:
-        return isKeyword(symbol.text()) || isForm(symbol);
+        return isKeyword(symbol.text()) || isForm(symbol) || isMathematicalConstant(symbol);
     default:
         return &symbol == BuiltinSymbol(Symbol::Identity);
     }
@@ -97,10 +110,12 @@ bool isStringHarmless(ExprObject const& string)
 bool isArithmetic(ExprObject const& call)
 {
     constexpr double largestExponent = 100;
-    const auto isSmall = [&](int i) { return std::abs(call.partReal(i)) <= largestExponent; };
+    const auto isSmall = [&](ExprObject const& operand) {
+        return operand.isNumber() ? std::abs(operand.realValue()) <= largestExponent
+                                  : operand.isSymbol() && isMathematicalConstant(operand);
+    };
     return call.isCallOf(Symbol::Plus) || call.isCallOf(Symbol::Times) ||
-           (call.isCallOf(Symbol::Power, 2) && call.part(1)->isNumber() && call.part(2)->isNumber() &&
-            isSmall(1) && isSmall(2));
+           (call.isCallOf(Symbol::Power, 2) && isSmall(*call.part(1)) && isSmall(*call.part(2)));
 }
 
 // Options are written in it.
@@ -113,7 +128,9 @@ bool isBox(ExprObject const* head)
 
 bool isData(ExprObject const* head)
 {
-    return head->isSymbol() && (SymbolClass(head) == ExprSymbolClass::Head || isBox(head) || isForm(*head));
+    constexpr std::string_view others[] = {"Rational", "Complex", "URL"};
+    return head->isSymbol() && (SymbolClass(head) == ExprSymbolClass::Head || isBox(head) || isForm(*head) ||
+                                isAmong(others, *head));
 }
 
 // One with named parameters.

@@ -28,12 +28,18 @@ TEST_F(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "0.8 Inherited",
         "10^-3",
         "Automatic",
+        "NCache[GoldenRatio^(-1), 0.618]",
+        "{URL[\"http://a.org\"], None}",
         "RGBColor[1, 0, 0.5]",
         "{\"Columns\" -> {{Left}}, \"Rows\" -> {Baseline}}",
         "Cell[\"words\", \"Text\", FontSize -> 12, CellTags -> \"a\", ExpressionUUID -> \"12-34\"]",
         "Cell[BoxData[RowBox[{\"Run\", \"[\", \"1\", \"]\"}]], \"Input\", InitializationCell -> False]",
         "StyleBox[\"a\", ButtonBoxOptions -> {Active -> True, BaseStyle -> {FontColor -> Hue[0]}}]",
         "GraphicsBox[{Hue[0.5], Thickness[0.01], LineBox[{{0, 0}, {1, 1}}]}, Axes -> True]",
+        "Cell[TextData[{\"words \", ButtonBox[\"link\", BaseStyle -> \"Hyperlink\", ButtonData -> "
+        "{URL[\"a\"], None}], "
+        "Cell[BoxData[FormBox[\"x\", TraditionalForm]]]}], \"Text\", CellMargins -> {{60, Inherited}, {0, "
+        "10}}]",
         "TagBox[GridBox[{{\"1\"}}], Function[BoxForm`e$, MatrixForm[BoxForm`e$]]]",
         "InterpretationBox[\"3.14\", 3.14159, Editable -> False]",
         R"~("\!\(\*FractionBox[\"1\", \"2\"]\) and \!\(x\^2\)")~",

@@ -102,10 +102,12 @@ public:
     QSize sizeHint() const override
     {
         constexpr int Width = 420, LeastLines = 3, MostLines = 16;
+        constexpr int MostMeasured = 10'000; // more characters fill all of the lines
         const QFontMetrics metrics = fontMetrics();
         const int margins = 2 * (frameWidth() + int(document()->documentMargin()));
-        const QRect text = metrics.boundingRect(QRect(0, 0, Width - margins, QWIDGETSIZE_MAX),
-                                                Qt::TextWordWrap | Qt::TextExpandTabs, toPlainText());
+        const QRect text =
+            metrics.boundingRect(QRect(0, 0, Width - margins, QWIDGETSIZE_MAX),
+                                 Qt::TextWordWrap | Qt::TextExpandTabs, toPlainText().left(MostMeasured));
         const int line = metrics.lineSpacing();
         return {Width, qBound(LeastLines * line, text.height() + line / 2, MostLines * line) + margins};
     }
