@@ -165,6 +165,51 @@ bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText)
     return true;
 }
 
+std::size_t LinearFormLength(std::u16string_view text, bool isInString)
+{
+    int groups = 0;
+    bool isQuoted = false;
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+        if (text[at] == '"' && isInString)
+            return 0;
+        isQuoted ^= text[at] == '"';
+        if (text[at] != '\\')
+            continue;
+        ++at;
+        if (!isQuoted)
+            groups += int(text[at] == '(') - int(text[at] == ')');
+        if (groups == 0 && text[at] == ')')
+            return at + 1;
+    }
+    return 0;
+}
+
+std::u16string WithRawForms(std::u16string_view code)
+{
+    std::u16string text;
+    int comments = 0;
+    bool isInString = false;
+    while (!code.empty()) {
+        std::size_t length = code.front() == '\\' || code.starts_with(u"(*") || code.starts_with(u"*)") ? 2 : 1;
+        std::u16string piece;
+        if (comments == 0 && !isInString && code.starts_with(LinearFormStart)) {
+            length = LinearFormLength(code, false);
+            if (length == 0)
+                break;
+            piece = code.substr(0, length);
+            LinearSyntaxToRaw(piece, false); // leaves what is malformed
+        } else {
+            isInString ^= comments == 0 && code.front() == '"';
+            if (!isInString)
+                comments = std::max(comments + code.starts_with(u"(*") - code.starts_with(u"*)"), 0);
+            piece = code.substr(0, length);
+        }
+        text += piece;
+        code.remove_prefix(std::min(length, code.size()));
+    }
+    return text.append(code);
+}
+
 int LinearSyntaxLength(std::u16string_view text, bool isSource)
 {
     int groups = 0;

@@ -267,8 +267,10 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool i
     const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
     if (!isRead || converted.size() < text.size())
         return BasicBox::create(converted, DefaultLexInfo);
-    if (isImport)
+    if (isImport) {
+        converted = WithRawForms(converted);
         RemoveLineContinuations(converted);
+    }
     return TokenizeAndCreate(converted, style, {.isImport = isImport});
 }
 

@@ -8,28 +8,6 @@
 
 namespace {
 
-constexpr std::u16string_view Start = u"\\!\\(";
-
-// Of the one that the text begins with; 0 when it never ends. In a string it ends before the quote.
-std::size_t formulaLength(std::u16string_view text, bool isInString)
-{
-    int groups = 0;
-    bool isQuoted = false;
-    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
-        if (text[at] == '"' && isInString)
-            return 0;
-        isQuoted ^= text[at] == '"';
-        if (text[at] != '\\')
-            continue;
-        ++at;
-        if (!isQuoted)
-            groups += int(text[at] == '(') - int(text[at] == ')');
-        if (groups == 0 && text[at] == ')')
-            return at + 1;
-    }
-    return 0;
-}
-
 std::u16string marked(std::u16string_view formula, bool isInString)
 {
     std::u16string text(formula);
@@ -59,8 +37,8 @@ std::u16string CodeWithFormulas(std::u16string_view code)
     bool isInString = false;
     while (!code.empty()) {
         std::size_t length = code.front() == '\\' ? 2 : 1;
-        if (code.starts_with(Start)) {
-            length = formulaLength(code, isInString);
+        if (code.starts_with(LinearFormStart)) {
+            length = LinearFormLength(code, isInString);
             if (length == 0)
                 break;
             text += marked(code.substr(0, length), isInString);
@@ -77,8 +55,8 @@ std::vector<TextPart> DivideAtFormulas(std::u16string_view text)
 {
     std::vector<TextPart> parts;
     while (!text.empty()) {
-        const std::size_t start = std::min(text.find(Start), text.size());
-        const std::size_t length = formulaLength(text.substr(start), false);
+        const std::size_t start = std::min(text.find(LinearFormStart), text.size());
+        const std::size_t length = LinearFormLength(text.substr(start), false);
         const std::size_t end = length == 0 ? text.size() : start;
         if (end > 0)
             parts.push_back({std::u16string(text.substr(0, end))});
