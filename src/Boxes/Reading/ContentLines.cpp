@@ -5,8 +5,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Wrappers/FormBox.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
+#include "Expressions/LexicalInfo.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -31,12 +30,12 @@ void ContentForm::unwrap(BoxSlot& line)
     if (!isKnown && lineForm) {
         form = lineForm;
         formStyle = SetCellStyleString(GetBaseCellStyle(), CellStyleCommand::FormatType, form);
-    } else if (lineForm && lineForm != form) {
-        ReportErrorToKernel(TextResource::illegalFormatForBoxData);
     }
     isKnown = true;
-    if (lineForm)
+    if (lineForm && lineForm == form)
         line = TakeOnlyChild(std::move(line));
+    else if (form && !lineForm && !line->getLexInfo()->implicit && line->getLexInfo()->type() != eWhitespace)
+        line = MakeFormBox(std::move(line), nullptr);
 }
 
 BoxSlot MakeLineSeparator()

@@ -8,11 +8,11 @@ bool IsOpaqueToken(Box const& box);
 // Puts the boxes of such a text in its place.
 void TokenizeOpaqueToken(BoxSlot& slot, sCellStyle* style);
 
-// The form that all lines are in. The first one says which.
+// The form of the content, which is that of its first line.
 class ContentForm
 {
 public:
-    // Takes the FormBox off the line; another form than that of the first is reported.
+    // Takes the FormBox off the line. One in another form keeps its own.
     void unwrap(BoxSlot& line);
 
     char const* name() const { return form; }
