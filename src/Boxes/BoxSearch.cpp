@@ -166,3 +166,21 @@ FoundBox FindAdjacentBox(Box const& root, int left, int right, bool isBefore, Bo
     visit(root, 0, true);
     return found;
 }
+
+Box* FindInTree(Box* root, std::function<bool(Box&)> const& test)
+{
+    std::vector<Box*> pending;
+    if (root)
+        pending.push_back(root);
+    while (!pending.empty()) {
+        Box* const box = pending.back();
+        pending.pop_back();
+        if (test(*box))
+            return box;
+        const std::span<BoxSlot> children = box->children();
+        for (std::size_t i = children.size(); i-- > 0;)
+            if (children[i])
+                pending.push_back(children[i].get());
+    }
+    return nullptr;
+}

@@ -21,6 +21,11 @@ Box const* BoxAfterPosition(Box const& root, int position);
 // The box that a selection of the range selects.
 Box* SelectedBoxForRange(Box& root, int left, int right);
 
+// The first box in document order, from the root on, for which the test is true; null when there is none. The
+// test may change what its box holds. Whoever visits all boxes does it by this: to find each one's neighbour
+// takes as long as there are boxes beside it.
+Box* FindInTree(Box* root, std::function<bool(Box&)> const& test);
+
 using BoxTest = std::function<bool(Box const& box)>;
 
 // The innermost box around the range that passes the test; the second passes over administrative wrappers.

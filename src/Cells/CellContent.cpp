@@ -20,7 +20,7 @@ void CellContent::joinNotebook()
 
 BoxSlot CellContent::asBoxes(ContentSelection const*) const
 {
-    return std::make_unique<CellBox>(MakeEmbeddedCell(DuplicateCell(cell, cell.notebook())));
+    return std::make_unique<CellBox>(MakeEmbeddedCell(DuplicateUnchanged(cell, cell.notebook())));
 }
 
 char const* CellContent::formatName() const

@@ -28,6 +28,13 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName)
 
 CellHandle DuplicateCell(cellRecord const& original, Notebook& notebook)
 {
+    CellHandle cell = DuplicateUnchanged(original, notebook);
+    LetGoOfStoredText(*cell);
+    return cell;
+}
+
+CellHandle DuplicateUnchanged(cellRecord const& original, Notebook& notebook)
+{
     CellHandle cell = CellHandle::make(notebook, original.styleName, original.type);
     cell->isNative = original.isNative;
     cell->setOwnStyle(original.ownStyle());

@@ -10,8 +10,10 @@ class NGraphics;
 // A new cell with empty content. Without a type it gets what its style asks for.
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName);
 CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType type);
-// A copy with all that is in it, for the same notebook or another one.
+// A copy with all that is in it, for the same notebook or another one. Whoever makes it may change it.
 CellHandle DuplicateCell(cellRecord const& cell, Notebook& notebook);
+// One that is put somewhere as it is: the original's text in the file still says all about it.
+CellHandle DuplicateUnchanged(cellRecord const& cell, Notebook& notebook);
 
 // What shows of it, its text form too.
 std::u16string TextOfCell(cellRecord& cell, TextUse use = TextUse::Reading);

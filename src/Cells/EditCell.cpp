@@ -25,6 +25,13 @@
 #include "Platform/EventTracker.h"
 #include "Platform/MenuRefresh.h"
 
+void LetGoOfStoredText(cellRecord& cell)
+{
+    if (cell.stored)
+        const CellScope scope(cell); // what it says of the cell is loaded first
+    cell.stored = {};
+}
+
 void MakeCellOwn(cellRecord& cell)
 {
     if (cell.isOn(CellStyleCommand::CellLabelAutoDelete))
@@ -84,40 +91,39 @@ std::unique_ptr<UndoStep> stepFor(cellRecord& cell, std::unique_ptr<UndoStep> co
 }
 
 // Some cells stay as they are: the first edit turns them into others, in front of which a copy may stay.
-static void duplicateBeforeEdit(cellRecord& cell)
+static bool duplicateBeforeEdit(cellRecord& cell)
 {
     if (!cell.isOn(CellStyleCommand::CellEditDuplicate))
-        return;
+        return false;
     ExprObject const* const style =
         GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultDuplicateCellStyle);
     char const* const name = style->isList() && style->length() > 0 ? style->text(1) : style->text();
     Notebook& notebook = cell.notebook();
     CellListEdit edit(notebook);
     if (cell.isOn(CellStyleCommand::CellEditDuplicateMakesCopy))
-        edit.insert(DuplicateCell(cell, notebook), &cell);
+        edit.insert(DuplicateUnchanged(cell, notebook), &cell);
     edit.setStyle(cell, InternCString(name ? name : "Input"),
                   SetCellStyleBool(CellStyleWithoutValues(cell.ownStyle()),
                                    CellStyleCommand::CellEditDuplicate, false));
+    return true;
 }
 
-static bool changeContent(cellRecord& cell, UndoType type,
-                          std::function<bool(CellContent&, ContentSelection&)> const& change)
+// Null when it was refused, and whether anything differs otherwise.
+static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
+                                         std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
     const CellScope scope(cell);
     CellContent& content = scope.shown();
-    const UndoScope undo(cell.notebook().changes(), type, cell.number,
-                         [&] { return stepFor(cell, content.recordUndo()); });
-    const bool isResult = OutermostCell(cell).isOn(CellStyleCommand::GeneratedCell);
-    const std::unique_ptr<UndoStep> before = isResult ? content.recordUndo() : nullptr;
+    UndoScope undo(cell.notebook().changes(), type, cell.number,
+                   [&] { return stepFor(cell, content.recordUndo()); });
     if (!change(content, *cell.notebook().selection.content))
-        return false;
-    // A key that changes nothing leaves it a result.
-    if (before && !before->hasChange())
-        return false;
-    if (!FollowFieldEdit(cell.notebook()))
+        return std::nullopt;
+    // What changes nothing leaves a result one.
+    const bool hasChange = undo.hasChange();
+    if (hasChange && !FollowFieldEdit(cell.notebook()))
         MakeCellOwn(OutermostCell(cell));
     CellChanged(cell);
-    return true;
+    return hasChange;
 }
 
 bool EditCell(LiveRef<cellRecord> cell, UndoType type,
@@ -130,11 +136,11 @@ bool EditCell(LiveRef<cellRecord> cell, UndoType type,
         EventTrackerList::shared().trackOwnsCell(cell.get(), TrackerPhase::Before) || !cell)
         return false;
     UndoScope whole(cell->notebook().changes());
-    duplicateBeforeEdit(OutermostCell(*cell));
-    const bool isChanged = changeContent(*cell, type, change);
-    if (!isChanged)
+    const bool isDuplicated = duplicateBeforeEdit(OutermostCell(*cell));
+    const std::optional<bool> hasChange = changeContent(*cell, type, change);
+    if (isDuplicated && !hasChange.value_or(false))
         whole.cancel();
-    return isChanged;
+    return hasChange.has_value();
 }
 
 bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
@@ -144,7 +150,7 @@ bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
         return false;
     const CellScope scope(*cell);
     CellContent& content = scope.shown();
-    const UndoScope undo(cell->notebook().changes(), UndoType::Typing, cell->number,
+    const UndoScope undo(cell->notebook().changes(), UndoType::Moving, cell->number,
                          [&] { return stepFor(*cell, record()); });
     if (!change(content))
         return false;
@@ -170,10 +176,7 @@ void dropCachedPictures(cellRecord& cell)
 // With `isInside` it was a cell in the content that changed.
 void noteChange(cellRecord& cell, CellChange change, bool isInside = false)
 {
-    // The text in the file no longer says all: what it says beyond the change is loaded first.
-    if (cell.stored)
-        const CellScope scope(cell);
-    cell.stored = {};
+    LetGoOfStoredText(cell);
     if (change != CellChange::Options)
         dropCachedPictures(cell);
     if (cell.content && change != CellChange::Options)

@@ -47,7 +47,7 @@ public:
 
     std::unique_ptr<EmbeddedCell> clone() const override
     {
-        return std::make_unique<InlineCell>(DuplicateCell(*inside, inside->notebook()));
+        return std::make_unique<InlineCell>(DuplicateUnchanged(*inside, inside->notebook()));
     }
     void setBox(Box* box) override { inside->inlineHost->box = box; }
 
@@ -333,7 +333,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case NewRow: {
         cellRecord& parent = *inside->parentCell;
         selectInParent(*inside, around.end, around.end);
-        return EditCell(parent, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+        return EditCell(parent, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
             return content.doCommand(selection, command, 1) == 0;
         });
     }

@@ -1,7 +1,7 @@
 #include "Cells/ModuleVariables.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
+#include "Boxes/BoxSearch.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Controls/DynamicModuleBox.h"
@@ -14,9 +14,11 @@ template <class Visit>
 void visitModules(cellRecord& cell, Visit const& visit)
 {
     const CellScope scope(cell);
-    for (Box* box = scope.shown().boxTree(); box; box = BoxNextInTree(box))
-        if (box->is(BoxTypeNumber::DynamicModuleBox))
-            visit(static_cast<DynamicModuleBox&>(*box));
+    FindInTree(scope.shown().boxTree(), [&](Box& box) {
+        if (box.is(BoxTypeNumber::DynamicModuleBox))
+            visit(static_cast<DynamicModuleBox&>(box));
+        return false;
+    });
     for (cellRecord* const inside : scope.shown().inlineCells())
         visitModules(*inside, visit);
 }

@@ -225,6 +225,28 @@ bool IsSelectionCommand(NMenuCommand command)
 
 UndoType UndoTypeOf(NMenuCommand command)
 {
-    const bool isDeleting = command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd;
-    return isDeleting ? UndoType::Deleting : UndoType::Typing;
+    if (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd)
+        return UndoType::Deleting;
+    switch (command) {
+    case NMenuCommand::Linebreak:
+        return UndoType::Line;
+    case NMenuCommand::ShortNameDelimiter:
+        return UndoType::Typing;
+    case NMenuCommand::Fraction:
+    case NMenuCommand::Subscript:
+    case NMenuCommand::Superscript:
+    case NMenuCommand::Below:
+    case NMenuCommand::Above:
+    case NMenuCommand::Radical:
+    case NMenuCommand::Otherscript:
+    case NMenuCommand::Make2D:
+        return UndoType::Structure;
+    case NMenuCommand::NudgeLeft:
+    case NMenuCommand::NudgeRight:
+    case NMenuCommand::NudgeUp:
+    case NMenuCommand::NudgeDown:
+        return UndoType::Moving;
+    default:
+        return UndoType::Single;
+    }
 }

@@ -102,20 +102,15 @@ int FormulaEditor::doCommand(NMenuCommand command, int count)
     if (!action)
         return count;
     const Operation operation(*this);
-    const Selection before = selected;
-    const int length = boxes->nChars;
-    const int left = run(action, command, count);
-    const bool hasOnlyMoved =
-        UndoTypeOf(command) != UndoType::Deleting && boxes->nChars == length && !selected.sameAs(before);
-    if (hasOnlyMoved)
-        changes.endRun();
-    return left;
+    return run(action, command, count);
 }
 
 int FormulaEditor::run(ActionProc action, NMenuCommand command, int count)
 {
     std::optional<UndoScope> undo;
-    if (!IsMovementCommand(command) && !IsSelectionCommand(command))
+    if (IsMovementCommand(command) || IsSelectionCommand(command))
+        changes.endRun();
+    else
         undo.emplace(changes, UndoTypeOf(command), 0, [this] { return record(); });
     const Selection before = selected;
     const int done = action(selected, count);

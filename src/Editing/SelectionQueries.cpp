@@ -256,9 +256,10 @@ static std::u16string writtenIn(std::initializer_list<Box const*> boxes)
         if (box)
             text += FlattenTree(box);
         // Pictures and expressions have no characters.
-        for (Box* each = const_cast<Box*>(box); each; each = BoxNextInTree(each))
-            if (each->childCount() == 0 && !each->is(BoxTypeNumber::BasicBox))
-                ++withoutCharacters;
+        FindInTree(const_cast<Box*>(box), [&](Box const& each) {
+            withoutCharacters += each.childCount() == 0 && !each.is(BoxTypeNumber::BasicBox);
+            return false;
+        });
     }
     text.append(withoutCharacters, StructureCharacter);
     constexpr std::u16string_view others = {u" \t\n\"\uFFFF", 5};

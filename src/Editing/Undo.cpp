@@ -5,9 +5,20 @@
 
 #include <algorithm>
 #include <numeric>
+#include <unistd.h>
 #include <utility>
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::ptrdiff_t StepsKept = 20;
+constexpr std::size_t LargeStep = 2'000'000;
+
+UndoType runOf(UndoType type)
+{
+    return type == UndoType::Line || type == UndoType::Structure ? UndoType::Typing : type;
+}
 
 // What one command has changed in several places.
 class JoinedSteps final : public UndoStep
@@ -47,9 +58,24 @@ private:
 
 }
 
+std::size_t UndoHistory::eighthOfMemory()
+{
+    return std::size_t(sysconf(_SC_PHYS_PAGES)) / 8 * std::size_t(sysconf(_SC_PAGESIZE));
+}
+
 bool UndoHistory::isAnyPossible(Steps const& steps)
 {
     return std::ranges::any_of(steps, [](auto const& step) { return step->isPossible(); });
+}
+
+// Runs are long where a step takes long to record.
+bool UndoHistory::goesOn(UndoType type, int place) const
+{
+    if (!run || run->place != place || run->type != runOf(type))
+        return false;
+    const bool isPart = type == UndoType::Moving || (type != UndoType::Structure && !run->hasNewLine &&
+                                                     Clock::now() - run->lastChange < typingPause);
+    return isPart || (type != UndoType::Single && done.back()->bytes() > LargeStep);
 }
 
 bool UndoHistory::exchangeLast(Steps& from, Steps& to)
@@ -69,12 +95,19 @@ bool UndoHistory::exchangeLast(Steps& from, Steps& to)
     return true;
 }
 
-void UndoHistory::forget(int place)
+void UndoHistory::add(std::unique_ptr<UndoStep> step)
 {
     endRun();
     lastCommand = 0;
+    done.push_back(std::move(step));
+}
+
+void UndoHistory::forget(int place)
+{
     const auto isOver = [=](auto const& step) { return step->forget(place); };
-    std::erase_if(done, isOver);
+    const bool isOfRun = run && run->place == place;
+    if (std::erase_if(done, isOver) > 0 || isOfRun)
+        endRun();
     std::erase_if(undone, isOver);
 }
 
@@ -101,17 +134,20 @@ void UndoHistory::endChange(std::size_t formerSteps)
 
 void UndoHistory::dropOldSteps()
 {
+    if (std::ssize(done) <= StepsKept)
+        return;
     const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
-    std::size_t kept = 1, size = done.back()->bytes();
-    while (kept < done.size()) {
-        size += done[done.size() - kept - 1]->bytes();
-        if (size >= std::size_t(std::max(limit, 0)))
+    std::size_t left = std::max(budget, std::size_t(std::max(limit, 0)));
+    auto first = done.end() - StepsKept;
+    while (first != done.begin()) {
+        const std::size_t size = first[-1]->bytes();
+        if (size > left)
             break;
-        ++kept;
+        left -= size;
+        --first;
     }
-    const auto behind = done.end() - std::ptrdiff_t(kept);
-    const Steps outdated(std::make_move_iterator(done.begin()), std::make_move_iterator(behind));
-    done.erase(done.begin(), behind);
+    const Steps outdated(std::make_move_iterator(done.begin()), std::make_move_iterator(first));
+    done.erase(done.begin(), first);
 }
 
 UndoScope::UndoScope(UndoHistory& history, int command)
@@ -126,16 +162,17 @@ UndoScope::UndoScope(UndoHistory& history, int command)
 UndoScope::UndoScope(UndoHistory& changed, UndoType type, int place, StepMaker const& record)
     : UndoScope(changed)
 {
-    const UndoHistory::Run wanted = {type, place};
-    if (!history || (type != UndoType::Single && history->run == wanted))
+    this->type = type;
+    if (!history || history->goesOn(type, place))
         return;
+    history->endRun();
     std::unique_ptr<UndoStep> made = record();
+    if (!made)
+        return;
     step = made.get();
-    formerRun = std::exchange(history->run, made ? std::optional(wanted) : std::nullopt);
-    if (made) {
-        history->done.push_back(std::move(made));
-        history->hasNewSteps = true;
-    }
+    history->run = {runOf(type), place};
+    history->done.push_back(std::move(made));
+    history->hasNewSteps = true;
 }
 
 UndoScope::~UndoScope()
@@ -144,15 +181,28 @@ UndoScope::~UndoScope()
         return;
     auto& steps = history->done;
     const auto own = std::ranges::find(steps, step, &std::unique_ptr<UndoStep>::get);
-    if (step && own != steps.end() && !step->hasChange()) {
+    if (step && own != steps.end() && !hasChange()) {
         steps.erase(own);
-        history->run = formerRun;
+        history->endRun();
+    }
+    if (type == UndoType::Single)
+        history->endRun();
+    if (history->run && type) {
+        history->run->hasNewLine = type == UndoType::Line;
+        history->run->lastChange = Clock::now();
     }
     if (--history->openScopes > 0 || !std::exchange(history->hasNewSteps, false) ||
         steps.size() <= formerSteps)
         return;
     history->endChange(formerSteps);
     history->lastCommand = command;
+}
+
+bool UndoScope::hasChange()
+{
+    if (!isChanged)
+        isChanged = !step || step->hasChange();
+    return *isChanged;
 }
 
 void UndoScope::cancel()

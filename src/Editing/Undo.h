@@ -5,6 +5,7 @@
 // open is one step for the user, so a scope of its own holds together what several others change.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <functional>
 #include <memory>
@@ -32,9 +33,12 @@ public:
 
 enum class UndoType
 {
-    Typing,   // and every editing action: they join into one run, until the caret moves
-    Deleting, // so do these
-    Single    // taken back alone: cut, paste, clear, replace
+    Typing,    // joins into one run, until the caret moves or nobody types for a while
+    Line,      // a line break, with which such a run ends
+    Structure, // begins one: a fraction goes with what is typed into it
+    Deleting,  // joins as typing does
+    Moving,    // all that one press of the mouse does, or a row of nudges
+    Single     // taken back alone: every other command
 };
 
 class UndoHistory
@@ -53,8 +57,15 @@ public:
 
     // The caret has moved: what is typed from now on is taken back without what was typed before.
     void endRun() { run.reset(); }
+    // For what comes by and by of a command that begins now, whatever the user changes meanwhile. It counts
+    // once it has changes.
+    void add(std::unique_ptr<UndoStep> step);
     void forget(int place);
     void clear();
+
+    std::chrono::milliseconds typingPause = std::chrono::seconds(3); // that ends a run
+    // For steps before the last ones, which stay whatever they hold. The option MaxUndoSize can raise it.
+    std::size_t budget = eighthOfMemory();
 
 private:
     friend class UndoScope;
@@ -64,10 +75,13 @@ private:
     {
         UndoType type;
         int place;
-        friend bool operator==(Run const&, Run const&) = default;
+        bool hasNewLine = false;
+        std::chrono::steady_clock::time_point lastChange = {};
     };
 
+    static std::size_t eighthOfMemory();
     static bool isAnyPossible(Steps const& steps);
+    bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);
     void endChange(std::size_t formerSteps);
     void dropOldSteps();
@@ -90,12 +104,15 @@ public:
     // nothing else is changed in between, that becomes part of the same step.
     explicit UndoScope(UndoHistory& history, int command = 0);
     // Typing goes on with the run that is open in the same place; otherwise `record` makes a step of what is
-    // there before the change. Without a step the change can't be taken back.
+    // there before the change. Without a step the change can't be taken back. What changes nothing ends the
+    // run.
     UndoScope(UndoHistory& history, UndoType type, int place, StepMaker const& record);
     ~UndoScope();
     UndoScope(UndoScope const&) = delete;
     UndoScope& operator=(UndoScope const&) = delete;
 
+    // What goes on with a run counts as a change.
+    bool hasChange();
     // Takes back what was recorded since it was opened.
     void cancel();
 
@@ -104,5 +121,6 @@ private:
     std::size_t const formerSteps;
     int const command = 0;
     UndoStep const* step = nullptr;
-    std::optional<UndoHistory::Run> formerRun;
+    std::optional<bool> isChanged; // once somebody has asked
+    std::optional<UndoType> type;  // of what is being changed; none of a whole
 };

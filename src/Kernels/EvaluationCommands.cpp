@@ -11,6 +11,7 @@
 #include "Kernels/Launch/EvaluatorConfig.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
@@ -65,9 +66,11 @@ bool evaluate(CommandCall& call)
         return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
     if (call.record.command == NMenuCommand::EvaluateInitialization)
         MarkInitialized(*notebook);
-    for (auto const& [command, request] : EvaluationCommands)
-        if (command == call.record.command)
+    for (auto [command, request] : EvaluationCommands)
+        if (command == call.record.command) {
+            request.placement = PlacementOf(call.record);
             EvaluateSelectedCells(*notebook, request);
+        }
     return true;
 }
 

@@ -4,10 +4,12 @@
 
 #include "Boxes/BoxSlot.h"
 #include "Cells/LivePlace.h"
+#include "Editing/Actions/Templates.h"
 #include "Expressions/ExprObject.h"
 #include "Kernels/Output/TaskOutput.h"
 #include "Kernels/Queue/EvaluationMarks.h"
 #include "Kernels/Queue/ReplacedStyles.h"
+#include "Notebook/LaterEdits.h"
 
 #include <chrono>
 #include <deque>
@@ -74,10 +76,12 @@ struct KernelTask
     bool bringsControls = false;                    // for game controllers, which work in what is selected
     std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
 
-    SavedSelection savedSelection; // what a kind Selection evaluates
+    SavedSelection savedSelection;                          // what a kind Selection evaluates
+    PostSelectionType placement = PostSelectionType::After; // of the selection, by the answer to that
     std::optional<CellEvaluationMark> cellMark;
     std::optional<NotebookEvaluationMark> notebookMark;
     TaskOutput output;
+    LaterEdits edits; // of the evaluation that it is part of
     // Gets the value that the kernel returns; without it the kernel's record keeps that.
     std::function<void(ExprRef)> receiveValue;
     int asker = 0;        // the number of the kernel that has it evaluated; 0 for none

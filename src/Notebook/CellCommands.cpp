@@ -206,7 +206,7 @@ bool DuplicateSelectedCells(Notebook& notebook)
         std::unordered_map<cellRecord const*, cellRecord*> copyOf;
         cellRecord* around = nullptr; // the head of a group that the copies come to stand within
         for (cellRecord* const cell : cells) {
-            cellRecord& copy = edit.insert(DuplicateCell(*cell, notebook), next);
+            cellRecord& copy = edit.insert(DuplicateUnchanged(*cell, notebook), next);
             if (copyOf.empty() && next && copy.parentCell && CellIsInGroupOf(*copy.parentCell, *next))
                 around = copy.parentCell;
             auto const head = copyOf.find(cell->parentCell);
@@ -229,10 +229,6 @@ bool CopyContentToNewCell(Notebook& notebook)
         return false;
     cellRecord& original = OutermostCell(*cell);
     CellHandle copy = DuplicateCell(original, notebook);
-    {
-        const CellScope scope(*copy); // its text names the options too
-    }
-    copy->stored = {};
     copy->setOwnStyle(CellStyleWithoutValues(copy->ownStyle()));
     copy->label.clear();
     copy->tags.clear();

@@ -64,6 +64,7 @@ public:
     virtual void markStylesInUse() const {}
     // Whether the cells stay as they are.
     virtual bool isOnlyView() const { return false; }
+    virtual bool isOnlyLabel() const { return false; }
     // Whether cells come or go.
     virtual bool movesCells() const { return false; }
     // Whether it exchanges the content of the cell with that number.
@@ -95,8 +96,10 @@ public:
         steps.back()->exchange(*this);
     }
     void takeBack();
-    // Groups what has changed. After a new change it opens what would hide a cell that showed.
-    void settle(bool opensGroups);
+    bool isTakenBack() const { return wasTakenBack; }
+    // Groups what the steps from that one on have changed. After a new change it opens what would hide a cell
+    // that showed.
+    void settle(std::size_t firstStep, bool opensGroups);
     void numberArrived();
 
     LiveRef<Notebook> notebook;
@@ -113,6 +116,7 @@ private:
     }
 
     std::optional<SavedSelection> caret; // on the other side of the exchange
+    bool wasTakenBack = false;
 };
 
 namespace {
@@ -329,6 +333,24 @@ private:
     std::vector<std::string> tags;
 };
 
+class LabelStep final : public CellStep
+{
+public:
+    LabelStep(cellRecord& cell, std::u16string label) : cell(cell), label(std::move(label)) {}
+    void exchange(CellsUndo&) override
+    {
+        if (!cell)
+            return;
+        cell->label.swap(label);
+        CellChanged(*cell, CellChange::Options);
+    }
+    bool isOnlyLabel() const override { return true; }
+
+private:
+    LiveRef<cellRecord> cell;
+    std::u16string label;
+};
+
 class ContentStep final : public CellStep
 {
 public:
@@ -465,6 +487,11 @@ public:
     explicit CellsUndoStep(std::shared_ptr<CellsUndo> steps) : steps(std::move(steps)) {}
     void exchange() override { steps->takeBack(); }
     bool hasChange() const override { return !steps->steps.empty(); }
+    // Labels alone are nothing that anybody would take back.
+    bool isPossible() const override
+    {
+        return std::ranges::any_of(steps->steps, [](auto const& step) { return !step->isOnlyLabel(); });
+    }
     std::size_t bytes() const override
     {
         std::size_t size = 0;
@@ -474,8 +501,8 @@ public:
     }
     bool forget(int place) override
     {
-        std::erase_if(steps->steps, [=](auto const& step) { return step->isOfContent(place); });
-        return steps->steps.empty();
+        return std::erase_if(steps->steps, [=](auto const& step) { return step->isOfContent(place); }) > 0 &&
+               steps->steps.empty();
     }
 
 private:
@@ -493,17 +520,17 @@ void CellsUndo::numberArrived()
         const std::int64_t wanted = std::exchange(cell->cellID, notebook->allocateCellID(cell->cellID));
         if (wanted == 0 || wanted == cell->cellID || !cell->stored)
             continue;
-        const CellScope scope(*cell); // the text names the old number
-        cell->stored = {};
+        LetGoOfStoredText(*cell); // it names the old number
     }
 }
 
-void CellsUndo::settle(bool opensGroups)
+void CellsUndo::settle(std::size_t firstStep, bool opensGroups)
 {
     if (!notebook)
         return;
     numberArrived();
-    if (std::ranges::all_of(steps, [](auto const& step) { return step->isOnlyView(); })) {
+    if (std::all_of(steps.begin() + std::ptrdiff_t(firstStep), steps.end(),
+                    [](auto const& step) { return step->isOnlyView(); })) {
         notebook->markOptionsChanged();
     } else {
         notebook->setModified(true);
@@ -550,8 +577,9 @@ void CellsUndo::takeBack()
     for (std::size_t i = steps.size(); i-- > 0;)
         steps[i]->exchange(*this);
     std::ranges::reverse(steps);
+    wasTakenBack = !wasTakenBack;
     const LiveRef<cellRecord> place = changed.first;
-    settle(false);
+    settle(0, false);
     std::erase_if(arrived, [](LiveRef<cellRecord> const& cell) { return !cell || !cell->isLinked(); });
     const std::vector<LiveRef<cellRecord>> cells = std::exchange(arrived, {});
     const bool isAtCaret = movesCells && goBackToCaret();
@@ -566,7 +594,25 @@ void CellsUndo::takeBack()
         NoteKeepSelectionShown(*notebook);
 }
 
-CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_shared<CellsUndo>(notebook))
+LaterEdits::LaterEdits(Notebook& notebook)
+{
+    auto made = std::make_shared<CellsUndo>(notebook);
+    steps = made;
+    notebook.changes().add(std::make_unique<CellsUndoStep>(std::move(made)));
+}
+
+static std::shared_ptr<CellsUndo> stepsOf(std::shared_ptr<CellsUndo> command, Notebook& notebook)
+{
+    const bool goesOn = command && command->notebook.get() == &notebook && !command->isTakenBack();
+    return goesOn ? std::move(command) : std::make_shared<CellsUndo>(notebook);
+}
+
+CellListEdit::CellListEdit(Notebook& notebook, LaterEdits const& command)
+    : steps(stepsOf(command.steps.lock(), notebook)), firstStep(steps->steps.size())
+{}
+
+CellListEdit::CellListEdit(Notebook& notebook, Undo record)
+    : steps(std::make_shared<CellsUndo>(notebook)), firstStep(0)
 {
     if (record == Undo::Recorded)
         undo.emplace(notebook.changes(), UndoType::Single, 0,
@@ -575,8 +621,8 @@ CellListEdit::CellListEdit(Notebook& notebook, Undo record) : steps(std::make_sh
 
 CellListEdit::~CellListEdit()
 {
-    if (!steps->steps.empty())
-        steps->settle(true);
+    if (steps->steps.size() > firstStep)
+        steps->settle(firstStep, true);
     steps->arrived.clear();
 }
 
@@ -673,6 +719,11 @@ void CellListEdit::showAsText(cellRecord& cell, bool asText)
 void CellListEdit::tagsChanged(cellRecord& cell, std::vector<std::string> before)
 {
     steps->steps.push_back(std::make_unique<TagsStep>(cell, std::move(before)));
+}
+
+void CellListEdit::setLabel(cellRecord& cell, std::u16string label)
+{
+    steps->carryOut<LabelStep>(cell, std::move(label));
 }
 
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)

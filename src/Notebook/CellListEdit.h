@@ -9,6 +9,7 @@
 
 #include "Cells/CellRecord.h"
 #include "Editing/Undo.h"
+#include "Notebook/LaterEdits.h"
 #include "Notebook/NoteSelection.h"
 
 #include <optional>
@@ -25,6 +26,8 @@ public:
         None // what kernels write is no change of the user's
     };
     explicit CellListEdit(Notebook& notebook, Undo undo = Undo::Recorded);
+    // Once the user has taken the command back, the rest of it is recorded no more.
+    CellListEdit(Notebook& notebook, LaterEdits const& command);
     // Groups again what the change reaches.
     ~CellListEdit();
     CellListEdit(CellListEdit const&) = delete;
@@ -44,10 +47,12 @@ public:
     void showAsText(cellRecord& cell, bool asText);
     // The cell has had these before.
     void tagsChanged(cellRecord& cell, std::vector<std::string> before);
+    void setLabel(cellRecord& cell, std::u16string label);
     // Its named style, and the options that it sets itself.
     void setStyle(cellRecord& cell, char const* name, sCellStyle* own);
 
 private:
     std::shared_ptr<CellsUndo> steps;
+    std::size_t const firstStep;
     std::optional<UndoScope> undo;
 };

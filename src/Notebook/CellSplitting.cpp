@@ -38,7 +38,6 @@ CellHandle splitOff(cellRecord& cell, int place)
     if (!rest)
         return nullptr;
     (behind->textForm ? behind->textForm : behind->content) = std::move(rest);
-    behind->stored = {};
     MakeCellOwn(*behind);
     return behind;
 }
@@ -75,7 +74,6 @@ bool replaceByParts(cellRecord& cell, CellHandle front, std::vector<CellHandle> 
     }
     Notebook& notebook = cell.notebook();
     const LiveRef<cellRecord> second = *parts.front();
-    front->stored = {};
     MakeCellOwn(*front);
     {
         CellListEdit edit(notebook);
@@ -164,7 +162,6 @@ bool JoinWithPreviousCell(Notebook& notebook)
         const CellScope scope(*joined), before(*previous);
         place = scope.shown().putInFront(before.shown());
     }
-    joined->stored = {};
     MakeCellOwn(*joined);
     const LiveRef<cellRecord> result = *joined;
     {

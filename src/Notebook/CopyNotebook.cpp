@@ -46,7 +46,7 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
     BecomeCopyOf(originals.front()->notebook(), notebook);
     Copies copies;
     for (cellRecord* const original : originals) {
-        cellRecord& copy = notebook.cells.insertBehind(DuplicateCell(*original, notebook));
+        cellRecord& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
     }

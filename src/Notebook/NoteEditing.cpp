@@ -430,6 +430,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
         return count - 1;
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
         return count - 1;
+    if (command == NMenuCommand::Tab && FEShiftKeyDown())
+        command = NMenuCommand::MovePreviousPlaceHolder;
     FieldGuard field(notebook);
     const int left =
         isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);

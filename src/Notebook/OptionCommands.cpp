@@ -20,12 +20,19 @@ bool setStyle(Notebook& notebook, MenuCommandRecord const& record)
     return record.argument && SetSelectionStyle(notebook, record.argument.get(), record.scope);
 }
 
+// Null for an option that holds others, which have values of their own.
+ExprObject const* writtenValue(sCellStyle const* style, NMenuCommand option)
+{
+    FullFormPlusCache const* const value = CellStyleOptionValue(style, option);
+    return value ? value->written() : nullptr;
+}
+
 // The option of each style as it is written; null when they differ.
 ExprObject const* commonValue(std::vector<sCellStyle*> const& styles, NMenuCommand option)
 {
     ExprObject const* common = nullptr;
     for (sCellStyle const* const style : styles) {
-        ExprObject const* const value = CellStyleOptionValue(style, option)->written();
+        ExprObject const* const value = writtenValue(style, option);
         if (common && common != value)
             return nullptr;
         common = value;
@@ -176,7 +183,7 @@ ItemMark markOfOption(CommandCall const& call)
     const MenuCommandRecord record = asOption(call.record);
     const std::vector<sCellStyle*> styles = StylesInScope(*call.notebook(), record.scope);
     const auto holds = [&](sCellStyle const* style) {
-        ExprObject const* const value = CellStyleOptionValue(style, record.command)->written();
+        ExprObject const* const value = writtenValue(style, record.command);
         const bool isNamed = record.argument && record.keyword() != "Toggle";
         return isNamed ? isSameValue(record.argument.get(), value) : isTrue(value);
     };

@@ -21,7 +21,8 @@ struct TextStyleChange
     sCellStyle* style = nullptr;  // laid over that of each run
     sCellStyle* values = nullptr; // and then these values of it
     sCellStyle* around =
-        nullptr; // what holds around the text: values that it has too are no settings of a run
+        nullptr;              // what holds around the text: values that it has too are no settings of a run
+    bool removesName = false; // what is selected looks like the text around it again
 };
 
 // The run that stands for the object, and the text that it is in; the text's owner tells the cell around it.
@@ -42,6 +43,8 @@ public:
     virtual ~TextObject() = default;
 
     virtual std::unique_ptr<TextObject> clone() const = 0;
+    // Whether both are written alike.
+    virtual bool equals(TextObject const& other) const = 0;
 
     // Asked whenever its line is broken, so it should know the answer. The text's lines and places are not
     // known meanwhile.

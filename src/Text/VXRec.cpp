@@ -78,16 +78,25 @@ void VXRec::replace(int start, int end, std::u16string_view inserted, FormatRuns
 {
     if (!FEAssert(0 <= start && start <= end && end <= length()))
         return;
-    tellWatcher(start, end, int(inserted.size()));
+    marks.textChanges(*this, start, end);
+    putIn(start, end, inserted, std::move(runs));
+}
+
+void VXRec::putIn(int start, int end, std::u16string_view inserted, FormatRuns runs)
+{
     formats.replace(start, end, std::move(runs));
     characters.replace(std::size_t(start), std::size_t(end - start), inserted);
     lineTable.textReplaced(start, end - start, int(inserted.size()));
 }
 
-void VXRec::tellWatcher(int start, int end, int inserted) const
+void VXRec::exchange(int start, int end, VXRec& other)
 {
-    if (const std::shared_ptr<TextWatcher> watcher = watched.watcher.lock())
-        watcher->textChanges(*this, start, end, inserted);
+    VXRec replaced = copy(start, end);
+    putIn(start, end, other.characters, other.formats);
+    // Without characters it still has a format, in which somebody may type.
+    if (isEmpty())
+        formats = other.formats;
+    other = std::move(replaced);
 }
 
 VXRec VXRec::copy(int start, int end) const
@@ -103,7 +112,7 @@ VXRec VXRec::copy(int start, int end) const
 
 void VXRec::changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun)
 {
-    tellWatcher(start, end, end - start);
+    marks.textChanges(*this, start, end);
     formats.change(start, end, changeRun);
     lineTable.invalidate(start, end);
 }

@@ -11,6 +11,7 @@
 #include "Text/FormatRuns.h"
 #include "Text/LineTable.h"
 #include "Text/TextCharacters.h"
+#include "Text/TextPast.h"
 #include "Text/TextSettings.h"
 
 #include <array>
@@ -25,26 +26,6 @@ struct TextHit
 {
     int position = 0;   // the nearest place for a caret
     int character = -1; // the one under the point; -1 beside the text
-};
-
-// Hears of every change of a text before it happens.
-class TextWatcher
-{
-public:
-    // So many characters will stand in the place of that range.
-    virtual void textChanges(VXRec const& text, int start, int end, int inserted) = 0;
-
-protected:
-    ~TextWatcher() = default;
-};
-// A copy of a text has none.
-struct TextWatcherSlot
-{
-    TextWatcherSlot() = default;
-    TextWatcherSlot(TextWatcherSlot const&) {}
-    TextWatcherSlot& operator=(TextWatcherSlot const&) { return *this; }
-
-    std::weak_ptr<TextWatcher> watcher;
 };
 
 class VXRec
@@ -88,8 +69,10 @@ public:
     // With copies of the objects; laid out by nobody yet.
     VXRec copy(int start, int end) const;
     bool isDeletable(int start, int end) const;
-    // In the place of any other.
-    void setWatcher(std::weak_ptr<TextWatcher> watcher) { watched.watcher = std::move(watcher); }
+    // The other takes the place of the range, and that the place of the other. Marks hear nothing of it: the
+    // text comes back to where they know it, or goes on from there again.
+    void exchange(int start, int end, VXRec& other);
+    TextPast& past() { return marks; }
 
     // Gives every run of the range what the function makes of it.
     void changeFormat(int start, int end, std::function<void(FormatRec&)> const& changeRun);
@@ -135,12 +118,12 @@ public:
 
 private:
     void replace(int start, int end, std::u16string_view inserted, FormatRuns runs);
-    void tellWatcher(int start, int end, int inserted) const;
+    void putIn(int start, int end, std::u16string_view inserted, FormatRuns runs);
 
     std::u16string characters;
     FormatRuns formats;
     TextSettings textSettings;
     bool softSeparators = false;
     mutable LineTable lineTable;
-    TextWatcherSlot watched;
+    TextPast marks;
 };

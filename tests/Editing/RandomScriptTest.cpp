@@ -203,20 +203,24 @@ std::string faultsOf(FormulaEditor& editor)
 class ExpectedUndo
 {
 public:
-    void note(std::string const& step, std::string const& before, std::string const& after, bool hasOnlyMoved)
+    void note(std::string const& step, std::string const& before, std::string const& after)
     {
-        const bool isCommand = step.front() == '!';
-        const UndoType type = isCommand
-                                  ? UndoTypeOf(CommandNumberFromName(step.substr(1, step.find('*') - 1)))
-                                  : UndoType::Typing;
-        if (step == "!Undo") {
+        const NMenuCommand command = step.front() == '!'
+                                         ? CommandNumberFromName(step.substr(1, step.find('*') - 1))
+                                         : NMenuCommand::InsertChar;
+        if (step == "!Undo" || usesMouse(step) || IsMovementCommand(command) || IsSelectionCommand(command))
+            return run.reset();
+        const UndoType type = command == NMenuCommand::InsertChar ? UndoType::Typing : UndoTypeOf(command);
+        const bool isTyping = type == UndoType::Line || type == UndoType::Structure;
+        const UndoType wanted = isTyping ? UndoType::Typing : type;
+        if (run != wanted || type == UndoType::Structure || type == UndoType::Single) {
             run.reset();
-        } else if (before != after) {
-            if (run != type)
+            if (before != after) {
                 recorded.push_back(before);
-            run = type;
+                run = wanted;
+            }
         }
-        if (hasOnlyMoved || usesMouse(step))
+        if (type == UndoType::Line)
             run.reset();
     }
     // Answers what should be there now.
@@ -244,8 +248,6 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     for (std::size_t i = 0; i < script.size(); ++i) {
         const Effect effect = effectOf(script[i], editor.selection());
         const std::u16string letters = lettersOf(editor, false);
-        const Selection selection = editor.selection();
-        const int length = editor.root().nChars;
         FormulaPlayer(editor).play(script[i]);
         std::string faults = faultsOf(editor);
         const std::string content = test::expressionText(editor.root());
@@ -262,9 +264,7 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
             faults += "something is lost\n";
         if (script[i] == "!Undo" && content != undo.take(lastContent))
             faults += "Undo brings back something else\n";
-        const bool hasOnlyMoved = script[i].front() == '!' && effect != Effect::Deletes &&
-                                  editor.root().nChars == length && !editor.selection().sameAs(selection);
-        undo.note(script[i], lastContent, content, hasOnlyMoved);
+        undo.note(script[i], lastContent, content);
         if (!faults.empty()) {
             script.resize(i + 1);
             return faults + "    from " + lastContent + "\n    to " + content + '\n';

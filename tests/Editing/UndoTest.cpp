@@ -92,7 +92,15 @@ TEST(Undo, JoinsTypingInOnePlaceUntilItEnds)
     document.write(1, "c", UndoType::Typing);
     document.changes.endRun();
     document.write(1, "cd", UndoType::Typing);
-    for (std::string const text : {"|c", "|", "ab|", "|"}) {
+    document.write(1, "cd\n", UndoType::Line);
+    document.write(1, "cd\ne", UndoType::Typing);
+    document.write(1, "cd\ne/", UndoType::Structure);
+    document.write(1, "cd\ne/f", UndoType::Typing);
+    document.write(1, "cd\ne/f", UndoType::Single); // nothing
+    document.write(1, "cd\ne/fg", UndoType::Typing);
+    document.changes.typingPause = std::chrono::milliseconds(0);
+    document.write(1, "cd\ne/fgh", UndoType::Typing);
+    for (std::string const text : {"|cd\ne/fg", "|cd\ne/f", "|cd\ne", "|cd\n", "|c", "|", "ab|", "|"}) {
         document.changes.undo();
         EXPECT_EQ(document.texts(), text);
     }
@@ -112,14 +120,30 @@ TEST(Undo, ForgetsWhatIsOutdatedOrTooLarge)
     document.pages[1].isThere = false;
     EXPECT_FALSE(document.changes.canRedo());
 
+    // The last ones stay whatever they hold, and before them as many as the budget allows.
     const int limit = GetCellStyleInteger(GetGlobalCellStyle(), CellStyleCommand::MaxUndoSize);
-    const std::string large(std::size_t(limit), 'x');
+    document.changes.budget = std::size_t(limit);
+    const std::string large(std::size_t(limit) / 3, 'x');
+    for (int i = 0; i < 30; ++i)
+        document.write(0, large + std::to_string(i));
+    int steps = 0;
+    while (document.changes.undo())
+        ++steps;
+    EXPECT_EQ(steps, 22);
+}
+
+TEST(Undo, KeepsThePlaceOfWhatComesLater)
+{
+    test::loadBoxes();
+    Document document;
     document.write(0, "a");
-    document.write(0, large);
-    document.write(0, "b");
+    document.changes.add(std::make_unique<PageStep>(document.pages[1], 2));
+    document.write(0, "ab");
+    document.pages[1].text = "result";
     document.changes.undo();
-    EXPECT_EQ(document.pages[0].text.size(), large.size()) << "the newest stays whatever its size";
-    EXPECT_FALSE(document.changes.canUndo());
+    EXPECT_EQ(document.texts(), "a|result");
+    document.changes.undo();
+    EXPECT_EQ(document.texts(), "a|");
 }
 
 }

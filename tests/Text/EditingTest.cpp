@@ -68,9 +68,7 @@ struct Editor final : UndoableText
     TextSelection undoableSelection() const override { return selection; }
     void exchangeText(int start, int end, VXRec& other, TextSelection const& selected) override
     {
-        VXRec now = text.copy(start, end);
-        text.replace(start, end, other);
-        other = std::move(now);
+        text.exchange(start, end, other);
         selection = selected;
     }
 
@@ -233,6 +231,49 @@ TEST(TextEditing, UndoKeepsOnlyWhatHasChanged)
     EXPECT_EQ(step->bytes(), 3 * sizeof(Unicode));
     step->exchange();
     EXPECT_EQ(editor.marked(), std::string(5000, 'a') + "|" + std::string(5000, 'b'));
+}
+
+// Whatever changes the text, and whoever else records it meanwhile and gives up.
+TEST(TextEditing, UndoHearsOfEveryChange)
+{
+    std::mt19937 random(1);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    for (int round = 0; round < 300; ++round) {
+        Editor editor("some words of a text");
+        std::vector<std::pair<std::unique_ptr<UndoStep>, std::u16string>> steps;
+        for (int i = 0; i < 25; ++i) {
+            const int length = editor.text.length(), start = below(length + 1);
+            const int end = std::min(start + below(4), length), kind = below(8);
+            if (kind < 2)
+                steps.emplace_back(editor.record()(), editor.text.text());
+            else if (kind == 2 && !steps.empty())
+                steps.erase(below(2) ? steps.begin() : steps.end() - 1);
+            else
+                editor.text.replace(start, end, randomWords(random, below(2)), {nullptr, textStyle()});
+        }
+        const std::u16string last(editor.text.text());
+        for (std::size_t i = steps.size(); i-- > 0;) {
+            steps[i].first->exchange();
+            ASSERT_EQ(editor.text.text(), steps[i].second) << "round " << round << ", step " << i;
+        }
+        for (auto const& [step, text] : steps)
+            step->exchange();
+        ASSERT_EQ(editor.text.text(), last) << "round " << round;
+    }
+}
+
+TEST(TextEditing, UndoSeesThatAnObjectWasReplaced)
+{
+    Editor editor("ab");
+    editor.text.insert(1, std::make_unique<Square>(10), {nullptr, textStyle()});
+    const auto isChangedBy = [&](FixCoord side) {
+        const std::unique_ptr<UndoStep> step = editor.record()();
+        editor.text.remove(1, 2);
+        editor.text.insert(1, std::make_unique<Square>(side), {nullptr, textStyle()});
+        return step->hasChange();
+    };
+    EXPECT_FALSE(isChangedBy(10));
+    EXPECT_TRUE(isChangedBy(20));
 }
 
 TEST(TextEditing, UndoBringsBackTextFormatsAndSelection)

@@ -32,6 +32,11 @@ public:
     {}
 
     std::unique_ptr<TextObject> clone() const override { return std::make_unique<Square>(*this); }
+    bool equals(TextObject const& other) const override
+    {
+        auto const* const square = dynamic_cast<Square const*>(&other);
+        return square && square->side == side;
+    }
     TextObjectMetrics metrics(TextObjectPlace const&) const override { return {side, side, 0}; }
     void draw(NGraphics&, TextObjectPlace const&, NPoint, bool, FixCoord, FixCoord) const override {}
     bool isDeletable() const override { return mayGo; }
@@ -52,6 +57,11 @@ public:
     explicit Inset(VXRec content) : content(std::move(content)) {}
 
     std::unique_ptr<TextObject> clone() const override { return std::make_unique<Inset>(*this); }
+    bool equals(TextObject const& other) const override
+    {
+        auto const* const inset = dynamic_cast<Inset const*>(&other);
+        return inset && inset->content.text() == content.text();
+    }
     TextObjectMetrics metrics(TextObjectPlace const&) const override
     {
         return {content.widthNeeded(), content.height(), 0};

@@ -1,7 +1,7 @@
 #include "Cells/Pictures/PictureOfCell.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
+#include "Boxes/BoxSearch.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -167,10 +167,7 @@ bool holdsWhatIsLive(cellRecord& cell)
     const auto isLive = [](Box const& box) {
         return box.is(BoxFlag::Control) || box.is(BoxTypeNumber::DynamicModuleBox);
     };
-    Box* box = content ? content->boxTree() : nullptr;
-    while (box && !isLive(*box))
-        box = BoxNextInTree(box);
-    return box != nullptr;
+    return content && FindInTree(content->boxTree(), isLive);
 }
 
 // A picture shows all of the cell, also while that is closed.

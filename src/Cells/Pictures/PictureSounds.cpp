@@ -81,7 +81,6 @@ CellHandle PictureWithSounds(cellRecord& picture, CellList const& sounds)
     for (cellRecord& cell : sounds)
         all.push_back(SoundInData(pictureIn(cell)->data()));
     CellHandle changed = DuplicateCell(picture, picture.notebook());
-    changed->stored = {};
     changed->content = std::make_unique<PictureContent>(
         *changed, DataWithSound(&content->data(), picture.type, *JoinSounds(all)));
     return changed;

@@ -42,7 +42,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
         return true;
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())
-        return insertCell(selection, DuplicateCell(other, cell.notebook()));
+        return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));
     if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
         return InsertRecord(characters, place, text->copy(0, text->length()));
     return InsertText(characters, place, content.asText(TextUse::Reading));

@@ -417,9 +417,7 @@ void TextContent::exchangeText(int start, int end, VXRec& text, TextSelection co
 {
     const CellScope scope(cell);
     NoteDeselect(cell.notebook()); // it may lie in a cell that goes
-    VXRec now = characters.copy(start, end);
-    characters.replace(start, end, text);
-    text = std::move(now);
+    characters.exchange(start, end, text);
     CellChanged(cell);
     LayoutCell(cell);
     NoteSelectContent(cell.notebook(), cell, std::make_unique<TextContentSelection>(selection));
@@ -499,10 +497,11 @@ void TextContent::speakMotion(TextSelection const& before, TextSelection const& 
 bool TextContent::applyStyle(ContentSelection& selection, sCellStyle* options, char const* styleName)
 {
     TextStyleChange change;
-    change.name = styleName == cell.styleName ? nullptr : styleName;
+    change.removesName = styleName && styleName == cell.styleName;
+    change.name = change.removesName ? nullptr : styleName;
     change.style = options;
     change.around = cell.formattedStyle ? cell.formattedStyle : cell.style();
-    if (!change.name && !change.style)
+    if (!styleName && !options)
         return false;
     VXSetSelectionStyle(characters, own(selection).place, change);
     return true;

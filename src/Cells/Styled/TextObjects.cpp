@@ -16,6 +16,7 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/NString.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
@@ -28,9 +29,15 @@
 
 namespace {
 
+std::string textOf(TextObject const& object)
+{
+    return WriteToText({}, [&](sNoteStream* stream) { WriteTextObject(object, stream); });
+}
+
 class WrittenObject : public TextObject
 {
 public:
+    bool equals(TextObject const& other) const override { return textOf(*this) == textOf(other); }
     virtual void write(sNoteStream* stream) const = 0;
     virtual std::u16string asText(TextObjectPlace const& place, TextUse use) const = 0;
 };
@@ -43,6 +50,10 @@ public:
     std::unique_ptr<TextObject> clone() const override
     {
         return std::make_unique<CellInText>(content->clone());
+    }
+    bool equals(TextObject const& other) const override
+    {
+        return other.cell() && content->equals(*other.cell());
     }
 
     TextObjectMetrics metrics(TextObjectPlace const&) const override

@@ -91,7 +91,7 @@ public:
         if (press->isAdjustment())
             AdjustCell(cell, RecordAdjustment(cell, place), change);
         else
-            EditCell(cell, UndoType::Typing,
+            EditCell(cell, UndoType::Moving,
                      [&](CellContent& content, ContentSelection&) { return change(content); });
         if (isOver)
             press.reset();

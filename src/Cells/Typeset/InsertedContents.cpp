@@ -51,7 +51,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     cellRecord& first = *cells.first();
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
         !selection.isInsideTextBox())
-        return insertCell(place, DuplicateCell(first, cell.notebook()));
+        return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
     BoxSlot inserted = boxesFor(selection, cells);
     if (TakesElements(selection, *inserted))
         return PasteElements(selection, std::move(inserted));

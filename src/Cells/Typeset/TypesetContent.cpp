@@ -190,7 +190,10 @@ std::size_t TypesetContent::dataSize() const
 
 char const* TypesetContent::formatName() const
 {
-    return root().formatType();
+    char const* const own = CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::FormatType)
+                                ? GetCellStyleString(cell.ownStyle(), CellStyleCommand::FormatType)
+                                : nullptr;
+    return own ? own : root().formatType();
 }
 
 void TypesetContent::markStylesInUse()
@@ -533,8 +536,10 @@ void TypesetContent::showJump(Selection& caret)
 // Formulas that were once too wide get their own form back.
 void TypesetContent::wrapLinesAnew()
 {
-    for (Box* box = boxes.get(); box; box = BoxNextInTree(box))
-        DiscardLineBreaks(*box);
+    FindInTree(boxes.get(), [](Box& box) {
+        DiscardLineBreaks(box);
+        return false;
+    });
     boxes->setNeedsFormatRecursive();
 }
 

@@ -190,7 +190,8 @@ std::u16string WithRawForms(std::u16string_view code)
     int comments = 0;
     bool isInString = false;
     while (!code.empty()) {
-        std::size_t length = code.front() == '\\' || code.starts_with(u"(*") || code.starts_with(u"*)") ? 2 : 1;
+        std::size_t length =
+            code.front() == '\\' || code.starts_with(u"(*") || code.starts_with(u"*)") ? 2 : 1;
         std::u16string piece;
         if (comments == 0 && !isInString && code.starts_with(LinearFormStart)) {
             length = LinearFormLength(code, false);

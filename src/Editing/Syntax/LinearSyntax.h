@@ -11,7 +11,8 @@
 // `isBoxText` says that it is linear syntax; otherwise it is when it is written as \!\( … \) as a whole.
 bool LinearSyntaxToRaw(std::u16string& text, bool isBoxText);
 inline constexpr std::u16string_view LinearFormStart = u"\\!\\(";
-// Of the form \!\( … \) that the text begins with; 0 when it never ends. In a string it ends before the quote.
+// Of the form \!\( … \) that the text begins with; 0 when it never ends. In a string it ends before the
+// quote.
 std::size_t LinearFormLength(std::u16string_view text, bool isInString);
 // Code with each such form in it raw, but in strings and comments.
 std::u16string WithRawForms(std::u16string_view code);

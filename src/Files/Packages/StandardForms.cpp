@@ -25,7 +25,7 @@ std::optional<std::u16string> TextInForm(cellRecord const& cell, std::string_vie
 {
     const LiveOwner<Notebook> room = LiveOwner<Notebook>::make();
     room->origin = cell.notebook().origin;
-    cellRecord& copy = room->cells.insertBehind(DuplicateCell(cell, *room));
+    cellRecord& copy = room->cells.insertBehind(DuplicateUnchanged(cell, *room));
     return GetEvaluationServices().awaitConversion(copy, form) ? std::optional(TextOfCell(copy, use))
                                                                : std::nullopt;
 }

@@ -120,7 +120,7 @@ void keepCopy(cellRecord& cell)
 {
     if (!GetCellStyleBool(cell.style(), CellStyleCommand::CellEvaluationDuplicate))
         return;
-    CellHandle copy = DuplicateCell(cell, cell.notebook());
+    CellHandle copy = DuplicateUnchanged(cell, cell.notebook());
     copy->group.reset();
     CellListEdit(cell.notebook()).insert(std::move(copy), &cell);
 }
@@ -152,9 +152,14 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     pasted.setPiece(std::move(piece));
     {
         const ProtectionOverride written; // the cell is busy with this very evaluation
-        PasteFromClipboard(notebook, pasted);
+        PasteFromClipboard(notebook, pasted, {task.placement});
     }
     // A further answer comes behind this one.
     task.savedSelection = NoteSaveSelection(notebook);
+    task.savedSelection.range.start = task.savedSelection.range.end;
+    const bool isBefore = task.placement == PostSelectionType::BeforeCell;
+    if (task.place.cell && (isBefore || task.placement == PostSelectionType::AfterCell))
+        NoteSelectGap(notebook, OutermostCell(cell),
+                      isBefore ? NoteSelection::AboveCell : NoteSelection::BelowCell);
     task.labelsCell = true;
 }

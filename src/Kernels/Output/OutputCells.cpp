@@ -227,7 +227,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         next = endOfOutput(*input, task);
     }
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
-    CellListEdit(notebook, CellListEdit::Undo::None).insert(std::move(handle), next);
+    CellListEdit(notebook, task ? task->edits : LaterEdits()).insert(std::move(handle), next);
     selection.moveBelow(cell);
     if (task) {
         if (input)

@@ -1,10 +1,10 @@
 #include "Kernels/Output/OutputLabels.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Cells/EditCell.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Kernel.h"
+#include "Notebook/CellListEdit.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -65,6 +65,5 @@ void LabelInputCell(Kernel& kernel, KernelTask const& task)
         return;
     output.isInputNameUsed = true;
     cellRecord& cell = *task.place.cell;
-    cell.label = CellLabelOf(kernel, &task, output.inputName);
-    CellChanged(cell, CellChange::Options);
+    CellListEdit(cell.notebook(), task.edits).setLabel(cell, CellLabelOf(kernel, &task, output.inputName));
 }

@@ -246,7 +246,7 @@ void fill(Notebook& notebook, ExprObject const* expression)
     while (cellRecord* const cell = notebook.cells.last())
         edit.remove(*cell);
     for (cellRecord const& cell : transfer.cells())
-        edit.insert(DuplicateCell(cell, notebook), nullptr);
+        edit.insert(DuplicateUnchanged(cell, notebook), nullptr);
     if (isNotebook)
         edit.setNotebookStyle(transfer.notebook().ownStyle());
 }

@@ -61,13 +61,7 @@ std::vector<Notebook*> openNotebooks()
 
 Box* findBoxOfType(Box& root, BoxTypeNumber type)
 {
-    for (Box* box = &root; box; box = BoxNextInTree(box)) {
-        if (!BoxIsDescendantOf(box, &root))
-            return nullptr;
-        if (box->is(type))
-            return box;
-    }
-    return nullptr;
+    return FindInTree(&root, [=](Box const& box) { return box.is(type); });
 }
 
 BoxType const* typeNamed(ExprObject const& name)
@@ -268,7 +262,7 @@ bool ReplaceCellInNotebook(cellRecord& old, cellRecord const& replacement)
 {
     Notebook& notebook = old.notebook();
     const int number = GetFEObj(old)->number;
-    CellHandle copy = DuplicateCell(replacement, notebook);
+    CellHandle copy = DuplicateUnchanged(replacement, notebook);
     cellRecord& cell = *copy;
     if (old.isLinked()) {
         CellListEdit(notebook, CellListEdit::Undo::None).replace(old, std::move(copy));

@@ -114,7 +114,7 @@ std::unique_ptr<KernelTask> taskFor(cellRecord& cell)
     return task;
 }
 
-void evaluate(Cells const& cells, EvaluationRequest const& request)
+void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits const& edits)
 {
     KernelTask* last = nullptr;
     std::set<char const*> missing; // the user hears of each once, and is asked once
@@ -130,7 +130,9 @@ void evaluate(Cells const& cells, EvaluationRequest const& request)
         if (!kernel || !cell)
             continue;
         forgetSyntaxErrors(*cell);
-        last = &queueIn(levelFor(*kernel, request.inSubsession), taskFor(*cell), false);
+        std::unique_ptr<KernelTask> task = taskFor(*cell);
+        task->edits = edits;
+        last = &queueIn(levelFor(*kernel, request.inSubsession), std::move(task), false);
     }
     if (last)
         last->updatesContexts = true;
@@ -157,7 +159,7 @@ void takeSelection(KernelTask& task, cellRecord& cell)
 }
 
 // The answer comes in the place of what is selected.
-void evaluateInPlace(Notebook& notebook)
+void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
@@ -167,6 +169,7 @@ void evaluateInPlace(Notebook& notebook)
         return;
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
+    task->placement = placement;
     takeSelection(*task, *cell);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
@@ -181,7 +184,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     const LiveRef<Notebook> asked(notebook);
     const bool isInside = notebook.selection.type == NoteSelection::Content;
     if (request.inPlace && isInside)
-        return evaluateInPlace(notebook);
+        return evaluateInPlace(notebook, request.placement);
 
     Cells cells = cellsOf(notebook, request);
     if (cells.empty() && !request.wholeNotebook)
@@ -190,6 +193,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     std::erase_if(cells, [&](LiveRef<cellRecord> const& cell) { return !isWanted(*cell, request); });
     if (cells.empty() && isInside && !request.wholeNotebook)
         return ReportError(TextResource::cellNotEvaluatable);
+    const LaterEdits edits(notebook);
     // The work goes on below, whatever is still being asked.
     if (request.movesSelection && last)
         NoteSelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
@@ -199,9 +203,9 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     if (!asked || !mayEvaluateForms(cells, notebook.window()))
         return;
     for (LiveRef<cellRecord> const& cell : cells)
-        if (cell && asksAboutCode(*cell, HidesCode, [=] { evaluate(cells, request); }))
+        if (cell && asksAboutCode(*cell, HidesCode, [=] { evaluate(cells, request, edits); }))
             return;
-    evaluate(cells, request);
+    evaluate(cells, request, edits);
 }
 
 // Those that wait were asked for by the same command.

@@ -1,6 +1,7 @@
 // From a notebook's selection to the tasks of its kernels.
 #pragma once
 
+#include "Editing/Actions/Templates.h"
 #include "Kernels/Kernel.h"
 
 #include <string_view>
@@ -12,7 +13,8 @@ struct EvaluationRequest
     bool onlyInitialization = false; // cells
     bool inPlace = false;            // only what is selected inside a cell, and the answer replaces it
     bool inSubsession = false;
-    bool movesSelection = true; // to where the next input goes
+    bool movesSelection = true;                             // to where the next input goes
+    PostSelectionType placement = PostSelectionType::After; // of the selection, by an answer in place
 };
 void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request);
 // The cell, or what is selected in it, into another form. False when there is no kernel for it.

@@ -64,7 +64,7 @@ void DeleteOldOutputCells(KernelTask& task)
     cellRecord* const input = task.place.listedCell();
     if (!input)
         return;
-    CellListEdit edit(input->notebook(), CellListEdit::Undo::None);
+    CellListEdit edit(input->notebook(), task.edits);
     cellRecord* next = input->node.next;
     while (next) {
         cellRecord* const last = lastToGo(*next);

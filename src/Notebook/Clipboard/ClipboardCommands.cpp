@@ -75,7 +75,7 @@ std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard
         copies.push_back(MakeCellOfPiece(piece, text ? *text : NoteMakeProspectiveCell(notebook)));
     } else
         for (cellRecord const& cell : clipboard.cells())
-            copies.push_back(DuplicateCell(cell, notebook));
+            copies.push_back(DuplicateUnchanged(cell, notebook));
     return copies;
 }
 
@@ -126,15 +126,6 @@ bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionTyp
     return ReplaceCells(notebook, selected, clipboard, selected.front(), placement);
 }
 
-PostSelectionType placementOf(MenuCommandRecord const& record)
-{
-    int value = 0;
-    char const* const word = record.argument ? record.argument->text() : nullptr;
-    const bool isKnown = word && CommandValueFromKeyword(record.command, word, value) &&
-                         value <= int(PostSelectionType::Placeholder);
-    return isKnown ? PostSelectionType(value) : PostSelectionType::After;
-}
-
 bool fillsTemplate(NMenuCommand command)
 {
     return command == NMenuCommand::PasteApply || command == NMenuCommand::PasteApplyNoAutoScroll;
@@ -170,7 +161,7 @@ ClipboardFormat formatForSelection(Notebook& notebook)
 
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
 {
-    const PieceUse use{placementOf(record), fillsTemplate(record.command)};
+    const PieceUse use{PlacementOf(record), fillsTemplate(record.command)};
     if (record.clipboard)
         return PasteFromClipboard(notebook, *record.clipboard, use);
     const ClipboardFormat format = record.command == NMenuCommand::PasteSpecial
@@ -187,6 +178,15 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
            PasteFromClipboard(*target, converted, use);
 }
 
+}
+
+PostSelectionType PlacementOf(MenuCommandRecord const& record)
+{
+    int value = 0;
+    char const* const word = record.argument ? record.argument->text() : nullptr;
+    const bool isKnown = word && CommandValueFromKeyword(record.command, word, value) &&
+                         value <= int(PostSelectionType::Placeholder);
+    return isKnown ? PostSelectionType(value) : PostSelectionType::After;
 }
 
 char const* FormToKeep(Notebook& notebook, Clipboard const& clipboard)
@@ -325,6 +325,10 @@ bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard)
 
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
+    if (IsLabelSelected(notebook.selection)) {
+        ReportError(TextResource::cannotTypeOnCellLabel);
+        return false;
+    }
     const SelectionChange change =
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
     if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))

@@ -23,5 +23,7 @@ bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard);
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
                   cellRecord* next, PostSelectionType placement);
 
+// Where the selection goes once something has been put in, by the command's argument.
+PostSelectionType PlacementOf(MenuCommandRecord const& record);
 // The commands from Cut to SelectionSaveSpecial, on the record's clipboard or the application's.
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record);

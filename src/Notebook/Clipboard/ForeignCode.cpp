@@ -59,5 +59,5 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
             becomeCharacters(cell);
     }
     if (foreign.holdsPiece())
-        harmless.setPiece(DuplicateCell(*harmless.cells().first(), harmless.notebook()));
+        harmless.setPiece(DuplicateUnchanged(*harmless.cells().first(), harmless.notebook()));
 }

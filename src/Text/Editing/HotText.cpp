@@ -56,6 +56,20 @@ std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
     return HotText{runs[index].style, {runs[first].start, runs.endOf(last)}};
 }
 
+bool IsBehindLink(VXRec const& text, int position)
+{
+    FormatRec const& before = text.runs().at(std::max(position - 1, 0));
+    return position > 0 && !before.object && GetCellStyleBool(before.style, CellStyleCommand::IActive) &&
+           (position == text.length() || !actAlike(before, text.runs().at(position)));
+}
+
+TextFormat FormatBehindLink(VXRec const& text, int position)
+{
+    FormatRec const& behind = text.runs().at(position);
+    const bool isText = position < text.length() && !behind.object && !HotCellStyle(behind.style);
+    return {nullptr, isText ? behind.style : text.settings().style};
+}
+
 bool IsOnText(VXRec const& text, TextSpan span, NPoint point)
 {
     const int character = text.hitTest(point).character;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Text/Editing/TextMotion.h"
+#include "Text/FormatRuns.h"
 
 #include <optional>
 
@@ -15,6 +16,10 @@ struct HotText
 };
 // What acts under the point.
 std::optional<HotText> FindHotText(VXRec const& text, NPoint point);
+// Whether a link ends there.
+bool IsBehindLink(VXRec const& text, int position);
+// What is typed behind it looks like the text that follows, or is plain.
+TextFormat FormatBehindLink(VXRec const& text, int position);
 bool IsOnText(VXRec const& text, TextSpan span, NPoint point);
 
 // Whether a caret may stand there: the text on one side is selectable and is no interface.

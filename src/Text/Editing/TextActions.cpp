@@ -203,10 +203,7 @@ int moveExpressionEnd(VXRec& text, TextSelection& selection, int count)
     const int run = runs.indexAt(selection.start);
     const int end = HotCellStyle(runs[run].style) ? runs.endOf(run) : selection.start;
     selection.setCaret(end);
-    selection.typing = TextFormat{nullptr, text.settings().style};
-    FormatRec const& behind = runs.at(end);
-    if (end < text.length() && !behind.object && !HotCellStyle(behind.style))
-        selection.typing->style = behind.style;
+    selection.typing = FormatBehindLink(text, end);
     return count;
 }
 

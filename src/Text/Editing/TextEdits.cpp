@@ -2,6 +2,8 @@
 
 #include "Boxes/CellServices.h"
 #include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Text/Editing/HotText.h"
 #include "Text/Editing/TextMotion.h"
 #include "Text/Editing/Typing.h"
 
@@ -10,6 +12,12 @@ namespace {
 bool mayDelete(VXRec const& text, TextSelection const& selection)
 {
     return selection.isCaret() || text.isDeletable(selection.start, selection.end);
+}
+
+// Whoever writes in a link goes on in it, until the caret moves.
+bool isOfLink(TextFormat const& format)
+{
+    return GetCellStyleBool(format.style, CellStyleCommand::IActive);
 }
 
 // What the line before the caret begins with. The first one sets no example.
@@ -29,6 +37,8 @@ TextFormat TypingFormat(VXRec const& text, TextSelection const& selection)
 {
     if (selection.typing)
         return *selection.typing;
+    if (selection.isCaret() && IsBehindLink(text, selection.start))
+        return FormatBehindLink(text, selection.start);
     return text.typingFormat(selection.isCaret() ? selection.start : selection.start + 1);
 }
 
@@ -57,7 +67,7 @@ bool DeleteCharacter(VXRec& text, TextSelection& selection, bool isForward)
     const TextFormat format = text.typingFormat(end);
     text.remove(start, end);
     selection.setCaret(start);
-    if (isWholeRun && !isForward)
+    if (!isForward && (isWholeRun || isOfLink(format)))
         selection.typing = format;
     return true;
 }
@@ -70,6 +80,8 @@ bool InsertText(VXRec& text, TextSelection& selection, std::u16string_view chara
     const int start = selection.start;
     text.replace(start, selection.end, characters, format);
     selection.setCaret(start + int(characters.size()));
+    if (isOfLink(format))
+        selection.typing = format;
     return true;
 }
 
@@ -113,7 +125,7 @@ bool TypeLinebreak(VXRec& text, TextSelection& selection)
 void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
                           std::function<void(FormatRec&)> const& changeRun)
 {
-    if (!selection.isCaret() || text.isEmpty())
+    if (!selection.isCaret())
         text.changeFormat(selection.start, selection.end, changeRun);
     FormatRec typed = {TypingFormat(text, selection), selection.start, {}};
     changeRun(typed);
@@ -127,7 +139,7 @@ void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange 
     ChangeSelectedFormat(text, selection, [&](FormatRec& run) {
         if (run.object)
             run.object->applyStyle(change);
-        if (change.name)
+        if (change.name || change.removesName)
             run.styleName = change.name;
         if (change.style) {
             sCellStyle* const around =

@@ -12,7 +12,7 @@ class UndoableText
 public:
     virtual VXRec& undoableText() = 0;
     virtual TextSelection undoableSelection() const = 0;
-    // Takes the text in the place of that range, gives back what stood there, and selects.
+    // Takes the text in the place of that range by VXRec::exchange, and selects.
     virtual void exchangeText(int start, int end, VXRec& text, TextSelection const& selection) = 0;
 
 protected:

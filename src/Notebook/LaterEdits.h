@@ -1,0 +1,22 @@
+// The changes of a command that come by and by, as the results of an evaluation do: one step of Undo, which
+// stands where the command began, whatever the user has done since.
+#pragma once
+
+#include <memory>
+
+class CellsUndo;
+class Notebook;
+
+class LaterEdits
+{
+public:
+    // Of nobody: what is changed is not recorded.
+    LaterEdits() = default;
+    // Of a command that begins now.
+    explicit LaterEdits(Notebook& notebook);
+
+private:
+    friend class CellListEdit;
+
+    std::weak_ptr<CellsUndo> steps; // null when Undo has dropped the step
+};
