@@ -167,7 +167,8 @@ public:
 
     void exchange(CellsUndo& undo) override
     {
-        if (!cell)
+        const bool isTakenOut = cell && !waiting && !cell->isLinked(); // by a later evaluation
+        if (!cell || isTakenOut)
             return;
         undo.notebook->collectCellIDs();
         if (waiting)
