@@ -444,3 +444,18 @@ TEST(PictureCells, GrowWithTheirLabels)
     EXPECT_EQ(textScale("1"), 1);
     EXPECT_EQ(textScale("2"), 2);
 }
+
+// PostScript without a header tells its size only when it has run.
+TEST(PictureCells, AreLaidOutAnewOnceTheirSizeIsKnown)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    notebook->cells.insertBehind(
+        MakePictureCell(FileFormat::EPS, "%!\n200 300 80 20 rectfill showpage\n", *notebook));
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    AwaitPictures(cell);
+    const CellScope scope(cell);
+    const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+    EXPECT_EQ(frame.width(), 80 * FixCoordsPerPoint);
+    EXPECT_EQ(frame.height(), 20 * FixCoordsPerPoint);
+}

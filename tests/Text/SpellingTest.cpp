@@ -62,6 +62,8 @@ TEST(Spelling, ReportsWhatTheOptionsSay)
         {u"abc123 3.14 XIV", "{SpellingOptions->{\"AlwaysSkip\"->{}}}", "768:abc123 "},
         {u"intgral", "{DefaultNaturalLanguage->\"Klingon\"}", "761:intgral "},
         {u"intgral", "{LanguageCategory->\"Formula\"}", ""},
+        {u"See https://xmpl.org/a?qwrt (or www.xmpl.org), ab@xmpl.org and qwrt.txt. Intgral.", "{}",
+         "761:Intgral "},
     };
     for (Case const& test : cases)
         EXPECT_EQ(faultsIn(test.text, test.rules), test.faults) << ToUTF8(test.text) << " " << test.rules;

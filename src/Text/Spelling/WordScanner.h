@@ -27,6 +27,8 @@ public:
 private:
     bool isSeparator(int place) const;
     bool startsPart(int place) const;
+    // Behind an address or the name of a file that begins here; the place itself where none does.
+    int endOfName() const;
     char16_t at(int place) const
     {
         return place >= 0 && place < int(text.size()) ? text[std::size_t(place)] : u'\0';
