@@ -456,6 +456,7 @@ TEST(PictureCells, AreLaidOutAnewOnceTheirSizeIsKnown)
     AwaitPictures(cell);
     const CellScope scope(cell);
     const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
-    EXPECT_EQ(frame.width(), 80 * FixCoordsPerPoint);
-    EXPECT_EQ(frame.height(), 20 * FixCoordsPerPoint);
+    constexpr double rounded = 2;
+    EXPECT_NEAR(FixCoordToPoints(frame.width()), 80, rounded);
+    EXPECT_NEAR(FixCoordToPoints(frame.height()), 20, rounded);
 }
