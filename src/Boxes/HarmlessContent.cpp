@@ -259,9 +259,10 @@ constexpr ShownBox ShownBoxes[] = {
 // Options that hide nothing. A style's name could.
 bool isPlainLook(ExprObject const& argument)
 {
-    constexpr std::string_view options[] = {"FontWeight",       "FontSlant",       "StripOnInput",
-                                            "GridBoxAlignment", "GridBoxDividers", "ColumnAlignments",
-                                            "RowAlignments",    "ColumnLines",     "RowLines"};
+    constexpr std::string_view options[] = {"LimitsPositioning", "MultilineFunction", "SurdForm",
+                                            "FontWeight",        "FontSlant",         "StripOnInput",
+                                            "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",
+                                            "RowAlignments",     "ColumnLines",       "RowLines"};
     return argument.isRule() && argument.text(1) && std::ranges::count(options, argument.text(1)) > 0 &&
            IsHarmless(*argument.part(2));
 }

@@ -82,6 +82,7 @@ TEST_F(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
     constexpr std::pair<std::string_view, bool> cases[] = {
         {"BoxData[RowBox[{\"2\", \"+\", FractionBox[\"x\", \"3\"]}]]", true},
         {"BoxData[InterpretationBox[\"3.14\", 3.14159], StandardForm]", true},
+        {"BoxData[UnderoverscriptBox[\"\\[Sum]\", \"i\", \"n\", LimitsPositioning -> True]]", true},
         {"BoxData[StyleBox[\"Run\", FontWeight -> \"Bold\"]]", true},
         {"TextData[{\"2+2\", StyleBox[\"Run\", FontSize -> 1]}]", false},
         {"BoxData[RowBox[{\"2\", StyleBox[\"+ Run[1]\", FontColor -> GrayLevel[1]]}]]", false},
