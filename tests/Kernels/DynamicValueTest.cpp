@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Export/DrawnCells.h"
 #include "Export/PrintNotebook.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Geometry.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
@@ -14,6 +15,7 @@
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Support/Evaluating.h"
 
 #include <gtest/gtest.h>
@@ -87,6 +89,19 @@ TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
     const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::Text);
     EXPECT_NE(drawn.find("True"), drawn.npos) << drawn;
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text).find("True"), drawn.npos);
+}
+
+TEST(DynamicValues, NameTheNotebookOnPaper)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
+    notebook->name = "waves";
+    const ExprRef header = ParseStringToExpr(R"(PageHeaders -> {{None, None, None},
+        {None, Cell[TextData[{"File ", ValueBox["FileName"]}], "Header"], None}})");
+    ExprObject const* const rules[] = {header.get()};
+    notebook->setOwnStyle(ReadCellStyleFromExprs(rules, notebook->ownStyle()));
+    const std::string drawn = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
+    EXPECT_NE(drawn.find("waves"), drawn.npos) << drawn;
 }
 
 // What a parameter does not follow stays as it is.

@@ -1,5 +1,5 @@
 // What has been reported, and when it is shown. During start-up errors open the dialog at once, and start-up
-// stops. Afterwards they wait until the code that finishes an operation calls FlushErrorDialog.
+// stops. Afterwards each report asks for an idle pass, which tells all that waits.
 #pragma once
 
 #include "Foundation/Errors/MessageServices.h"

@@ -76,7 +76,10 @@ void restyle(SymbolTable const& symbols)
             if (!category || std::string_view(category) != "Quorvelline" ||
                 !cell.isOn(CellStyleCommand::ShowAutoStyles))
                 continue;
-            FormatCellAnew(cell);
+            if (cell.laidOutGeneration)
+                FormatCellAnew(cell);
+            else
+                cell.formatsAnew = true; // when it is laid out
         }
 }
 
