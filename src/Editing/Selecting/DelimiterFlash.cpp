@@ -1,37 +1,51 @@
 #include "Editing/Selecting/DelimiterFlash.h"
 
+#include "Boxes/Box.h"
 #include "Editing/Selecting/Delimiters.h"
+#include "Editing/Selection.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <utility>
 
+std::optional<Selection> DelimiterFlash::partnerOf(Bracket const& bracket)
+{
+    Selection partner(bracket.root, bracket.place);
+    const bool isThere = bracket.end <= bracket.root->nChars;
+    const FoundBox found = isThere ? FindMatchingDelimiterBefore(partner, bracket.end) : FoundBox();
+    if (!found)
+        return std::nullopt;
+    partner.activeHighlight = true;
+    partner.setRange(found.left, found.right);
+    partner.computeGeometry();
+    return partner;
+}
+
 void DelimiterFlash::start(Selection const& caret, sCellStyle const* style, std::function<void()> isOver)
 {
     const double seconds = GetCellStyleDouble(style, CellStyleCommand::DelimiterFlashTime);
-    const FoundBox found =
-        caret.isCursor() && seconds > 0 ? FindMatchingDelimiterBefore(caret, caret.left()) : FoundBox();
-    if (!found)
+    if (!caret.isCursor() || seconds <= 0)
         return;
-    partner.emplace(caret.root, caret.place);
-    partner->activeHighlight = true;
-    partner->setRange(found.left, found.right);
-    partner->computeGeometry();
+    const Bracket typed{caret.root, caret.place, caret.left()};
+    std::optional<Selection> partner = partnerOf(typed);
+    if (!partner)
+        return;
+    bracket = typed;
     SelectionShow(*partner);
     timer.emplace(seconds, false, [isOver = std::move(isOver)](NCallbackTimer&) { isOver(); });
 }
 
 void DelimiterFlash::end()
 {
-    if (!partner)
+    if (!bracket)
         return;
-    SelectionHide(*partner);
-    partner.reset();
+    if (std::optional<Selection> partner = partnerOf(*std::exchange(bracket, std::nullopt)))
+        SelectionHide(*partner);
 }
 
 void DelimiterFlash::draw(NGraphics& graphics) const
 {
-    if (partner)
+    if (const std::optional<Selection> partner = bracket ? partnerOf(*bracket) : std::nullopt)
         SelectionDrawInCell(graphics, *partner);
 }

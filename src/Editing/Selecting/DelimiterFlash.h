@@ -1,13 +1,17 @@
-// Highlights the partner of a bracket just typed, for a moment or until something else happens.
+// Highlights the partner of a bracket just typed, for a moment or until something else happens. It keeps the
+// place of the bracket alone, since each layout may put other boxes there.
 #pragma once
 
-#include "Editing/Selection.h"
 #include "Foundation/System/NTimer.h"
+#include "Options/Place.h"
 
 #include <functional>
 #include <optional>
 
+class Box;
 class NGraphics;
+class Selection;
+struct sCellStyle;
 
 class DelimiterFlash
 {
@@ -16,11 +20,19 @@ public:
     // called on the main loop when the time has come to end it.
     void start(Selection const& caret, sCellStyle const* style, std::function<void()> isOver);
     void end();
-    bool isShown() const { return partner.has_value(); }
+    bool isShown() const { return bracket.has_value(); }
     // While the content is drawn.
     void draw(NGraphics& graphics) const;
 
 private:
-    std::optional<Selection> partner;
+    struct Bracket
+    {
+        Box* root;
+        Place place;
+        int end; // behind it
+    };
+    std::optional<Bracket> bracket;
     std::optional<NCallbackTimer> timer;
+
+    static std::optional<Selection> partnerOf(Bracket const& bracket);
 };
