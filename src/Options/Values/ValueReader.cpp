@@ -1,11 +1,13 @@
 // Numbers, flags, keywords, and pairs and rectangles of them.
 #include "Options/Values/ValueReader.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Values/OptionValueTable.h"
 
 #include <cmath>
 #include <cstring>
+#include <vector>
 
 namespace {
 
@@ -232,8 +234,32 @@ bool ValueReader::readSpacing(ExprObject const* value)
     return true;
 }
 
+// A range for each axis. One number reaches as far to both sides of 0; two are the heights, with all of the
+// other axes.
+static ExprRef plotRangeOfAxes(ExprObject const* value, int count)
+{
+    const auto rangeOf = [](ExprObject const* part) -> ExprRef {
+        const double reach = std::abs(part->realValue());
+        return part->isNumber() ? MakeListExpr({-reach, reach}) : ExprRef(part);
+    };
+    const bool isHeights = value->isListOf(2) && !value->part(1)->isList() && !value->part(2)->isList() &&
+                           (value->part(1)->isNumber() || value->part(2)->isNumber());
+    if (!isHeights && !value->isNumber() && !value->isListOf(count))
+        return value;
+    std::vector<ExprRef> ranges;
+    for (int axis = 1; axis <= count; ++axis)
+        ranges.push_back(!isHeights      ? rangeOf(value->isList() ? value->part(axis) : value)
+                         : axis == count ? ExprRef(value)
+                                         : ExprRef(Symbol::All));
+    return MakeListExpr(std::span(ranges));
+}
+
 bool ValueReader::readDoubleRect(ExprObject const* value)
 {
+    const bool isPlotRange = option == NMenuCommand::GraphicsBoxOptionsPlotRange;
+    const ExprRef ranges = isPlotRange ? plotRangeOfAxes(value, 2) : nullptr;
+    if (isPlotRange)
+        value = ranges.get();
     FloatRect rect;
     if (value->isListOf(2)) {
         if (!readRealPair(value->part(1), rect.left, rect.right) ||
@@ -318,6 +344,8 @@ bool ValueReader::readViewPoint(ExprObject const* value)
 
 bool ValueReader::readRealPairs(ExprObject const* value)
 {
+    const ExprRef ranges = plotRangeOfAxes(value, 3);
+    value = ranges.get();
     std::array<double, 6> numbers = {};
     if (value->isListOf(3)) {
         for (std::size_t i = 0; i < 3; ++i)
