@@ -2,6 +2,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 
@@ -26,6 +27,38 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
+// The expression with another part at that place of a part of a part…; null where nothing stands.
+ExprRef withPart(ExprRef const& expression, std::span<int const> places, ExprRef const& value)
+{
+    if (places.empty())
+        return value;
+    const int length = expression->length(), place = places[0] < 0 ? length + 1 + places[0] : places[0];
+    if (expression->isAtom() || place < 1 || place > length)
+        return nullptr;
+    ExprRef part = withPart(expression->part(place), places.subspan(1), value);
+    return part ? ExprReplacePart(expression, place, std::move(part)) : nullptr;
+}
+
+// t[[i, j…]] = value
+bool assignPart(ExprObject const* target, ExprObject const* value)
+{
+    SymbolValues& values = Kernel::running().values;
+    const SymbolValues::Value present = values.get(target->part(1));
+    std::vector<int> places;
+    for (int i = 2; i <= target->length(); ++i) {
+        const ExprRef place = Evaluate(target->part(i));
+        if (!place->isMachineInteger())
+            return false;
+        places.push_back(place->integerValue());
+    }
+    ExprRef changed =
+        present.expression && !present.isDelayed ? withPart(present.expression, places, value) : nullptr;
+    if (!changed)
+        return false;
+    values.set(target->part(1), {std::move(changed)});
+    return true;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 {
@@ -38,6 +71,8 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
             Kernel::running().openParallelLinks();
         return true;
     }
+    if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
+        return assignPart(target, value);
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
     for (int i = 1; i <= target->length(); ++i)
@@ -46,18 +81,30 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
     return true;
 }
 
+// Null: the call stays as it is.
+ExprRef refuseTarget(ExprObject const* target)
+{
+    const bool isPart = target->isCallOf(Symbol::Part);
+    Kernel::running().report("Set", isPart ? "part" : "name",
+                             isPart ? WriteForm(target, BuiltinSymbol(Symbol::InputForm)) +
+                                          " does not exist, so it can't be given a value."
+                                    : "= gives a name a value. An equation has ==.");
+    return nullptr;
+}
+
 ExprRef set(ExprObject const* call, Data& data)
 {
     if (call->length() != 2)
         return nullptr;
     ExprRef value = valueOf(call->part(2), data);
-    return assign(call->part(1), value.get(), false) ? value : nullptr;
+    return assign(call->part(1), value.get(), false) ? value : refuseTarget(call->part(1));
 }
 
 ExprRef setDelayed(ExprObject const* call, Data&)
 {
-    return call->length() == 2 && assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null)
-                                                                             : nullptr;
+    if (call->length() != 2)
+        return nullptr;
+    return assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(call->part(1));
 }
 
 ExprRef unset(ExprObject const* call, Data&)

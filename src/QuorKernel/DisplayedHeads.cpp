@@ -41,6 +41,12 @@ constexpr DisplayedHead displayedHeads[] = {
     {"ProgressIndicator", "ProgressIndicatorBox", Contents::Same},
     {"Animator", "AnimatorBox", Contents::Same},
     {"LocatorPane", "LocatorPaneBox", Contents::Same},
+    {"ColorSetter", "ColorSetterBox", Contents::Same},
+    {"Opener", "OpenerBox", Contents::Same},
+    {"PopupMenu", "PopupMenuBox", Contents::Same},
+    {"Setter", "SetterBox", Contents::Same},
+    {"TabView", "TabViewBox", Contents::Same},
+    {"Panel", "PanelBox", Contents::Boxes, false},
     {"Button", "ButtonBox", Contents::Boxes},
     {"Grid", "GridBox", Contents::Cells, false},
     {"Framed", "FrameBox", Contents::Boxes, false},
@@ -303,15 +309,78 @@ ExprRef withBackground(ExprRef pane, ExprFunction const& convert)
     return isThere ? ExprReplacePart(pane, 2, convert(pane->part(2))) : pane;
 }
 
-ExprRef mapCells(ExprObject const* rows, ExprFunction const& convert)
+// Setter[x, value, label] has a list of values in its box.
+ExprRef makeSetterBox(ExprObject const* setter, ExprFunction const& toBoxes)
 {
-    return ExprMapParts(rows, [&](ExprObject const* row) -> ExprRef {
-        if (!row->isList())
-            return row;
-        return ExprMapParts(row, [&](ExprObject const* cell) -> ExprRef {
-            return cell == BuiltinSymbol(Symbol::List) ? ExprRef(cell) : convert(cell);
-        });
-    });
+    std::vector<ExprRef> arguments = ArgumentsOf(setter);
+    if (arguments.size() > 1)
+        arguments[1] = MakeListExpr(arguments[1]);
+    if (arguments.size() > 2 && !arguments[2]->isRule())
+        arguments[2] = toBoxes(arguments[2].get());
+    return MakeFunctionExpr(MakeSymbolExpr("SetterBox"), std::span(arguments));
+}
+
+ExprRef readSetterBox(ExprObject const* box, ExprFunction const& fromBoxes)
+{
+    std::vector<ExprRef> arguments = ArgumentsOf(box);
+    if (arguments.size() > 1 && arguments[1]->isListOf(1))
+        arguments[1] = ExprRef(arguments[1]->part(1));
+    if (arguments.size() > 2 && !arguments[2]->isRule())
+        arguments[2] = fromBoxes(arguments[2].get());
+    return MakeFunctionExpr(MakeSymbolExpr("Setter"), std::span(arguments));
+}
+
+// PopupMenu[x, {value -> label, …}]
+ExprRef withLabels(ExprRef control, ExprFunction const& convert)
+{
+    if (control->length() < 2 || !control->part(2)->isList())
+        return control;
+    return ExprReplacePart(
+        control, 2, ExprMapParts(control->part(2), [&](ExprObject const* choice) -> ExprRef {
+            return choice->isRule() ? ExprReplacePart(choice, 2, convert(choice->part(2))) : ExprRef(choice);
+        }));
+}
+
+// TabView[{label -> content, …}, x] has {{1, label -> content}, …} in its box, and 1 shows first.
+ExprRef makeTabsBox(ExprObject const* view, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> tabs, arguments = ArgumentsOf(view);
+    for (ExprRef const& tab : ArgumentsOf(view->part(1))) {
+        const int number = int(tabs.size()) + 1;
+        const ExprRef label = tab->isRule() ? toBoxes(tab->part(1)) : toBoxes(MakeIntegerExpr(number).get());
+        const ExprRef content = toBoxes(tab->isRule() ? tab->part(2) : tab.get());
+        tabs.push_back(MakeListExpr(MakeIntegerExpr(number), MakeRuleExpr(label, content)));
+    }
+    arguments[0] = MakeListExpr(std::span(tabs));
+    if (arguments.size() < 2 || arguments[1]->isRule())
+        arguments.insert(arguments.begin() + 1, MakeIntegerExpr(1));
+    return MakeFunctionExpr(MakeSymbolExpr("TabViewBox"), std::span(arguments));
+}
+
+ExprRef readTabsBox(ExprObject const* box, ExprFunction const& fromBoxes)
+{
+    const auto readTab = [&](ExprObject const* tab) -> ExprRef {
+        ExprObject const* const pane = tab->isListOf(2) ? tab->part(2) : nullptr;
+        return pane && pane->isRule() ? MakeRuleExpr(fromBoxes(pane->part(1)), fromBoxes(pane->part(2)))
+                                      : ExprRef(tab);
+    };
+    return makeCounterpart("TabView", box, ExprMapParts(box->part(1), readTab));
+}
+
+// Short rows end with empty cells.
+ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
+{
+    int width = 0;
+    for (int i = 1; i <= rows->length(); ++i)
+        width = std::max(width, rows->part(i)->isList() ? rows->part(i)->length() : 1);
+    std::vector<ExprRef> made;
+    for (ExprRef const& row : ArgumentsOf(rows)) {
+        std::vector<ExprRef> cells = row->isList() ? ArgumentsOf(row.get()) : std::vector<ExprRef>{row};
+        std::ranges::transform(cells, cells.begin(), toBoxes, &ExprRef::get);
+        cells.resize(std::size_t(width), MakeStringExpr(""));
+        made.push_back(MakeListExpr(std::span(cells)));
+    }
+    return MakeListExpr(std::span(made));
 }
 
 ExprRef makeContents(ExprObject const* contents, Contents kind, ExprFunction const& toBoxes)
@@ -322,7 +391,7 @@ ExprRef makeContents(ExprObject const* contents, Contents kind, ExprFunction con
     case Contents::Dynamic:
         return MakeFunctionExpr(Symbol::ToBoxes, contents, Symbol::StandardForm);
     case Contents::Cells:
-        return mapCells(contents, toBoxes);
+        return makeCells(contents, toBoxes);
     default:
         return contents;
     }
@@ -368,6 +437,12 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeButtonBox(expression, toBoxes);
     if (row->head == "LocatorPane")
         return withBackground(makeCounterpart(row->box, expression, expression->part(1)), toBoxes);
+    if (row->head == "PopupMenu")
+        return withLabels(makeCounterpart(row->box, expression, expression->part(1)), toBoxes);
+    if (row->head == "Setter")
+        return makeSetterBox(expression, toBoxes);
+    if (row->head == "TabView")
+        return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
     return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
@@ -389,6 +464,12 @@ ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)
         return readButtonBox(box, fromBoxes);
     if (row->head == "LocatorPane")
         return withBackground(makeCounterpart(row->head, box, box->part(1)), fromBoxes);
+    if (row->head == "PopupMenu")
+        return withLabels(makeCounterpart(row->head, box, box->part(1)), fromBoxes);
+    if (row->head == "Setter")
+        return readSetterBox(box, fromBoxes);
+    if (row->head == "TabView")
+        return readTabsBox(box, fromBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, false, fromBoxes).convert(row->head, box);
     return makeCounterpart(row->head, box, readContents(box->part(1), row->contents, fromBoxes));

@@ -8,8 +8,10 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "Synaptor/NumberText.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 #include <vector>
 
@@ -95,6 +97,7 @@ struct TextPieces
     Piece timesSign() const { return "*"; }
     // Both sides stand on one line, where they may need parentheses.
     static constexpr bool areSidesApart = false;
+    static constexpr bool marksPrecision = false;
     Piece quotient(Piece numerator, Piece denominator) const { return numerator + "/" + denominator; }
     Piece power(Piece base, Piece exponent) const { return base + "^" + exponent; }
     Piece displayed(ExprObject const*) const { return {}; }
@@ -114,6 +117,7 @@ struct BoxPieces
     }
     Piece timesSign() const { return MakeStringExpr(" "); }
     static constexpr bool areSidesApart = true;
+    static constexpr bool marksPrecision = true;
     Piece quotient(Piece numerator, Piece denominator) const
     {
         return MakeFunctionExpr("FractionBox", numerator, denominator);
@@ -160,6 +164,10 @@ private:
     {
         char buffer[LongestMachineNumber];
         std::string_view text = WriteNumber(number, buffer);
+        // What the mark stands in is shown with as many digits as the reader wants to see.
+        char marked[LongestRealText + 1];
+        if (Pieces::marksPrecision && number->isMachineReal() && std::isfinite(number->realValue()))
+            text = {marked, std::size_t(WriteRealText(number->realValue(), PrecisionMark::Always, marked))};
         if (withoutMinus)
             text.remove_prefix(1);
         return this->token(text);

@@ -4,10 +4,10 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/Temporarily.h"
 #include "Synaptor/Handles.h"
@@ -31,31 +31,6 @@ Kernel::Clock::time_point timeAfter(double seconds)
 {
     const std::chrono::duration<double> delay(std::clamp(seconds, 0., 1e9));
     return Kernel::Clock::now() + std::chrono::duration_cast<Kernel::Clock::duration>(delay);
-}
-
-bool isKnownHead(ExprObject const* head)
-{
-    if (!head->isSymbol())
-        return !head->isCallOf(Symbol::Function); // one with named parameters
-    const bool isBox = std::string_view(head->text()).ends_with("Box");
-    if (isBox || IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
-        return true;
-    const ExprSymbolClass symbolClass = SymbolClass(head);
-    return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
-}
-
-// The first call in a value that nobody knew how to evaluate; null when there is none.
-ExprObject const* findUnknownCall(ExprObject const* value)
-{
-    if (value->isAtom() || value->isPackedArray() || SymbolClass(value->head()) == ExprSymbolClass::Held ||
-        (value->head()->isSymbol() && IsDisplayedHead(value->head()->text())))
-        return nullptr;
-    if (!isKnownHead(value->head()))
-        return value;
-    for (int i = 1; i <= value->length(); ++i)
-        if (ExprObject const* const call = findUnknownCall(value->part(i)))
-            return call;
-    return nullptr;
 }
 
 // For who wants to see what programs send.
@@ -151,6 +126,7 @@ void Kernel::print(std::string const& linkText)
 
 void Kernel::report(char const* symbol, char const* tag, std::string const& text)
 {
+    ++reports;
     debugger.messageSent(std::string(symbol) + "::" + tag);
     send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
     send("TextPacket", {MakeStringExpr(std::string(symbol) + "::" + tag + ": " + text)});
@@ -329,16 +305,15 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 
 void Kernel::answerInput(ExprObject const* input)
 {
+    const unsigned formerReports = reports;
     const ExprRef value = debugger.unmarked(evaluate(input));
-    if (ExprObject const* const unknown = findUnknownCall(value.get())) {
-        ExprObject const* const head = unknown->head();
-        report("General", "standin",
-               std::string("This is only a stand-in kernel. It cannot evaluate ") +
-                   (head->isSymbol() ? head->text() : "functions with named parameters") +
-                   "; install a kernel for that.");
-    }
+    const std::optional<Remark> remark = reports == formerReports ? RemarkOn(value.get()) : std::nullopt;
+    if (remark)
+        report("General", remark->tag, remark->text);
     outputs.push_back(value);
-    sendResult(value.get());
+    // What was not understood is no answer to itself.
+    if (reports == formerReports || value != debugger.unmarked(input))
+        sendResult(value.get());
 }
 
 void Kernel::enterAndReturn(ExprObject const* content)

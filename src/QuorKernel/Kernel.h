@@ -60,6 +60,7 @@ public:
 
     SymbolValues values;
     DynamicObjects dynamics;
+    unsigned reports = 0; // made so far
     Debugger debugger;
     ExprRef resultForm;
     bool hasSentNames = false; // the front end knows the functions of this kernel

@@ -1,7 +1,9 @@
-// Formulas as MathML, for other programs.
+// Formulas as MathML, for other programs, and those of others as boxes.
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/MarkupReader.h"
 
 #include <algorithm>
 #include <cctype>
@@ -112,7 +114,18 @@ ExprRef toMathML(ExprObject const* call, Data&)
                           "</math>");
 }
 
+template <ExprRef (*read)(std::u16string_view)>
+ExprRef readMarkup(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isString())
+        return nullptr;
+    const ExprRef boxes = read(SYStringToUnicode(call->text(1)));
+    return boxes ? boxes : ExprRef(Symbol::Failed);
+}
+
 constexpr FunctionRow rows[] = {
+    {"FrontEnd`ProcessPastedMathMLIntoBoxes", readMarkup<BoxesOfMathML>},
+    {"Convert`TeX`TeXToBoxes", readMarkup<BoxesOfTeX>},
     {"System`FEDump`processBoxesForCopyAs", processBoxes, true},
     {"System`FEDump`transformProcessedBoxesToWindowsMathML", toMathML},
 };

@@ -78,12 +78,33 @@ ExprRef applyToNumber(ExprObject const* call, Data&)
     return makeNumber(function(call->partReal(1)), givesInteger || areMachineIntegers(call));
 }
 
+// Of what holds constants, such as 30 Degree. They are only so exact: Sin[Pi] is 0.
+template <double (*function)(double)>
+ExprRef applyToConstants(ExprObject const* argument)
+{
+    constexpr double exact = 1e15;
+    const ExprRef numeric = WithConstantsAsNumbers(argument);
+    const ExprRef known = numeric.get() == argument ? numeric : Evaluate(numeric.get());
+    const double value =
+        known->isNumber() ? std::round(function(known->realValue()) * exact) / exact : std::nan("");
+    return std::isfinite(value) ? makeNumber(value, value == std::trunc(value)) : nullptr;
+}
+
+double tangent(double angle)
+{
+    constexpr double pole = 1e15;
+    const double value = std::tan(angle);
+    return std::abs(value) < pole ? value : std::nan("");
+}
+
 // Whole where the argument and the value are.
 template <double (*function)(double)>
 ExprRef applyFunction(ExprObject const* call, Data&)
 {
-    if (call->length() != 1 || !areMachineNumbers(call))
+    if (call->length() != 1)
         return nullptr;
+    if (!areMachineNumbers(call))
+        return applyToConstants<function>(call->part(1));
     const double value = function(call->partReal(1));
     if (!std::isfinite(value))
         return nullptr;
@@ -167,7 +188,7 @@ constexpr FunctionRow rows[] = {
     {"Log", applyFunction<std::log>},
     {"Sin", applyFunction<std::sin>},
     {"Cos", applyFunction<std::cos>},
-    {"Tan", applyFunction<std::tan>},
+    {"Tan", applyFunction<tangent>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

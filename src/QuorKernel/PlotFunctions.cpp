@@ -1,12 +1,15 @@
 // Plots of functions and lists, as graphics.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/Remarks.h"
 
 #include <algorithm>
-#include <functional>
+#include <cmath>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,31 +18,11 @@ namespace {
 using Data = FullFormEvaluationData;
 
 constexpr int SamplesOfCurve = 400, SamplesOfSurface = 25;
+constexpr int MostOfCurve = 100'000, MostOfSurface = 300;
 
 // What options say of a plot that its call leaves open.
 constexpr std::string_view OptionsOfPlots = "{AspectRatio -> 0.618, Axes -> True}";
 constexpr std::string_view OptionsOfSurfaces = "{Axes -> True, BoxRatios -> {1, 1, 0.4}}";
-
-ExprRef makeGraphics(char const* head, ExprRef contents, ExprObject const* call, int firstOption,
-                     ExprRef const& usualOptions)
-{
-    std::vector<ExprRef> arguments = {std::move(contents)};
-    for (int i = firstOption; i <= call->length(); ++i)
-        arguments.push_back(Evaluate(call->part(i)));
-    for (ExprRef& usual : ArgumentsOf(usualOptions.get()))
-        if (std::ranges::none_of(arguments, [&](ExprRef const& given) {
-                return given->isRule() && given->part(1) == usual->part(1);
-            }))
-            arguments.push_back(std::move(usual));
-    return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
-}
-
-ExprRef makeColor(std::size_t index)
-{
-    constexpr double GoldenPart = 0.618034; // neighbours differ as much as they can
-    const double turns = 0.6 + double(index) * GoldenPart;
-    return MakeFunctionExpr("Hue", MakeRealExpr(turns - int(turns)), MakeRealExpr(0.7), MakeRealExpr(0.7));
-}
 
 struct Range
 {
@@ -62,42 +45,73 @@ bool readRange(ExprObject const* list, Range& range)
         return false;
     const ExprRef from = Evaluate(MakeFunctionExpr("N", list->part(2)).get());
     const ExprRef to = Evaluate(MakeFunctionExpr("N", list->part(3)).get());
-    range = {list->part(1), from->realValue(), to->realValue()};
+    range = {list->part(1), std::min(from->realValue(), to->realValue()),
+             std::max(from->realValue(), to->realValue())};
     return from->fitsMachineNumber() && to->fitsMachineNumber() && range.from < range.to;
 }
 
-// Lines through the points; where a value is no number they end.
-void addLines(std::vector<ExprRef>& contents, std::vector<ExprRef> const& values,
-              std::function<double(int)> const& place)
+// What a value would need to be a number. Dynamic contents show it by being empty.
+void explainEmptiness(char const* plot, ExprRef const& value)
+{
+    Kernel& kernel = Kernel::running();
+    if (kernel.dynamics.current())
+        return;
+    ExprObject const* const unset = FindUnsetSymbol(value.get());
+    kernel.report(plot, "empty",
+                  unset ? std::string(unset->text()) + " has no value, so there is nothing to plot."
+                        : "There are no real values to plot.");
+}
+
+// The values of one function, at even distances.
+struct Curve
+{
+    std::vector<ExprRef> values;
+
+    double placeOf(std::size_t i, Range const& range) const
+    {
+        return range.valueAt(int(i), int(values.size()));
+    }
+};
+
+// What most values have, where poles would leave nothing to be seen of the rest.
+std::optional<Extent> extentWithoutPoles(std::vector<double> heights)
+{
+    constexpr double most = 0.9, steep = 10;
+    if (heights.size() < 2)
+        return std::nullopt;
+    std::ranges::sort(heights);
+    const auto count = double(heights.size() - 1);
+    const Extent usual = {heights[std::size_t(count * (1 - most) / 2)],
+                          heights[std::size_t(count * (1 + most) / 2)]};
+    const bool hasPoles = heights.back() - heights.front() > steep * usual.length() && usual.length() > 0;
+    return hasPoles ? std::optional(usual) : std::nullopt;
+}
+
+// Lines through the points. They end where a value is no number, and where they would cross all that most
+// values have in one step.
+void addLines(std::vector<ExprRef>& contents, Curve const& curve, Range const& range,
+              std::optional<Extent> const& usual)
 {
     std::vector<ExprRef> points;
+    double former = 0;
     const auto endLine = [&] {
         if (points.size() > 1)
             contents.push_back(MakeFunctionExpr("Line", MakeListExpr(std::span(points))));
         points.clear();
     };
-    for (int i = 0; i < int(values.size()); ++i) {
-        if (values[std::size_t(i)]->fitsMachineNumber())
-            points.push_back(MakeListExpr({place(i), values[std::size_t(i)]->realValue()}));
-        else
+    for (std::size_t i = 0; i < curve.values.size(); ++i) {
+        if (!curve.values[i]->fitsMachineNumber()) {
             endLine();
+            continue;
+        }
+        const double height = curve.values[i]->realValue();
+        if (!points.empty() && usual &&
+            (std::min(former, height) < usual->low && std::max(former, height) > usual->high))
+            endLine();
+        points.push_back(MakeListExpr({curve.placeOf(i, range), height}));
+        former = height;
     }
     endLine();
-}
-
-// Poles would leave nothing to be seen of the rest: then the range holds what most values have. Null without.
-ExprRef rangeWithoutPoles(std::vector<double> heights)
-{
-    constexpr double most = 0.9, steep = 10;
-    if (heights.size() < 2)
-        return nullptr;
-    std::ranges::sort(heights);
-    const auto count = double(heights.size() - 1);
-    const double low = heights[std::size_t(count * (1 - most) / 2)],
-                 high = heights[std::size_t(count * (1 + most) / 2)];
-    if (heights.back() - heights.front() <= steep * (high - low) || high == low)
-        return nullptr;
-    return MakeListExpr(Symbol::All, MakeListExpr({low, high}));
 }
 
 ExprRef plot(ExprObject const* call, Data&)
@@ -105,35 +119,43 @@ ExprRef plot(ExprObject const* call, Data&)
     Range range;
     if (call->length() < 2 || !readRange(call->part(2), range))
         return nullptr;
+    PlotOptions options("Plot", call, 3);
+    const int samples = options.points(SamplesOfCurve, MostOfCurve);
     const std::vector<ExprRef> functions =
         call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>{call->part(1)};
-    std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
+    std::vector<Curve> curves;
     std::vector<double> heights;
-    for (std::size_t i = 0; i < functions.size(); ++i) {
-        const ExprRef value = MakeFunctionExpr("N", functions[i]);
-        const ExprRef values =
-            Evaluate(MakeFunctionExpr("Table", value, range.iterator(SamplesOfCurve)).get());
-        for (ExprRef const& height : ArgumentsOf(values.get()))
+    for (ExprRef const& function : functions) {
+        const ExprRef value = MakeFunctionExpr("N", function);
+        curves.push_back(
+            {ArgumentsOf(Evaluate(MakeFunctionExpr("Table", value, range.iterator(samples)).get()).get())});
+        for (ExprRef const& height : curves.back().values)
             if (height->fitsMachineNumber())
                 heights.push_back(height->realValue());
-        contents.push_back(makeColor(i));
-        addLines(contents, ArgumentsOf(values.get()),
-                 [&](int step) { return range.valueAt(step, SamplesOfCurve); });
     }
-    ExprRef options = ParseStringToExpr(OptionsOfPlots);
-    if (ExprRef heightRange = rangeWithoutPoles(std::move(heights))) {
-        ExprAppendInPlace(options, MakeRuleExpr(MakeSymbolExpr("PlotRange"), std::move(heightRange)));
-        ExprAppendInPlace(options, MakeRuleExpr(MakeSymbolExpr("PlotRangeClipping"), Symbol::True));
+    if (heights.empty() && !curves.empty() && !curves[0].values.empty())
+        explainEmptiness("Plot", curves[0].values[0]);
+
+    const std::optional<Extent> usual = extentWithoutPoles(heights);
+    std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
+    for (std::size_t i = 0; i < curves.size(); ++i) {
+        std::vector<ExprRef> drawn = options.styleOf(i, curves.size());
+        addLines(drawn, curves[i], range, usual);
+        contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    return makeGraphics("Graphics", MakeListExpr(std::span(contents)), call, 3, options);
+    if (usual)
+        options.showHeights(*usual);
+    options.showAxes({range.from, range.to}, ExtentOf(heights));
+    return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
 ExprRef plotSurface(ExprObject const* call, Data&)
 {
-    constexpr int count = SamplesOfSurface;
     Range x, y;
     if (call->length() < 3 || !readRange(call->part(2), x) || !readRange(call->part(3), y))
         return nullptr;
+    PlotOptions options("Plot3D", call, 4);
+    const int count = options.points(SamplesOfSurface, MostOfSurface);
     const ExprRef value = MakeFunctionExpr("N", call->part(1));
     const ExprRef rows =
         Evaluate(MakeFunctionExpr("Table", value, x.iterator(count), y.iterator(count)).get());
@@ -148,9 +170,14 @@ ExprRef plotSurface(ExprObject const* call, Data&)
                 hasValue(i - 1, j - 1))
                 faces.push_back(MakeListExpr({corner - count - 1, corner - 1, corner, corner - count}));
         }
+    if (faces.empty())
+        explainEmptiness("Plot3D", rows->part(1, 1));
     const ExprRef surface = MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
                                              MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
-    return makeGraphics("Graphics3D", surface, call, 4, ParseStringToExpr(OptionsOfSurfaces));
+    std::vector<ExprRef> contents = options.givenStyle();
+    contents.push_back(surface);
+    return options.makeGraphics(
+        "Graphics3D", contents.size() > 1 ? MakeListExpr(std::span(contents)) : surface, OptionsOfSurfaces);
 }
 
 // Heights, or points.
@@ -160,6 +187,7 @@ ExprRef plotList(ExprObject const* call, Data&)
     if (call->length() < 1 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> points;
+    std::vector<double> places, heights;
     for (ExprRef const& element : ArgumentsOf(Evaluate(MakeFunctionExpr("N", call->part(1)).get()).get())) {
         if (element->isVector(2))
             points.push_back(element);
@@ -167,10 +195,16 @@ ExprRef plotList(ExprObject const* call, Data&)
             points.push_back(MakeListExpr({double(points.size() + 1), element->realValue()}));
         else
             return nullptr;
+        places.push_back(points.back()->partReal(1));
+        heights.push_back(points.back()->partReal(2));
     }
-    const ExprRef drawn = MakeFunctionExpr(isJoined ? "Line" : "Point", MakeListExpr(std::span(points)));
-    return makeGraphics("Graphics", MakeListExpr(makeColor(0), drawn), call, 2,
-                        ParseStringToExpr(OptionsOfPlots));
+    PlotOptions options(isJoined ? "ListLinePlot" : "ListPlot", call, 2);
+    std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5))};
+    std::ranges::move(options.styleOf(0, 1), std::back_inserter(contents));
+    contents.push_back(
+        MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
+    options.showAxes(ExtentOf(places), ExtentOf(heights));
+    return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
 // Several graphics in one, with the options of the call and then of the first.

@@ -5,6 +5,20 @@
 #include <algorithm>
 #include <cstring>
 
+namespace {
+
+bool isData(ExprObject const* expression)
+{
+    if (expression->isAtom() || !expression->isList())
+        return expression->isPackedArray() || (expression->isAtom() && !expression->isSymbol());
+    for (int i = 1; i <= expression->length() && !expression->isPackedArray(); ++i)
+        if (!isData(expression->part(i)))
+            return false;
+    return true;
+}
+
+}
+
 SymbolValues::Value SymbolValues::read(ExprObject const* symbol)
 {
     for (SymbolWatcher* watcher : watchers)
@@ -21,6 +35,7 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
 {
     const bool isChange = values.get(symbol).expression.get() != value.expression.get() &&
                           std::ranges::find(untracked, ExprRef(symbol)) == untracked.end();
+    value.isData = value.expression && isData(value.expression.get());
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));
     else

@@ -21,6 +21,7 @@ public:
     {
         ExprRef expression; // null without a value
         bool isDelayed = false;
+        bool isData = false; // numbers and texts, in lists: to evaluate it would change nothing
     };
 
     // Counts as a reading, whether there is a value or not.
@@ -36,6 +37,8 @@ public:
     ExprRef namesWithValues() const;
 
     std::vector<SymbolWatcher*> watchers;
+    // Those whose values are being evaluated, and which stand for themselves meanwhile.
+    std::vector<ExprRef> open;
 
 private:
     NMap<ExprObject const*, Value, ExprCallbacks> values;

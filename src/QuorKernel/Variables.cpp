@@ -7,9 +7,28 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 
+#include <algorithm>
 #include <span>
+#include <vector>
 
 namespace {
+
+// What stands in a value may have got values of its own since. The variable itself stays as it is: what
+// x = x + 1 has stored before x had a value would never come to an end.
+ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
+{
+    if (value.isData || value.isDelayed)
+        return value.isData ? value.expression : Evaluate(value.expression.get());
+    struct Open
+    {
+        std::vector<ExprRef>& symbols;
+        ~Open() { symbols.pop_back(); }
+    };
+    std::vector<ExprRef>& symbols = Kernel::running().values.open;
+    symbols.push_back(symbol);
+    const Open open{symbols};
+    return Evaluate(value.expression.get());
+}
 
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, FullFormEvaluationData&)
@@ -17,10 +36,12 @@ ExprRef getValue(ExprObject const* request, FullFormEvaluationData&)
     Kernel& kernel = Kernel::running();
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
-    const auto [expression, isDelayed] = kernel.values.read(symbol);
-    if (!expression)
+    const SymbolValues::Value stored = kernel.values.read(symbol);
+    if (!stored.expression)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
-    const ExprRef value = isDelayed ? Evaluate(expression.get()) : expression;
+    if (std::ranges::find(kernel.values.open, ExprRef(symbol)) != kernel.values.open.end())
+        return nullptr;
+    const ExprRef value = valueNow(symbol, stored);
     if (request->isSymbol())
         return value;
     std::vector<ExprRef> arguments = ArgumentsOf(request);

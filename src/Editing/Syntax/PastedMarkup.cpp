@@ -8,6 +8,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -59,8 +60,11 @@ ExprRef askKernel(ExprRef const& call, ExprObject const& content)
 
 BoxSlot convert(char const* function, std::u16string_view text)
 {
+    const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     const ExprRef content = MakeStringExprFromUnicode(text);
     const ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
+    if (!boxes && hasKernel)
+        ReportError(TextResource::linearSyntaxError, ToUTF8(text));
     return boxes ? BoxFromBoxExpr(boxes.get()) : nullptr;
 }
 

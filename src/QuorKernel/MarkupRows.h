@@ -1,0 +1,36 @@
+// What the readers of markup share.
+#pragma once
+
+#include "Expressions/MakeExpr.h"
+
+#include <span>
+#include <vector>
+
+// What can't be read is refused whole: half a formula would say something else.
+struct UnreadMarkup
+{};
+
+// One level of the source; too many are refused.
+class MarkupLevel
+{
+public:
+    MarkupLevel()
+    {
+        constexpr int most = 200;
+        if (depth >= most)
+            throw UnreadMarkup();
+        ++depth;
+    }
+    ~MarkupLevel() { --depth; }
+    MarkupLevel(MarkupLevel const&) = delete;
+
+private:
+    static inline int depth = 0;
+};
+
+inline ExprRef RowOfBoxes(std::vector<ExprRef> boxes)
+{
+    if (boxes.size() == 1)
+        return boxes[0];
+    return boxes.empty() ? MakeStringExpr("") : MakeFunctionExpr("RowBox", MakeListExpr(std::span(boxes)));
+}

@@ -1,0 +1,161 @@
+#include "QuorKernel/PlotOptions.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/RequestNames.h"
+
+#include <algorithm>
+
+namespace {
+
+std::string_view nameOf(ExprObject const* option)
+{
+    return option->isRule() && option->part(1)->isSymbolOrString() ? option->part(1)->text()
+                                                                   : std::string_view();
+}
+
+ExprRef makeColor(std::size_t index)
+{
+    constexpr double GoldenPart = 0.618034; // neighbours differ as much as they can
+    const double turns = 0.6 + double(index) * GoldenPart;
+    return MakeFunctionExpr("Hue", MakeRealExpr(turns - int(turns)), MakeRealExpr(0.7), MakeRealExpr(0.7));
+}
+
+// At 0 where that is there, or so near that the picture can reach to it.
+double originIn(Extent const& shown, bool isFixed)
+{
+    const double reach = isFixed ? 0 : shown.length() / 3;
+    return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
+}
+
+}
+
+Extent ExtentOf(std::span<double const> values)
+{
+    if (values.empty())
+        return {};
+    const auto [low, high] = std::ranges::minmax(values);
+    return {low, high};
+}
+
+PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first)
+{
+    for (int i = first; i <= call->length(); ++i)
+        add(Evaluate(call->part(i)).get(), plot);
+}
+
+void PlotOptions::add(ExprObject const* option, char const* plot)
+{
+    if (option->isList()) {
+        for (int i = 1; i <= option->length(); ++i)
+            add(option->part(i), plot);
+        return;
+    }
+    const std::string_view name = nameOf(option);
+    if (name == "PlotStyle")
+        style = option->part(2);
+    else if (name == "Joined")
+        joined = option->part(2);
+    else if (name == "PlotPoints")
+        pointCount = option->part(2);
+    else if (std::ranges::find(GraphicsOptionNames, name) != std::end(GraphicsOptionNames))
+        options.emplace_back(option);
+    else
+        Kernel::running().report(plot, "option",
+                                 (name.empty() ? "What follows" : std::string(name)) +
+                                     " is no option of plots here.");
+}
+
+ExprObject const* PlotOptions::given(std::string_view name) const
+{
+    const auto found =
+        std::ranges::find(options, name, [](ExprRef const& option) { return nameOf(option.get()); });
+    return found == options.end() ? nullptr : (*found)->part(2);
+}
+
+void PlotOptions::set(std::string_view name, ExprRef value)
+{
+    if (!given(name))
+        options.push_back(MakeRuleExpr(MakeSymbolExpr(name), std::move(value)));
+}
+
+int PlotOptions::points(int usual, int most) const
+{
+    ExprObject const* const count =
+        pointCount && pointCount->isList() ? pointCount->part(1) : pointCount.get();
+    return count && count->isMachineInteger() ? std::clamp(count->integerValue(), 2, most) : usual;
+}
+
+bool PlotOptions::isJoined(bool usual) const
+{
+    return joined ? joined == Symbol::True : usual;
+}
+
+std::vector<ExprRef> PlotOptions::directivesOf(ExprObject const* style)
+{
+    if (!style || style == BuiltinSymbol(Symbol::Automatic) || style == BuiltinSymbol(Symbol::None))
+        return {};
+    if (!style->isList() && !style->isCallOf("Directive"))
+        return {style};
+    std::vector<ExprRef> directives;
+    for (int i = 1; i <= style->length(); ++i)
+        std::ranges::move(directivesOf(style->part(i)), std::back_inserter(directives));
+    return directives;
+}
+
+std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCount) const
+{
+    const bool isOfEach = curveCount > 1 && style && style->isList() && style->length() > 0;
+    ExprObject const* const own =
+        isOfEach ? style->part(int(curve % std::size_t(style->length())) + 1) : style.get();
+    std::vector<ExprRef> directives = {makeColor(curve)};
+    std::ranges::move(directivesOf(own), std::back_inserter(directives));
+    return directives;
+}
+
+void PlotOptions::showHeights(Extent const& heights)
+{
+    set("PlotRange", MakeListExpr(Symbol::All, MakeListExpr({heights.low, heights.high})));
+}
+
+double PlotOptions::origin(int axis, Extent const& data) const
+{
+    ExprObject const* range = given("PlotRange");
+    if (range && range->isListOf(2) && (range->part(1)->isList() || range->part(2)->isList()))
+        range = range->part(axis);
+    else if (axis == 1)
+        range = nullptr;
+    return range && range->isVector(2) ? originIn({range->partReal(1), range->partReal(2)}, true)
+                                       : originIn(data, false);
+}
+
+void PlotOptions::showAxes(Extent const& places, Extent const& heights)
+{
+    // One number is how far the heights reach to both sides of 0.
+    for (ExprRef& option : options)
+        if (nameOf(option.get()) == "PlotRange" && option->part(2)->isNumber()) {
+            const double reach = option->partReal(2);
+            option = ExprReplacePart(option, 2, MakeListExpr({-reach, reach}));
+        }
+    if (given("PlotRange"))
+        set("PlotRangeClipping", Symbol::True);
+    ExprObject const* const frame = given("Frame");
+    if (frame && frame != BuiltinSymbol(Symbol::False) && frame != BuiltinSymbol(Symbol::None))
+        set("Axes", Symbol::False);
+    set("AxesOrigin", MakeListExpr({origin(1, places), origin(2, heights)}));
+}
+
+ExprRef PlotOptions::makeGraphics(char const* head, ExprRef contents, std::string_view usual) const
+{
+    std::vector<ExprRef> arguments = {std::move(contents)};
+    std::ranges::copy(options, std::back_inserter(arguments));
+    const ExprRef usualOptions = ParseStringToExpr(usual);
+    for (ExprRef& option : ArgumentsOf(usualOptions.get()))
+        if (!given(nameOf(option.get())))
+            arguments.push_back(std::move(option));
+    return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
+}

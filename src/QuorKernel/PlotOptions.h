@@ -1,0 +1,49 @@
+// The options of a plot: what concerns the plotting is carried out here, and the rest goes into the graphic.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <span>
+#include <vector>
+
+struct Extent
+{
+    double low = 0, high = 0;
+
+    double length() const { return high - low; }
+};
+// From the least to the greatest.
+Extent ExtentOf(std::span<double const> values);
+
+class PlotOptions
+{
+public:
+    // Those of the call from this argument on. What no plot has is told in a line.
+    PlotOptions(char const* plot, ExprObject const* call, int first);
+
+    // On each axis.
+    int points(int usual, int most) const;
+    bool isJoined(bool usual) const;
+    // The directives of one of several curves, with a colour of its own; PlotStyle comes behind that.
+    std::vector<ExprRef> styleOf(std::size_t curve, std::size_t curveCount) const;
+    std::vector<ExprRef> givenStyle() const { return directivesOf(style.get()); }
+
+    // Unless the call says another range.
+    void showHeights(Extent const& heights);
+    // They cross at 0, or else where the data begin. A frame takes their place.
+    void showAxes(Extent const& places, Extent const& heights);
+
+    // The usual options go behind those that are given.
+    ExprRef makeGraphics(char const* head, ExprRef contents, std::string_view usual) const;
+
+private:
+    void add(ExprObject const* option, char const* plot);
+    ExprObject const* given(std::string_view name) const; // null when it is not
+    void set(std::string_view name, ExprRef value);
+    // Where the other axis crosses it: in what the option PlotRange says, or else in the data.
+    double origin(int axis, Extent const& data) const;
+    static std::vector<ExprRef> directivesOf(ExprObject const* style);
+
+    std::vector<ExprRef> options;
+    ExprRef style, joined, pointCount; // null where the call does not say
+};

@@ -1,0 +1,18 @@
+// What stayed as it was written, since this kernel has not understood it: in a line for whoever typed it.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <optional>
+#include <string>
+
+struct Remark
+{
+    char const* tag;
+    std::string text;
+};
+// Nullopt where all was understood; letters without a value may stand for themselves.
+std::optional<Remark> RemarkOn(ExprObject const* value);
+
+// A letter or name in it that has no value; null for none.
+ExprObject const* FindUnsetSymbol(ExprObject const* value);

@@ -1,0 +1,341 @@
+#include "QuorKernel/MarkupReader.h"
+#include "QuorKernel/MarkupRows.h"
+#include "QuorKernel/RequestNames.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+namespace {
+
+using Text = std::u16string_view;
+
+bool isLetter(char16_t character)
+{
+    return (character >= u'a' && character <= u'z') || (character >= u'A' && character <= u'Z');
+}
+bool isDigit(char16_t character)
+{
+    return character >= u'0' && character <= u'9';
+}
+
+// Written as they are called.
+constexpr Text Functions[] = {u"sin",    u"cos",    u"tan",  u"cot",  u"sec",  u"csc", u"arcsin",
+                              u"arccos", u"arctan", u"sinh", u"cosh", u"tanh", u"exp", u"log",
+                              u"ln",     u"lim",    u"max",  u"min",  u"sup",  u"inf", u"det",
+                              u"dim",    u"ker",    u"deg",  u"gcd",  u"mod",  u"arg"};
+// Scripts of these stand below and above.
+constexpr Text WithLimits[] = {u"lim", u"max", u"min", u"sup", u"inf", u"sum", u"prod", u"bigcup", u"bigcap"};
+// These say how their argument looks.
+constexpr Text Looks[] = {u"mathrm",       u"mathbf",    u"mathit",     u"mathsf",
+                          u"mathcal",      u"mathbb",    u"boldsymbol", u"operatorname",
+                          u"displaystyle", u"textstyle", u"limits",     u"nolimits"};
+constexpr Text Texts[] = {u"text", u"textrm", u"textbf", u"textit", u"mbox"};
+constexpr Text Spaces[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad"};
+constexpr struct
+{
+    Text command;
+    char16_t sign;
+} Accents[] = {{u"hat", u'^'},   {u"widehat", u'^'}, {u"bar", 0xAF}, {u"overline", 0xAF},
+               {u"vec", 0x2192}, {u"tilde", u'~'},   {u"dot", u'.'}, {u"widetilde", u'~'}};
+constexpr struct
+{
+    Text command;
+    char16_t character;
+} Signs[] = {{u"{", u'{'},         {u"}", u'}'},       {u"%", u'%'},
+             {u"&", u'&'},         {u"#", u'#'},       {u"_", u'_'},
+             {u"$", u'$'},         {u"|", 0x2016},     {u"lbrace", u'{'},
+             {u"rbrace", u'}'},    {u"leq", 0x2264},   {u"geq", 0x2265},
+             {u"neq", 0x2260},     {u"ne", 0x2260},    {u"ge", 0x2265},
+             {u"le", 0x2264},      {u"prod", 0x220F},  {u"ldots", 0x2026},
+             {u"dots", 0x2026},    {u"pm", 0xB1},      {u"rightarrow", 0x2192},
+             {u"partial", 0x2202}, {u"nabla", 0x2207}, {u"prime", 0x2032},
+             {u"lvert", u'|'},     {u"rvert", u'|'},   {u"langle", 0x2329},
+             {u"rangle", 0x232A},  {u"oint", 0x222E},  {u"vert", u'|'}};
+constexpr struct
+{
+    Text name;
+    char const *open, *close;
+} Matrices[] = {{u"matrix", "", ""}, {u"pmatrix", "(", ")"}, {u"bmatrix", "[", "]"}, {u"vmatrix", "|", "|"},
+                {u"cases", "{", ""}, {u"array", "", ""},     {u"aligned", "", ""}};
+
+template <std::size_t count>
+bool isOneOf(Text name, Text const (&names)[count])
+{
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+class TeXReader
+{
+public:
+    explicit TeXReader(Text source) : source(source) {}
+
+    ExprRef readAll()
+    {
+        ExprRef boxes = readRow();
+        return at == source.size() ? std::move(boxes) : throw UnreadMarkup();
+    }
+
+private:
+    void skipSpace()
+    {
+        while (at < source.size() && source[at] <= u' ')
+            ++at;
+    }
+    bool isAt(Text text)
+    {
+        skipSpace();
+        return source.substr(at).starts_with(text);
+    }
+    bool takes(Text text)
+    {
+        const bool isThere = isAt(text);
+        at += isThere ? text.size() : 0;
+        return isThere;
+    }
+    bool isAtCommand(Text name)
+    {
+        skipSpace();
+        const std::size_t end = at + 1 + name.size();
+        return isAt(u"\\") && source.substr(at + 1).starts_with(name) &&
+               (end == source.size() || !isLetter(source[end]));
+    }
+    bool takesCommand(Text name)
+    {
+        const bool isThere = isAtCommand(name);
+        at += isThere ? 1 + name.size() : 0;
+        return isThere;
+    }
+    // Behind a backslash: letters, or one other character.
+    Text readCommand()
+    {
+        const std::size_t start = ++at;
+        while (at < source.size() && isLetter(source[at]))
+            ++at;
+        at += at == start && at < source.size();
+        return source.substr(start, at - start);
+    }
+
+    bool isAtEnd()
+    {
+        return isAt(u"}") || isAt(u"&") || isAt(u"\\\\") || isAtCommand(u"right") || isAtCommand(u"end") ||
+               at == source.size();
+    }
+
+    ExprRef readRow()
+    {
+        const MarkupLevel level;
+        std::vector<ExprRef> row;
+        while (!isAtEnd()) {
+            const std::size_t start = at;
+            if (ExprRef part = readPart())
+                row.push_back(withScripts(std::move(part), source.substr(start, at - start)));
+        }
+        return RowOfBoxes(std::move(row));
+    }
+
+    ExprRef withScripts(ExprRef base, Text written)
+    {
+        ExprRef below, above;
+        while (takesCommand(u"limits") || isAt(u"_") || isAt(u"^") || isAt(u"'")) {
+            if (takes(u"'")) {
+                above = MakeStringExprFromUnicode(u"\u2032");
+                continue;
+            }
+            const bool isBelow = isAt(u"_");
+            ++at;
+            (isBelow ? below : above) = readArgument();
+        }
+        const Text command = written.substr(written.starts_with(u'\\'));
+        const bool hasLimits = isOneOf(command.substr(0, command.find_last_not_of(u' ') + 1), WithLimits);
+        if (below && above)
+            return MakeFunctionExpr(hasLimits ? "UnderoverscriptBox" : "SubsuperscriptBox", base, below,
+                                    above);
+        if (below)
+            return MakeFunctionExpr(hasLimits ? "UnderscriptBox" : "SubscriptBox", base, below);
+        return above ? MakeFunctionExpr(hasLimits ? "OverscriptBox" : "SuperscriptBox", base, above) : base;
+    }
+
+    // A group, or the next part alone.
+    ExprRef readArgument()
+    {
+        const MarkupLevel level;
+        if (takes(u"{")) {
+            ExprRef group = readRow();
+            return takes(u"}") ? std::move(group) : throw UnreadMarkup();
+        }
+        if (isAtEnd())
+            throw UnreadMarkup();
+        if (isDigit(source[at]))
+            return MakeStringExprFromUnicode(source.substr(at++, 1));
+        ExprRef part = readPart();
+        return part ? std::move(part) : throw UnreadMarkup();
+    }
+
+    // Null for what shows nothing.
+    ExprRef readPart()
+    {
+        if (isAt(u"{"))
+            return readArgument();
+        if (source[at] == u'\\')
+            return readNamed(readCommand());
+        const std::size_t start = at++;
+        if (source[start] == u'^' || source[start] == u'_' || source[start] == u'$' || source[start] == u'#')
+            throw UnreadMarkup();
+        while (isDigit(source[start]) && at < source.size() && (isDigit(source[at]) || source[at] == u'.'))
+            ++at;
+        return source[start] == u'~' ? nullptr : MakeStringExprFromUnicode(source.substr(start, at - start));
+    }
+
+    ExprRef readNamed(Text command)
+    {
+        if (isOneOf(command, Spaces))
+            return nullptr;
+        if (isOneOf(command, Looks))
+            return isAt(u"{") ? readArgument() : nullptr;
+        if (isOneOf(command, Texts))
+            return readText();
+        if (isOneOf(command, Functions))
+            return MakeStringExprFromUnicode(command);
+        if (command == u"frac" || command == u"dfrac" || command == u"tfrac") {
+            const ExprRef numerator = readArgument();
+            return MakeFunctionExpr("FractionBox", numerator, readArgument());
+        }
+        if (command == u"sqrt")
+            return readRoot();
+        if (command == u"left")
+            return readFenced();
+        if (command == u"begin")
+            return readMatrix();
+        for (auto const& [accent, sign] : Accents)
+            if (accent == command)
+                return MakeFunctionExpr("OverscriptBox", readArgument(),
+                                        MakeStringExprFromUnicode({&sign, 1}));
+        return MakeStringExprFromUnicode({&characterOf(command), 1});
+    }
+
+    static char16_t const& characterOf(Text command)
+    {
+        for (auto const& [name, character] : Signs)
+            if (name == command)
+                return character;
+        for (auto const& [name, character] : TeXCharacters)
+            if (std::ranges::equal(name, command))
+                return character;
+        throw UnreadMarkup();
+    }
+
+    ExprRef readText()
+    {
+        if (!takes(u"{"))
+            throw UnreadMarkup();
+        const std::size_t start = at, end = source.find(u'}', at);
+        if (end == source.npos)
+            throw UnreadMarkup();
+        at = end + 1;
+        return MakeStringExprFromUnicode(u'"' + std::u16string(source.substr(start, end - start)) + u'"');
+    }
+
+    ExprRef readRoot()
+    {
+        if (!takes(u"["))
+            return MakeFunctionExpr("SqrtBox", readArgument());
+        const std::size_t end = source.find(u']', at);
+        if (end == source.npos)
+            throw UnreadMarkup();
+        const ExprRef degree = TeXReader(source.substr(at, end - at)).readAll();
+        at = end + 1;
+        return MakeFunctionExpr("RadicalBox", readArgument(), degree);
+    }
+
+    // Null for the dot that stands for none.
+    ExprRef readBracket()
+    {
+        if (takes(u"."))
+            return nullptr;
+        return at < source.size() ? readPart() : throw UnreadMarkup();
+    }
+
+    ExprRef readFenced()
+    {
+        std::vector<ExprRef> row = {readBracket(), readRow()};
+        if (!takesCommand(u"right"))
+            throw UnreadMarkup();
+        row.push_back(readBracket());
+        std::erase(row, nullptr);
+        return RowOfBoxes(std::move(row));
+    }
+
+    Text readEnvironment()
+    {
+        const std::size_t end = source.find(u'}', at);
+        if (!takes(u"{") || end == source.npos)
+            throw UnreadMarkup();
+        const Text name = source.substr(at, end - at);
+        at = end + 1;
+        return name;
+    }
+
+    ExprRef readMatrix()
+    {
+        const Text name = readEnvironment();
+        const auto matrix = std::ranges::find(Matrices, name, [](auto const& row) { return row.name; });
+        if (matrix == std::end(Matrices))
+            throw UnreadMarkup();
+        if (name == u"array" && isAt(u"{"))
+            readEnvironment(); // how the columns are aligned
+        std::vector<ExprRef> rows, cells;
+        do {
+            cells.push_back(readRow());
+            if (takes(u"&"))
+                continue;
+            rows.push_back(MakeListExpr(std::span(cells)));
+            cells.clear();
+            if (!takes(u"\\\\"))
+                break;
+        } while (!isAtCommand(u"end"));
+        if (!takesCommand(u"end") || readEnvironment() != name)
+            throw UnreadMarkup();
+        std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)))};
+        if (*matrix->open)
+            row.insert(row.begin(), MakeStringExpr(matrix->open));
+        if (*matrix->close)
+            row.push_back(MakeStringExpr(matrix->close));
+        return RowOfBoxes(std::move(row));
+    }
+
+    Text source;
+    std::size_t at = 0;
+};
+
+// Without the signs that make a formula of it.
+Text withoutMarks(Text source)
+{
+    constexpr struct
+    {
+        Text open, close;
+    } marks[] = {{u"$$", u"$$"},
+                 {u"$", u"$"},
+                 {u"\\[", u"\\]"},
+                 {u"\\(", u"\\)"},
+                 {u"\\begin{equation}", u"\\end{equation}"},
+                 {u"\\begin{equation*}", u"\\end{equation*}"}};
+    const std::size_t first = source.find_first_not_of(u" \t\r\n"),
+                      last = source.find_last_not_of(u" \t\r\n");
+    source = first == source.npos ? Text() : source.substr(first, last - first + 1);
+    for (auto const& [open, close] : marks)
+        if (source.size() > open.size() + close.size() && source.starts_with(open) && source.ends_with(close))
+            return source.substr(open.size(), source.size() - open.size() - close.size());
+    return source;
+}
+
+}
+
+ExprRef BoxesOfTeX(std::u16string_view source)
+{
+    try {
+        return TeXReader(withoutMarks(source)).readAll();
+    } catch (UnreadMarkup) {
+        return nullptr;
+    }
+}
