@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/SpokenControls.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/WindowArea.h"
@@ -158,16 +159,29 @@ ReadableText NotebookView::readableText() const
         return readable;
     const CellScope scope(*selection.theCell);
     CellContent& content = scope.shown();
-    readable.text = NString(content.asText(TextUse::Reading));
+    readable.text = NString(SpokenText(content));
     const ContentSelection::Range range = selection.content->range();
     const auto lengthBefore = [&](int place) {
         const std::unique_ptr<ContentSelection> before = content.makeSelection();
         content.select(*before, 0, place);
-        return place > 0 ? int(content.asText(TextUse::Reading, before.get()).size()) : 0;
+        return place > 0 ? int(SpokenText(content, before.get()).size()) : 0;
     };
     readable.start = lengthBefore(range.start);
     readable.end = lengthBefore(range.end);
     return readable;
+}
+
+std::vector<ReadableControl> NotebookView::readableControls() const
+{
+    std::vector<ReadableControl> controls = ControlsAtCaret(notebook);
+    for (ReadableControl& control : controls)
+        control.area = moved(control.area, placeOf(OutermostCell(*notebook.selection.theCell)));
+    return controls;
+}
+
+void NotebookView::operateControl(int number, ReadableAction action)
+{
+    OperateControlAtCaret(notebook, number, action);
 }
 
 void NotebookView::selectionChanged()

@@ -9,12 +9,13 @@
 #include "Notebook/View/CellsView.h"
 #include "Notebook/View/FrameCounter.h"
 #include "Notebook/View/PageBreaks.h"
+#include "Platform/ReadableControls.h"
 
 #include <functional>
 
 class NGraphics;
 
-class NotebookView final : public CellsView, private NotebookDisplay
+class NotebookView final : public CellsView, public ReadableControls, private NotebookDisplay
 {
 public:
     NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook);
@@ -24,6 +25,8 @@ public:
     void update() override;
     // The text of the cell with the caret.
     ReadableText readableText() const override;
+    std::vector<ReadableControl> readableControls() const override;
+    void operateControl(int number, ReadableAction action) override;
 
     // How far down the view stands in the notebook, and how far it can go.
     std::int64_t scrollTop() const;

@@ -1,0 +1,272 @@
+#include "Cells/Typeset/SpokenControls.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/InlineCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/ControlClicks.h"
+#include "Controls/AnimatorBox.h"
+#include "Controls/MultiValuedControlBox.h"
+#include "Controls/SliderBox.h"
+#include "Controls/TabViewBox.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalInfo.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/WriteCell.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
+#include "Notebook/Notebook.h"
+
+#include <algorithm>
+#include <span>
+#include <utility>
+
+namespace {
+
+using Role = ReadableControl::Role;
+
+Role roleOf(ControlBox const& control)
+{
+    switch (control.typeNumber()) {
+    case BoxTypeNumber::CheckboxBox:
+    case BoxTypeNumber::OpenerBox:
+        return Role::CheckBox;
+    case BoxTypeNumber::RadioButtonBox:
+    case BoxTypeNumber::SetterBox:
+        return Role::RadioButton;
+    case BoxTypeNumber::PopupMenuBox:
+        return Role::Menu;
+    case BoxTypeNumber::InputFieldBox:
+        return Role::Field;
+    case BoxTypeNumber::SliderBox:
+    case BoxTypeNumber::AnimatorBox:
+        return Role::Slider;
+    case BoxTypeNumber::TabViewBox:
+        return Role::Tabs;
+    case BoxTypeNumber::Slider2DBox:
+    case BoxTypeNumber::LocatorPaneBox:
+        return Role::Canvas;
+    default:
+        return Role::Button;
+    }
+}
+
+// What a token shows: signs that stand for nothing to see are left out.
+std::u16string_view shownCharacters(Box const& token)
+{
+    LexicalInfo const* const info = token.getLexInfo();
+    return info && info->implicit ? std::u16string_view() : token.characters();
+}
+
+// Without the quotes of strings, which do not show.
+std::u16string textIn(Box const& box)
+{
+    std::u16string text;
+    Box* const root = const_cast<Box*>(&box);
+    for (Box* each = root; each && BoxIsDescendantOf(each, root); each = BoxNextInTree(each))
+        if (each->childCount() == 0 && !AsControl(each))
+            text += shownCharacters(*each);
+    std::erase(text, u'"');
+    const std::size_t first = text.find_first_not_of(u' '), last = text.find_last_not_of(u' ');
+    return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
+}
+
+std::u16string textOf(ExprObject const* value)
+{
+    return value ? std::u16string(ExprToNoteString(value).view()) : std::u16string();
+}
+
+// What is written on it is its name, and not its value.
+bool hasLabel(ControlBox const& control)
+{
+    return control.is(BoxTypeNumber::ButtonBox) || control.is(BoxTypeNumber::SetterBox);
+}
+
+void describeValue(ControlBox const& control, ReadableControl& told)
+{
+    FullFormPlusCache const& value = *control.value();
+    ExprObject const* const present = value.hasValue() ? value.value() : nullptr;
+    auto const* const choices = dynamic_cast<MultiValuedControlBox const*>(&control);
+    switch (told.role) {
+    case Role::CheckBox:
+        told.isOn =
+            choices->entries().empty() ? present == BuiltinSymbol(Symbol::True) : choices->currentIndex() > 0;
+        return;
+    case Role::RadioButton:
+        told.isOn = choices->currentIndex() >= 0;
+        return;
+    case Role::Tabs:
+        told.value = static_cast<TabViewBox const&>(control).currentLabel()
+                         ? textIn(*static_cast<TabViewBox const&>(control).currentLabel())
+                         : textOf(present);
+        return;
+    case Role::Slider: {
+        FloatIterator const& range = control.value(ControlBox::SecondValue)->iteratorValue();
+        told.number = present ? present->realValue() : 0;
+        told.least = range.minimum;
+        told.most = range.maximum;
+        break;
+    }
+    default:
+        break;
+    }
+    if (hasLabel(control))
+        return;
+    told.value =
+        control.childCount() > 0 && told.role != Role::Canvas ? textIn(*control.child(0)) : textOf(present);
+}
+
+NRect areaOf(Box const& box, cellRecord const& cell)
+{
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(&box, world);
+    return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
+}
+
+// The labels of controls stand before them, or behind the first one of a line.
+class ControlTeller
+{
+public:
+    ControlTeller(cellRecord const& cell, Box const* selected) : cell(cell), selected(selected) {}
+
+    void read(Box& box)
+    {
+        ControlBox* const control = AsControl(&box);
+        if (control && TakesKeys(*control))
+            tell(*control);
+        const bool isUnit = control && TakesKeys(*control) && !control->is(BoxTypeNumber::TabViewBox) &&
+                            !control->is(BoxTypeNumber::LocatorPaneBox);
+        if (isUnit)
+            return;
+        if (box.childCount() == 0 && !control)
+            text += shownCharacters(box);
+        for (BoxSlot& child : box.children())
+            if (child)
+                read(*child);
+    }
+    std::vector<ReadableControl> take()
+    {
+        nameLast();
+        return std::move(told);
+    }
+    std::span<ControlBox* const> found() const { return controls; }
+
+private:
+    void tell(ControlBox& control)
+    {
+        nameLast();
+        controls.push_back(&control);
+        ReadableControl& each = told.emplace_back();
+        each.role = roleOf(control);
+        each.isEnabled = control.isEnabled();
+        each.hasKeys = &control == selected;
+        each.area = areaOf(control, cell);
+        each.name = hasLabel(control) ? textIn(control) : plain(text);
+        describeValue(control, each);
+        text.clear();
+    }
+    void nameLast()
+    {
+        if (!told.empty() && told.back().name.empty())
+            told.back().name = plain(std::exchange(text, {}));
+    }
+    static std::u16string plain(std::u16string const& text)
+    {
+        constexpr std::u16string_view signs = u" \"{}(),;:\n\t";
+        const std::size_t first = text.find_first_not_of(signs), last = text.find_last_not_of(signs);
+        return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
+    }
+
+    cellRecord const& cell;
+    Box const* const selected;
+    std::u16string text; // since the control before
+    std::vector<ReadableControl> told;
+    std::vector<ControlBox*> controls;
+};
+
+void speak(BoxSlot& slot)
+{
+    Box* const parent = slot->parent;
+    ControlBox* const control = AsControl(slot.get());
+    if (control && TakesKeys(*control) && !control->is(BoxTypeNumber::TabViewBox)) {
+        ReadableControl told;
+        told.role = roleOf(*control);
+        describeValue(*control, told);
+        const bool hasMark = told.role == Role::CheckBox || told.role == Role::RadioButton;
+        const std::u16string text = hasLabel(*control) ? textIn(*control)
+                                    : hasMark          ? std::u16string(told.isOn ? u"\u2611" : u"\u2610")
+                                                       : told.value;
+        slot = BoxFromBoxExpr(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
+        slot->parent = parent;
+        return;
+    }
+    for (BoxSlot& child : slot->children())
+        if (child)
+            speak(child);
+    // What only makes its content live, or frames it, is not told.
+    const bool isAround = control || slot->is(BoxTypeNumber::DynamicWrapperBox);
+    if (isAround && slot->childCount() == 1 && slot->child(0)) {
+        BoxSlot content = std::move(slot->children()[0]);
+        slot = std::move(content);
+        slot->parent = parent;
+    }
+}
+
+}
+
+std::u16string SpokenText(CellContent const& content, ContentSelection const* part)
+{
+    const auto isLive = [](Box const& box) { return AsControl(const_cast<Box*>(&box)) != nullptr; };
+    BoxDataBox const* const root = content.boxTree();
+    if (!root || !FindOuterBox(*root, 0, root->nChars, isLive))
+        return content.asText(TextUse::Reading, part);
+    BoxSlot spoken = content.asBoxes(part);
+    if (!spoken)
+        return {};
+    speak(spoken);
+    PutFileOptions options;
+    options.lineWidth = -1;
+    const auto write = [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(spoken.get(), BoxTextMode::PlainText, stream);
+    };
+    std::u16string text = WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, write)));
+    std::erase(text, u'"');
+    return text;
+}
+
+std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
+{
+    if (!SelectionInBoxes(notebook.selection))
+        return {};
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    ControlTeller teller(cell, ControlWithKeys(notebook));
+    teller.read(*scope.shown().boxTree());
+    return teller.take();
+}
+
+void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action)
+{
+    if (!SelectionInBoxes(notebook.selection))
+        return;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    ControlTeller teller(cell, nullptr);
+    teller.read(*scope.shown().boxTree());
+    if (number < 0 || std::size_t(number) >= teller.found().size())
+        return;
+    ControlBox& control = *teller.found()[std::size_t(number)];
+    if (!SelectControl(cell, control) || action == ReadableAction::Select || control.is(BoxFlag::InputField))
+        return;
+    OperateSelectedControl(notebook, action == ReadableAction::Press      ? KeyAction::Press
+                                     : action == ReadableAction::Increase ? KeyAction::Right
+                                                                          : KeyAction::Left);
+}

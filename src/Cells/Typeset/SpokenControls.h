@@ -1,0 +1,16 @@
+// Formulas as a screen reader tells them: what shows, with the controls in it by their labels and values.
+#pragma once
+
+#include "Platform/ReadableControls.h"
+
+class CellContent;
+class ContentSelection;
+class Notebook;
+
+// All of it, or a part.
+std::u16string SpokenText(CellContent const& content, ContentSelection const* part = nullptr);
+
+// Those of the cell with the caret. Their areas are in the coordinates of the outermost cell.
+std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook);
+// As a click on it or the keys do.
+void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action);

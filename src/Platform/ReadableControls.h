@@ -1,0 +1,48 @@
+// What a view that the program draws tells screen readers of the controls in it. They are numbered from 0, in
+// the order in which Tab goes through them.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+#include <string>
+#include <vector>
+
+struct ReadableControl
+{
+    enum class Role
+    {
+        Button,
+        CheckBox,
+        RadioButton,
+        Menu,
+        Field,
+        Slider,
+        Tabs,
+        Canvas // points on it are moved by the arrow keys
+    };
+    Role role = Role::Button;
+    std::u16string name, value;
+    double number = 0, least = 0, most = 0; // of a slider
+    bool isOn = false;
+    bool isEnabled = true;
+    bool hasKeys = false; // what is typed goes to it
+    NRect area = EmptyRect;
+};
+
+enum class ReadableAction
+{
+    Select,
+    Press,
+    Increase,
+    Decrease
+};
+
+class ReadableControls
+{
+public:
+    virtual std::vector<ReadableControl> readableControls() const = 0;
+    virtual void operateControl(int number, ReadableAction action) = 0;
+
+protected:
+    ~ReadableControls() = default;
+};

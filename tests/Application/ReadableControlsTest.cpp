@@ -1,0 +1,59 @@
+// What screen readers get of the controls in a notebook, by way of the toolkit.
+#include "Notebook/Input/NoteClick.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Platform/Toolkit/ReadableView.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+#include <QAccessible>
+#include <QMetaEnum>
+#include <QStringList>
+#include <QWidget>
+
+namespace {
+
+std::string told(QAccessibleInterface* control)
+{
+    QAccessibleValueInterface* const number = control->valueInterface();
+    const QAccessible::State state = control->state();
+    const QStringList parts = {QMetaEnum::fromType<QAccessible::Role>().valueToKey(control->role()),
+                               control->text(QAccessible::Name),
+                               number ? number->currentValue().toString() : control->text(QAccessible::Value),
+                               state.checked ? QStringLiteral("on") : QString(),
+                               state.focused ? QStringLiteral("focused") : QString()};
+    return parts.join(QLatin1Char('|')).toStdString();
+}
+
+}
+
+TEST(ReadableControls, HaveRolesNamesValuesAndActions)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{"length", SliderBox[0.5, {0, 1, 0.25}], CheckboxBox[False], "agreed", )"
+        R"(ButtonBox["Send"], "name", InputFieldBox["Ann", String], )"
+        R"(PopupMenuBox[2, {1 -> "one", 2 -> "two"}]}]], "Output"])");
+    ServeScreenReaders();
+    notebook->filePath = "/Form.nb"; // without a name there is nothing to tell
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    window->view().update();
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
+    ASSERT_TRUE(view);
+    const auto all = [view] {
+        std::vector<std::string> controls;
+        for (int i = 0; i < view->childCount(); ++i)
+            controls.push_back(told(view->child(i)));
+        return controls;
+    };
+    ASSERT_EQ(view->childCount(), 5) << view->text(QAccessible::Name).toStdString();
+    EXPECT_EQ(all(), (std::vector<std::string>{"Slider|length|0.5||", "CheckBox|agreed|||", "Button|Send|||",
+                                               "EditableText|name|Ann||", "ComboBox||two||"}));
+    EXPECT_EQ(view->text(QAccessible::Value).toStdString(), "length 0.5  \u2610 agreed Send name Ann  two ");
+
+    view->child(0)->actionInterface()->doAction(QAccessibleActionInterface::increaseAction());
+    view->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(told(view->child(0)), "Slider|length|0.75||");
+    EXPECT_EQ(told(view->child(1)), "CheckBox|agreed||on|focused");
+    EXPECT_EQ(view->focusChild(), view->child(1));
+}
