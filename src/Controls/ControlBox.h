@@ -94,6 +94,8 @@ public:
     virtual void markStale(EvaluationSubID subID);
     // A kernel has answered. A settled value is not asked for again.
     virtual void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled);
+    // The target did not take the value that was set: the next layout shows what it has.
+    virtual void valueRefused() { markStale(WholeObjectSubID); }
     // What the control shows, for a variable that has no value yet; null to leave it alone.
     virtual ExprRef shownValue() const { return nullptr; }
     // The value is {x, y}, each of which may be a variable.

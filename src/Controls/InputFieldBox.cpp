@@ -81,6 +81,12 @@ void InputFieldBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, 
     ControlBox::takeAnswer(subID, answer, isSettled);
 }
 
+void InputFieldBox::valueRefused()
+{
+    shown = outdated = nullptr;
+    ControlBox::valueRefused();
+}
+
 ExprRef InputFieldBox::shownBoxes() const
 {
     FullFormPlusCache const& boxes = *value(SecondValue);
@@ -115,12 +121,22 @@ bool InputFieldBox::takesEachChange() const
            !IsTemporaryDynamicValue(value()->written());
 }
 
+ExprRef InputFieldBox::typedBoxes() const
+{
+    const ExprRef typed = isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
+    return typed == shown || (isEmpty() && isShownEmpty(shown)) ? nullptr : typed;
+}
+
 ExprRef InputFieldBox::takeTyped()
 {
-    if (!std::exchange(edited, false))
-        return nullptr;
-    const ExprRef typed = isEmpty() ? MakeStringExpr("") : ReadExprThroughLoopback(*child());
-    return typed == shown ? nullptr : typed;
+    return std::exchange(edited, false) ? typedBoxes() : nullptr;
+}
+
+void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
+{
+    shown = replaced.shown;
+    outdated = replaced.outdated;
+    edited = typedBoxes() != nullptr;
 }
 
 void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
@@ -235,7 +251,9 @@ void InputFieldBox::measureContent(ControlFrame& frame)
 
 bool InputFieldBox::drawFunc(int x, int y, int position, DrawData& data)
 {
-    return DrawWithClippedContent(*this, contentPlace, x, y, position, data);
+    // The mark of an empty operand belongs to formulas.
+    const bool isBlank = isPlainText() && isEmpty();
+    return DrawWithClippedContent(*this, isBlank ? EmptyRect : contentPlace, x, y, position, data);
 }
 
 void InputFieldBox::drawControl(NGraphics& graphics, NRect const& frame) const

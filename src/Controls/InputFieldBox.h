@@ -29,8 +29,12 @@ public:
     // Null when nothing was typed, or nothing else than what the value shows anyhow.
     ExprRef takeTyped();
     void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
+    // Undo has put this one in the place of the other: what stands in it counts as typed, unless the value
+    // shows so anyhow.
+    void takePlaceOf(InputFieldBox const& replaced);
 
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
+    void valueRefused() override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -47,6 +51,7 @@ protected:
 
 private:
     ExprRef shownBoxes() const;
+    ExprRef typedBoxes() const; // null for what the value shows anyhow
     void showValue(FormatInfo& info);
 
     ExprRef writtenKind; // null when the expression has none

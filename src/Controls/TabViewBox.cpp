@@ -117,6 +117,13 @@ void TabViewBox::pressTab(int tab)
         redraw();
 }
 
+Box const* TabViewBox::currentLabel() const
+{
+    const int current = currentIndex();
+    return current >= 0 && std::size_t(current) < labels.size() ? labels[std::size_t(current)].get()
+                                                                : nullptr;
+}
+
 void TabViewBox::hoverAt(NPoint point)
 {
     const int tab = tabAt(point);

@@ -14,6 +14,8 @@ public:
     // In the coordinates of the box; -1 for none.
     int tabAt(NPoint point) const;
     void pressTab(int tab);
+    // Of the pane that shows; null for none.
+    Box const* currentLabel() const;
     bool takesClickAt(NPoint point) const override { return tabAt(point) >= 0; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     void hoverAt(NPoint point) override;

@@ -1,6 +1,7 @@
 #include "Editing/SelectionPainting.h"
 
 #include "Drawing/NGraphics.h"
+#include "Options/TypedColor.h"
 
 void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification)
 {
@@ -27,4 +28,22 @@ void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool
         graphics.highlightRect(rect, true, false, false);
         hasLineBelow = true;
     }
+}
+
+void PaintKeysFrame(NGraphics& graphics, NRect const& control)
+{
+    TypedColor highlight;
+    highlight.parts[0].type = ColorType::System;
+    highlight.systemName = "Highlight";
+    graphics.gsave();
+    graphics.setColor(highlight);
+    constexpr FixCoord line = 3 * FixCoordsPerPoint / 2;
+    NRect inside = control;
+    InsetNRect(inside, line, line);
+    for (NRect const& side : {NRect{control.left, control.top, control.right, inside.top},
+                              NRect{control.left, inside.bottom, control.right, control.bottom},
+                              NRect{control.left, inside.top, inside.left, inside.bottom},
+                              NRect{inside.right, inside.top, control.right, inside.bottom}})
+        graphics.paintRect(side);
+    graphics.grestore();
 }

@@ -16,3 +16,5 @@ void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification);
 // The first line, the lines between and the last one; empty ones do not count. Where the selection does not
 // take keys it is only framed.
 void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool isActive);
+// Around a control that takes keys, whose own colours stay as they are.
+void PaintKeysFrame(NGraphics& graphics, NRect const& control);

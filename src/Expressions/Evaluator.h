@@ -20,6 +20,7 @@ struct FullFormEvaluationData
     // A Dynamic inside the value is evaluated too.
     bool stripDynamic = false;
     bool trusted = false;
+    bool isAct = false; // the user sets something: it is evaluated once, in the order of what he does
     int updateMode = 1; // 1 is synchronous
     int level = 7;      // which part of the object asks, 0 to 7
     // Called with the trigger word of each changeable thing that is read; null registers nothing.

@@ -1,4 +1,5 @@
 // Scripts of what people do in the whole program.
+#include "Support/ControlUser.h"
 #include "Support/ForeignNotebook.h"
 #include "Support/RandomUser.h"
 
@@ -55,6 +56,11 @@ void playRandomUsers(std::string const& mode)
 TEST(RandomUser, FindsTheProgramRunningAfterAnything)
 {
     playRandomUsers("--random");
+}
+
+TEST(RandomUser, UsesAllKindsOfControls)
+{
+    playRandomUsers("--controls");
 }
 
 TEST(RandomUser, RunsNoForeignCodeAfterRefusingIt)
@@ -160,6 +166,17 @@ int playWithForeignContent(unsigned seed)
 
 }
 
+static int playWithControls(unsigned seed)
+{
+    std::string cells;
+    for (char const* cell : test::CellsWithControls)
+        cells += (cells.empty() ? ": " : ", ") + std::string(cell);
+    test::Session session(cells);
+    constexpr int steps = 150;
+    session.continueWith(test::ControlUser(seed, steps));
+    return test::playSession(session);
+}
+
 int main(int argumentCount, char** arguments)
 {
     const std::string_view mode = argumentCount == 3 ? arguments[1] : "";
@@ -175,6 +192,8 @@ int main(int argumentCount, char** arguments)
         session.continueWith(test::RandomUser(unsigned(std::atoi(arguments[2])), steps));
         return test::playSession(session);
     }
+    if (mode == "--controls")
+        return playWithControls(unsigned(std::atoi(arguments[2])));
     if (mode == "--foreign")
         return playWithForeignContent(unsigned(std::atoi(arguments[2])));
     testing::InitGoogleTest(&argumentCount, arguments);

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
@@ -18,12 +19,14 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -37,12 +40,17 @@ ControlPoint pointOn(ControlBox const& control, cellRecord const& cell, NPoint p
 }
 
 // What a control sets of the document itself can be taken back. What stands behind a Dynamic has changed
-// elsewhere.
+// elsewhere, and whoever keeps it hears of it before anything else happens.
 template <class Action>
 void operate(cellRecord& cell, ControlBox const& control, Action const& action)
 {
-    if (!control.hasValueOfItsOwn() || control.isButton())
-        return action();
+    if (!control.hasValueOfItsOwn() || control.isButton()) {
+        action();
+        return NoLoopScope::afterwards([operated = LiveRef<cellRecord>(cell)] {
+            if (operated)
+                GetEvaluationServices().awaitValues(OutermostCell(*operated));
+        });
+    }
     AdjustCell(
         cell, [&] { return CellScope(cell).shown().recordUndo(); },
         [&](CellContent&) { return action(), false; });
@@ -160,21 +168,11 @@ ControlPoint middleOf(ControlBox const& control, Notebook& notebook)
     return at;
 }
 
-// Those that are more than a frame for what can be edited.
-bool takesKeys(ControlBox const& control)
-{
-    using enum BoxTypeNumber;
-    constexpr BoxTypeNumber types[] = {
-        AnimatorBox,  ButtonBox,      CheckboxBox, ColorSetterBox, InputFieldBox, LocatorPaneBox, OpenerBox,
-        PopupMenuBox, RadioButtonBox, SetterBox,   SliderBox,      Slider2DBox,   TogglerBox};
-    return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
-}
-
 // One that is all of its cell or module is selected with that.
 ControlBox* controlIn(Selection& selection)
 {
     Box* selected = selection.selectedBox();
-    const auto isControl = [](Box* box) { return AsControl(box) && takesKeys(*AsControl(box)); };
+    const auto isControl = [](Box* box) { return AsControl(box) && TakesKeys(*AsControl(box)); };
     while (selected && !isControl(selected) && selected->childCount() == 1 && selected->child(0) &&
            selected->child(0)->nChars == selected->nChars)
         selected = selected->child(0);
@@ -205,10 +203,26 @@ bool hasPlaceholderAhead(Box& field, Selection const& selection)
     return false;
 }
 
+// Those that take keys, from the place on and around the end of the tree. Back they come from the one before
+// it.
+std::vector<ControlBox*> controlsFrom(Box& root, int place, bool isForward)
+{
+    std::vector<ControlBox*> before, behind;
+    for (Box* box = &root; box; box = BoxNextInTree(box)) {
+        ControlBox* const control = AsControl(box);
+        if (control && TakesKeys(*control))
+            (control->ncharOffsetInAncestor(&root) < place ? before : behind).push_back(control);
+    }
+    behind.insert(behind.end(), before.begin(), before.end());
+    if (!isForward)
+        std::ranges::reverse(behind);
+    return behind;
+}
+
 ControlBox* selectedControl(Notebook& notebook)
 {
     Selection* const selection = SelectionInBoxes(notebook.selection);
-    return selection && selection->isRange() ? controlIn(*selection) : nullptr;
+    return selection ? SelectedControl(*selection) : nullptr;
 }
 
 // What a click on the counter or value there does; null when none names another place.
@@ -259,6 +273,37 @@ void markHot(PointedControl const& pointed, NPoint point)
 
 }
 
+bool TakesKeys(ControlBox const& control)
+{
+    using enum BoxTypeNumber;
+    constexpr BoxTypeNumber types[] = {
+        AnimatorBox,  ButtonBox,      CheckboxBox, ColorSetterBox, InputFieldBox, LocatorPaneBox, OpenerBox,
+        PopupMenuBox, RadioButtonBox, SetterBox,   SliderBox,      Slider2DBox,   TabViewBox,     TogglerBox};
+    return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
+}
+
+ControlBox* SelectedControl(Selection const& selection)
+{
+    Selection asked = selection;
+    return selection.isRange() ? controlIn(asked) : nullptr;
+}
+
+ControlBox* ControlWithKeys(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    Box* const field = selection ? selection->parentInputField() : nullptr;
+    return field ? AsControl(field) : selectedControl(notebook);
+}
+
+bool SelectControl(cellRecord& cell, ControlBox& control)
+{
+    std::unique_ptr<ContentSelection> selection = selectionOf(control, CellScope(cell).shown());
+    if (!selection)
+        return false;
+    NoteSelectContent(cell.notebook(), cell, std::move(selection));
+    return true;
+}
+
 PointedControl FindControlAt(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = PointedCellAt(cell, point);
@@ -306,7 +351,7 @@ void SelectControlAt(cellRecord& cell, NPoint point)
     std::unique_ptr<ContentSelection> selection;
     {
         const CellScope scope(*pointed.cell);
-        if (takesKeys(*pointed.control))
+        if (TakesKeys(*pointed.control))
             selection = selectionOf(*pointed.control, scope.shown());
     }
     if (selection)
@@ -324,16 +369,18 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
         const CellScope scope(cell);
         Box* const field = present->parentInputField();
         Box* const start = field ? field : selectedControl(notebook);
-        if (!start || (field && isForward && hasPlaceholderAhead(*field, *present)))
+        if (field && isForward && hasPlaceholderAhead(*field, *present))
             return false;
-        const auto next = [&](Box* box) {
-            Box* const found = isForward ? BoxNextInTree(box) : BoxPreviousInTree(box);
-            Box* const root = scope.shown().boxTree();
-            return found ? found : isForward ? root : BoxLastLeaf(root);
-        };
-        for (Box* box = next(start); !selection && box != start; box = next(box))
-            if (ControlBox* const control = AsControl(box); control && takesKeys(*control))
+        // In code a Tab is a Tab; what has come of it is only used.
+        if (!start && cell.isOn(CellStyleCommand::Evaluatable))
+            return false;
+        Box& root = *scope.shown().boxTree();
+        const int place = start ? start->ncharOffsetInAncestor(&root) : present->left();
+        for (ControlBox* const control : controlsFrom(root, place, isForward))
+            if (!selection && control != start)
                 selection = selectionOf(*control, scope.shown());
+        if (!start && !selection)
+            return false;
     }
     if (selection)
         NoteSelectContent(notebook, cell, std::move(selection));
@@ -346,7 +393,7 @@ bool IsControlSelected(Notebook& notebook)
         return false;
     const CellScope scope(*notebook.selection.theCell);
     ControlBox const* const control = selectedControl(notebook);
-    return control && !control->is(BoxFlag::InputField) && takesKeys(*control);
+    return control && !control->is(BoxFlag::InputField) && TakesKeys(*control);
 }
 
 bool OperateSelectedControl(Notebook& notebook, KeyAction key)
@@ -365,6 +412,8 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
         return click(cell, *control, middleOf(*control, notebook)), true;
     bool isDone = false;
     operate(cell, *control, [&] { isDone = control->doKeyAction(key); });
+    if (notebook.display)
+        notebook.display->selectionChanged(); // screen readers tell the new value
     // One that means nothing to the control is no text in its place either.
     return isDone || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
 }

@@ -5,6 +5,7 @@
 
 class ControlBox;
 class Notebook;
+class Selection;
 enum class KeyAction;
 struct cellRecord;
 
@@ -21,7 +22,16 @@ PointedControl FindControlAt(cellRecord& cell, NPoint point);
 void PointAtControl(cellRecord* cell, NPoint point);
 // What a click there operates is selected, too, for the keys. Buttons are not: they may act on the selection.
 void SelectControlAt(cellRecord& cell, NPoint point);
-// From a field or a selected control, in circles around the cell. False when neither is there.
+// Whether it is more than a frame for what can be edited.
+bool TakesKeys(ControlBox const& control);
+// The one that is all that is selected; null for none.
+ControlBox* SelectedControl(Selection const& selection);
+// That of the notebook, or the field with the caret; null for none.
+ControlBox* ControlWithKeys(Notebook& notebook);
+// False where more would be selected than the control.
+bool SelectControl(cellRecord& cell, ControlBox& control);
+// From a field, a selected control or, outside of code, the caret, in circles around the cell. False when
+// there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);
 // One that takes keys. What is typed does not replace it.
 bool IsControlSelected(Notebook& notebook);

@@ -1,12 +1,15 @@
 #include "Cells/Typeset/FieldEditing.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -14,6 +17,7 @@
 #include "Platform/EventTracker.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -46,8 +50,13 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
         const ExprRef value = ValueOfTypedBoxes(typed, fieldOf(field).kind(), place);
         if (!value || !cell || !field)
             return;
-        const CellScope scope(*cell);
-        fieldOf(field).setTypedValue(typed, value);
+        {
+            const CellScope scope(*cell);
+            fieldOf(field).setTypedValue(typed, value);
+        }
+        // Whoever keeps it hears of it before anything else happens.
+        if (cell)
+            GetEvaluationServices().awaitValues(OutermostCell(*cell));
     });
 }
 
@@ -59,7 +68,8 @@ bool isBetween(NMenuCommand command, NMenuCommand first, NMenuCommand last)
 bool isAboutText(NMenuCommand command)
 {
     const bool isTyping = isBetween(command, NMenuCommand::InsertChar, NMenuCommand::Dump);
-    return (isTyping && command != NMenuCommand::Tab) ||
+    return (isTyping && command != NMenuCommand::Tab) || command == NMenuCommand::Undo ||
+           command == NMenuCommand::Redo ||
            isBetween(command, NMenuCommand::Cut, NMenuCommand::SelectionSaveSpecial);
 }
 
@@ -120,6 +130,15 @@ private:
 
 LiveRef<FieldTracker> edited;
 
+std::vector<InputFieldBox*> fieldsIn(Box& root)
+{
+    std::vector<InputFieldBox*> fields;
+    for (Box* box = &root; box; box = BoxNextInTree(box))
+        if (box->is(BoxFlag::InputField))
+            fields.push_back(static_cast<InputFieldBox*>(box));
+    return fields;
+}
+
 }
 
 bool FollowFieldEdit(Notebook& notebook)
@@ -133,6 +152,24 @@ bool FollowFieldEdit(Notebook& notebook)
     else if (fieldOf(field).isEdited() && !edited)
         edited = StartTracker<FieldTracker>(cell, field);
     return true;
+}
+
+void NoteRestoredFields(Box& restored, Box& replaced)
+{
+    const std::vector<InputFieldBox*> fields = fieldsIn(restored), before = fieldsIn(replaced);
+    for (std::size_t i = 0; i < fields.size() && fields.size() == before.size(); ++i)
+        fields[i]->takePlaceOf(*before[i]);
+}
+
+void FollowRestoredFields(cellRecord& cell, Box& restored)
+{
+    if (edited)
+        edited->dispose();
+    const ControlRef atCaret = fieldAtCaret(cell.notebook());
+    for (InputFieldBox* const field : fieldsIn(restored))
+        if (field->isEdited() && field->handle() != atCaret)
+            takeValue(cell, field->handle());
+    FollowFieldEdit(cell.notebook());
 }
 
 bool FinishFieldAtCaret(Notebook& notebook)

@@ -6,11 +6,16 @@
 #include "Controls/ControlBox.h"
 #include "Options/CommandTypes.h"
 
+class Box;
 class Notebook;
 struct cellRecord;
 
 // After each change of the cell with the caret. False when that was in no field.
 bool FollowFieldEdit(Notebook& notebook);
+// Undo puts other boxes into a cell. What a field shows then is what the user wants it to hold: that is noted
+// before the boxes are laid out, and followed once the caret is back.
+void NoteRestoredFields(Box& restored, Box& replaced);
+void FollowRestoredFields(cellRecord& cell, Box& restored);
 // Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
 bool FinishFieldAtCaret(Notebook& notebook);
 

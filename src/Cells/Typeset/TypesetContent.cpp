@@ -21,7 +21,9 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/CoordinatesTool.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/PointedBoxes.h"
 #include "Cells/Typeset/Restyling.h"
@@ -33,6 +35,7 @@
 #include "Editing/Selecting/FindReplace.h"
 #include "Editing/Selecting/MouseSelection.h"
 #include "Editing/SelectionDrawing.h"
+#include "Editing/SelectionPainting.h"
 #include "Editing/SelectionQueries.h"
 #include "Expressions/LexicalInfo.h"
 #include "Files/PutFileOptions.h"
@@ -359,6 +362,13 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
 
 void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selection) const
 {
+    if (selection.activeHighlight && SelectionIsShown(selection) && SelectedControl(selection)) {
+        graphics.gsave();
+        graphics.concatTransform(selection.baseTransform);
+        PaintKeysFrame(graphics, selection.screenBounds());
+        graphics.grestore();
+        return;
+    }
     SelectionDrawInCell(graphics, selection);
     if (SelectionIsShown(selection))
         DrawSelectedElements(graphics, selection);
@@ -541,6 +551,7 @@ void TypesetContent::wrapLinesAnew()
         return false;
     });
     boxes->setNeedsFormatRecursive();
+    CellChanged(cell, CellChange::Layout);
 }
 
 // Deleting at a cell begins with what is in it.
@@ -647,9 +658,11 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     flash.end();
     std::swap(boxes, others);
     root().cell = &cell;
+    NoteRestoredFields(*boxes, *others);
     CellChanged(cell);
     LayoutCell(cell);
     NoteSelectContent(cell.notebook(), cell, range.start, range.end());
+    FollowRestoredFields(cell, *boxes);
 }
 
 void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const

@@ -2,6 +2,7 @@
 
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -65,6 +66,7 @@ void queue(Action const& action, LivePlace const& place)
 
 void run(Action const& action)
 {
+    SendActs();
     const LivePlace place = actingPlace(action.button);
     const bool isOwn = action.evaluator.empty() || action.evaluator == "None";
     if (!isOwn && !action.isPreemptive)

@@ -11,6 +11,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Kernels/Dynamic/EventValues.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Packets/NotebookArguments.h"
 #include "Kernels/Packets/ObjectReferences.h"
@@ -227,6 +228,7 @@ sCellStyle* styleAt(LivePlace const& place)
 // Whether they may act.
 bool run(Occasion const& occasion, FoundActions const& actions)
 {
+    SendActs();
     LivePlace const& place = occasion.place;
     EvaluationContext context({place.notebook.get(), place.cell.get(), boxOf(actions)});
     const ExprRef call = callOf(actions.list);

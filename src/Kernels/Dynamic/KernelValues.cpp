@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <deque>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -62,7 +63,9 @@ struct OpenQuestions
 {
     std::vector<Question> asked;
     std::vector<Answer> answered; // for the next layout
-    std::set<int> explained;      // kernels that can't be asked
+    std::deque<Question> acts;    // that no kernel has heard of yet
+    std::vector<TaskRef> queuedActs;
+    std::set<int> explained; // kernels that can't be asked
 };
 
 OpenQuestions& questions()
@@ -293,6 +296,58 @@ void queueOnKernel(Question const& question, bool isUsersAct = false)
     QueueTask(*kernel, std::move(task));
 }
 
+// Before a kernel runs, only the last of several values for the same target counts.
+void enterAct(Question const& act)
+{
+    std::deque<Question>& acts = questions().acts;
+    const auto isOfTarget = [&act](Question const& other) {
+        return other.object == act.object && other.expression->isCallOf(Symbol::Set, 2) &&
+               act.expression->isCallOf(Symbol::Set, 2) &&
+               other.expression->part(1) == act.expression->part(1);
+    };
+    if (!acts.empty() && isOfTarget(acts.back()))
+        acts.pop_back();
+    acts.push_back(act);
+    PostTickleEvent();
+}
+
+// A Set that comes back was refused: the control shows again what its target has.
+void finishAct(Question const& act, ExprRef const& reply)
+{
+    const ExprRef value = reply ? read(act, reply).value : nullptr;
+    const bool isTaken = value && value != Symbol::Aborted &&
+                         !(value->isCallOf(Symbol::Set) && act.expression->isCallOf(Symbol::Set));
+    FEObj const* const object = isTaken ? nullptr : FEObjFromNumber(act.object);
+    if (!object || !object->cell())
+        return;
+    if (ControlBox* const control = AsControl(object->box))
+        control->valueRefused();
+    ShowValueAnew({act.object});
+}
+
+bool hasQueuedActs()
+{
+    std::vector<TaskRef>& queued = questions().queuedActs;
+    std::erase_if(queued, [](TaskRef const& task) { return !task; });
+    return !queued.empty();
+}
+
+void queueAct(Question const& act, Kernel& kernel)
+{
+    auto task = std::make_unique<KernelTask>();
+    task->place = placeOf(*FEObjFromNumber(act.object));
+    task->isUsersAct = false;
+    task->content = [act](Kernel& asked, SYLink* link) {
+        constexpr double unlimited = 1e7;
+        SYPutFunction(link, "EvaluatePacket", 1);
+        const ExprRef call =
+            FEObjFromNumber(act.object) ? wrapped(act, unlimited, asked) : ExprRef(act.expression);
+        call->putToLink(link);
+    };
+    task->receiveValue = [act](ExprRef const& reply) { finishAct(act, reply); };
+    questions().queuedActs.push_back(QueueTask(kernel, std::move(task)));
+}
+
 std::vector<Question> takeQuestions(std::function<bool(Question const&)> const& isMeant)
 {
     std::vector<Question> taken;
@@ -331,6 +386,10 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
     const Question question{
         object ? object->number : 0,    context.subID,           expression, data.numeric, data.stripDynamic,
         data.updateMode != synchronous, !data.dependencyCallback};
+    if (data.isAct && object) {
+        enterAct(question);
+        return expression;
+    }
     auto const known = std::ranges::find_if(
         questions().answered, [&](Answer const& answer) { return answer.question.isSame(question); });
     if (known != questions().answered.end()) {
@@ -347,11 +406,13 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         PostTickleEvent();
         return expression;
     }
+    if (data.trusted)
+        SendActs();
     const LivePlace place = context.place();
     const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded)
                                     : kernelNamed(EvaluatorAt(place), Launch::IfNeeded, place);
     // What the user has asked for is done in the end, also by a kernel that still starts.
-    const bool isLater = question.mayWait || (kernel && !linkForQuestions(*kernel));
+    const bool isLater = question.mayWait || (kernel && (!linkForQuestions(*kernel) || hasQueuedActs()));
     if (object && data.trusted && isLater) {
         queueOnKernel(question, true);
         return expression;
@@ -376,9 +437,33 @@ ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answe
                   : answer;
 }
 
+void SendActs(Launch launch)
+{
+    std::deque<Question>& acts = questions().acts;
+    while (!acts.empty() && !NoLoopScope::isOpen()) {
+        const Question act = acts.front();
+        FEObj const* const object = FEObjFromNumber(act.object);
+        const KernelRef kernel = object ? kernelFor(*object, launch) : KernelRef();
+        if (object && !kernel)
+            break;
+        acts.pop_front();
+        if (!kernel)
+            continue;
+        if (linkForQuestions(*kernel) && !hasQueuedActs()) {
+            const LivePlace place = placeOf(*object);
+            finishAct(act, ask(act, kernel, place));
+        } else
+            queueAct(act, *kernel);
+    }
+}
+
 bool AnswerQuestionsOf(cellRecord& cell)
 {
-    if (questions().asked.empty() || NoLoopScope::isOpen())
+    if (NoLoopScope::isOpen())
+        return false;
+    const LiveRef<cellRecord> asking(cell);
+    SendActs(Launch::Never);
+    if (questions().asked.empty() || !asking)
         return false;
     bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
@@ -401,6 +486,7 @@ void ForgetAnswer(UpdatedValue const& value)
 void AnswerQuestions()
 {
     BeginWaitingForValues();
+    SendActs();
     std::erase_if(questions().answered,
                   [](Answer const& answer) { return !FEObjFromNumber(answer.question.object); });
     for (Question const& question : std::exchange(questions().asked, {})) {

@@ -10,6 +10,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Kernels/Queue/OldOutput.h"
@@ -116,6 +117,7 @@ std::unique_ptr<KernelTask> taskFor(cellRecord& cell)
 
 void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits const& edits)
 {
+    SendActs();
     KernelTask* last = nullptr;
     std::set<char const*> missing; // the user hears of each once, and is asked once
     for (LiveRef<cellRecord> const& cell : cells) {

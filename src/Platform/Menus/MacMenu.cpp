@@ -350,9 +350,10 @@ int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem
     toolkit_->isPopUp = true;
     toolkit_->chosen = nullptr;
     Item const* const marked = find(markedItem);
-    toolkit_->menu.exec(ToQPoint(place), !marked           ? nullptr
-                                         : marked->painted ? marked->painted
-                                                           : marked->action);
+    QAction* const first = !marked ? nullptr : marked->painted ? marked->painted : marked->action;
+    // From there the keys go on.
+    toolkit_->menu.setActiveAction(first);
+    toolkit_->menu.exec(ToQPoint(place), first);
     toolkit_->isPopUp = false;
     const auto chosen = std::ranges::find_if(
         toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });
