@@ -2,6 +2,7 @@
 
 #include "Foundation/Ticks.h"
 #include "Foundation/Transform2D.h"
+#include "Platform/Dialogs/Progress.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacView.h"
 #include "Platform/Toolkit/InputQueue.h"
@@ -155,8 +156,9 @@ void DiscardQueuedKeys()
 bool CommandPeriodPending()
 {
     return FindQueuedEvent([](MacEvent const& event) {
-        return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
-               event.modifiers & CommandKey;
+        return (event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
+                event.modifiers & CommandKey) ||
+               StopsProgress(event);
     });
 }
 

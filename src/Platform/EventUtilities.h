@@ -52,6 +52,7 @@ bool FEEventAvail(std::uint32_t mask, MacEvent& event);
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
 // Drops waiting keys up to the first press of the mouse.
 void DiscardQueuedKeys();
+// The key, or a press of the progress window's button.
 bool CommandPeriodPending();
 
 bool FEIsBackgroundProcess();

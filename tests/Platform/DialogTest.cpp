@@ -14,6 +14,7 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Dialogs/Progress.h"
+#include "Platform/EventUtilities.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>
@@ -22,6 +23,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -263,6 +265,35 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     }
     progress.show(2, 4, u"Still working", true);
     EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
+}
+
+TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
+{
+    test::loadFonts();
+    QLineEdit field;
+    field.show();
+    field.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    {
+        ProgressScope progress(u"Working…", ProgressDelay::Short, true);
+        runFor(700);
+        progress.show(0, 0);
+        const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+        ASSERT_TRUE(dialog);
+        EXPECT_EQ(QApplication::activeWindow(), &field);
+        EXPECT_FALSE(CommandPeriodPending());
+        // Some desktops give keys to each new window.
+        QWindow* const window = dialog->toolkitWidget()->windowHandle();
+        QWidget const* const stop = dialog->item(ProgressItem::Stop).controlWidget();
+        QTimer::singleShot(0, &field, [&] {
+            QTest::keyClicks(&field, QStringLiteral("a"));
+            QTest::keyClick(window, Qt::Key_B);
+            QTest::mouseClick(window, Qt::LeftButton, {}, stop->mapTo(stop->window(), stop->rect().center()));
+        });
+        EXPECT_TRUE(CommandPeriodPending());
+    }
+    runFor(50);
+    EXPECT_EQ(field.text(), QStringLiteral("ab"));
 }
 
 TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)

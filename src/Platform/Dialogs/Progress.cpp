@@ -3,10 +3,13 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Ticks.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/MacEvent.h"
 #include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
 #include <cstdint>
+#include <QWidget>
 #include <utility>
 
 namespace {
@@ -20,6 +23,17 @@ public:
     {
         item(ProgressItem::Message).setText(text);
         setItemVisible(ProgressItem::HowToStop, canStop);
+        setItemVisible(ProgressItem::Stop, canStop);
+        // What is typed meanwhile is for the notebook.
+        toolkitWidget()->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    }
+
+    bool isPressOnStop(MacEvent const& event)
+    {
+        QWidget const* const stop = item(ProgressItem::Stop).controlWidget();
+        const QPoint place = ToQPoint(event.location);
+        return event.kind == EventKind::MouseDown && stop->isVisible() &&
+               stop->rect().contains(stop->mapFromGlobal(place));
     }
 
     void show(long done, long total, std::u16string_view text)
@@ -52,6 +66,11 @@ ProgressState state;
 
 }
 
+bool StopsProgress(MacEvent const& event)
+{
+    return state.dialog && state.dialog->isPressOnStop(event);
+}
+
 ProgressScope::ProgressScope(std::u16string_view text, ProgressDelay delay, bool canStop)
     : text_(text), canStop_(canStop)
 {
@@ -77,7 +96,7 @@ void ProgressScope::show(long done, long total, std::u16string_view text, bool f
     state.due = TickCount() + TicksBetweenChanges;
     if (!state.dialog) {
         const auto dialog = FERef<ProgressDialog>::make(text_, canStop_);
-        if (!NoteDialog::create(dialog, {}))
+        if (!NoteDialog::create(dialog, {.takesKeyboard = false}))
             return;
         state.dialog = dialog;
     }

@@ -1,5 +1,6 @@
 // What a long operation shows of its progress. Operations nest, and only the outermost shows; a window comes
-// when it takes longer than a moment.
+// when it takes longer than a moment. It never takes the keyboard: what is typed reaches the notebook
+// afterwards.
 //
 //     ProgressScope progress(u"Searching…");
 //     for (…) {
@@ -10,16 +11,21 @@
 
 #include "Foundation/NString.h"
 
+class MacEvent;
+
 enum class ProgressDelay
 {
     Short, // two thirds of a second
     Long   // three seconds
 };
 
+// By a press of the button in its window.
+bool StopsProgress(MacEvent const& event);
+
 class ProgressScope
 {
 public:
-    // With `canStop` the window names the key that stops the operation.
+    // With `canStop` the window has a button that stops the operation, and names the key.
     explicit ProgressScope(std::u16string_view text, ProgressDelay delay = ProgressDelay::Short,
                            bool canStop = false);
     ~ProgressScope();

@@ -111,9 +111,17 @@ bool InputQueue::mustWait(QEvent const& event)
            std::ranges::any_of(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
 }
 
+// Some desktops give the keyboard to each new window, whatever it says.
+static QWindow* typedInto(QWindow* window)
+{
+    QWindow* const parent = window->transientParent();
+    return parent && window->flags().testFlag(Qt::WindowDoesNotAcceptFocus) ? parent : window;
+}
+
 void InputQueue::keep(QWindow* window, QEvent const& event)
 {
-    kept_.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+    kept_.push_back(
+        {event.isPointerEvent() ? window : typedInto(window), std::unique_ptr<QEvent>(event.clone())});
     if (event.type() == QEvent::MouseButtonPress) {
         // The toolkit has seen this press: at the same time again, it would take it for a double click.
         auto& press = static_cast<QMouseEvent&>(*kept_.back().event);
