@@ -58,6 +58,38 @@ TEST(RichText, IsReadWithItsLook)
     EXPECT_TRUE(pictures.ends_with(R"(ImageSize->{20, 10}], " c"}], "Text"])")) << pictures;
 }
 
+// As several word processors write it.
+TEST(RichText, LosesNothingWithoutAMark)
+{
+    test::loadDocuments();
+    constexpr struct
+    {
+        char const *text, *cell;
+    } cases[] = {
+        {R"({\fonttbl{\f0 T;}{\f1\fcharset2 Symbol;}{\f2\fcharset2 Wingdings;}}{\f1 \u-3999\'61}{\f1 \'a3}{\f2 \'fc})",
+         R"("\[Alpha]\[LessThanOrEqualTo]\[Check]")"},
+        {R"({\field{\*\fldinst SYMBOL 112 \\f "Symbol" \\s 12}{\fldrslt\f1\fs24}}{\field{\*\fldinst PAGE}{\fldrslt 7}})",
+         R"("\[Pi]7")"},
+        {R"(a{\deleted GONE}{\v HIDDEN}{\v0 b}{\deleted0 c})", R"("abc")"},
+        {R"(one{\super\chftn{\footnote\plain{\super\chftn} The note.\par}} two\par three)",
+         R"("one", StyleBox["1", FontVariations->{"CompatibilityType"->"Superscript"}], " two\n", )"
+         R"(StyleBox["1", FontVariations->{"CompatibilityType"->"Superscript"}], " The note.\nthree")"},
+        {R"(one{\shp{\*\shpinst\shpleft0{\sp{\sn shapeType}{\sv 202}}{\shptxt The box.\par}}{\shprslt old}} two\par three)",
+         R"("one two\nThe box.\nthree")"},
+        {R"({\object\objemb{\*\objclass Equation.3}{\*\objdata 01}{\result{\pict\wmetafile8 0100}}}{\pict\emfblip 01})",
+         R"("[Equation.3][EnhancedMetafile]")"},
+        {R"({\mmath{\*\moMath{\mf{\mfPr{\mtype bar}}{\mnum{\mr a}}{\mden{\mr b}}}{\msSup{\me{\mr x}}{\msup{\mr 2}}}}{\mmathPict x}})",
+         R"~("(a)/(b)x^(2)")~"},
+        {R"(\intbl\itap2 1\nestcell 2\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}3\cell\row 4)",
+         R"("1\t2\t\n3\t\n4")"},
+        {R"({\ab\ai \u1587? a}{\ab b})",
+         R"(StyleBox["\:0633", FontWeight->"Bold", FontSlant->"Italic"], " ab")"},
+    };
+    for (auto const& [text, cell] : cases)
+        EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
+                  "Cell[TextData[{" + std::string(cell) + "}], \"Text\"]");
+}
+
 TEST(RichText, SurvivesDamage)
 {
     test::loadDocuments();

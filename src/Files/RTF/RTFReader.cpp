@@ -13,8 +13,11 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cstdlib>
+#include <iomanip>
 #include <map>
 #include <optional>
+#include <sstream>
 #include <utility>
 
 namespace {
@@ -28,7 +31,7 @@ struct CharacterFormat
 {
     int font = -1; // that of the document
     int halfPoints = HalfPointsOfText, color = 0, background = 0;
-    std::uint8_t marks = 0;
+    std::uint16_t marks = 0;
     std::int8_t shift = 0; // 1 for superscripts, -1 for subscripts
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
@@ -39,7 +42,8 @@ struct Group
     Destination destination = Destination::Text;
     CharacterFormat format;
     int substitutes = 1; // characters behind \u for readers that don't know it
-    bool isOptional = false;
+    bool isOptional = false, isNote = false, isField = false;
+    std::u16string_view closing = {}; // what stands behind a part of a formula
 };
 
 struct Run
@@ -53,7 +57,15 @@ struct FontEntry
 {
     std::string name;
     char const* encoding = nullptr; // null for that of the document
+    bool hasSigns = false;
 };
+
+// Word processors format these apart from European letters.
+bool isOtherWriting(char16_t c)
+{
+    return (c >= 0x0590 && c < 0x0900) || (c >= 0x2E80 && c < 0xFB00) || (c >= 0xFB1D && c < 0xFE00) ||
+           (c >= 0xFE70 && c < 0xFEFF);
+}
 
 struct ColorEntry
 {
@@ -115,6 +127,12 @@ public:
     std::vector<ExprRef> cells() const;
 
 private:
+    bool holdsWords() const
+    {
+        constexpr Destination texts[] = {Destination::Text, Destination::Fonts, Destination::Instruction,
+                                         Destination::ObjectClass};
+        return std::ranges::find(texts, group.destination) != std::end(texts);
+    }
     void takeBytes();
     void readControl();
     void readSymbol(char symbol);
@@ -127,6 +145,12 @@ private:
     void takeCharacter(char16_t character);
     void takeDigits();
     void append(Run run);
+    void appendWords(std::u16string text, std::uint16_t marks = 0, std::int8_t shift = 0);
+    void appendBytes(std::string_view bytes);
+    char16_t signOf(std::uint8_t code) const;
+    void endNote();
+    void endField();
+    void placeNotes();
     void endPicture();
     void endStyle();
 
@@ -151,16 +175,97 @@ private:
     int styleInTable = 0;
     std::vector<StyledWord> wordsOfStyle;
     PictureFacts picture;
-    std::vector<Run> runs;
+    std::string objectClass, instruction; // of the last object, and of the last field
+    std::size_t written = 0, writtenBeforeField = 0;
+    std::vector<Run> runs, notes; // notes wait for the end of their paragraph
+    int lastNote = 0;
     CharacterFormat usual; // of most characters
 };
 
 void RTFReader::append(Run run)
 {
-    if (!runs.empty() && !run.picture && !runs.back().picture && runs.back().format == run.format)
-        runs.back().text += run.text;
+    std::uint16_t& marks = run.format.marks;
+    if (marks & rtf::Hidden)
+        return;
+    if (std::ranges::any_of(run.text, isOtherWriting))
+        marks |= std::uint16_t((marks & rtf::OtherBold ? rtf::Bold : 0) |
+                               (marks & rtf::OtherItalic ? rtf::Italic : 0));
+    marks &= std::uint16_t(~(rtf::OtherBold | rtf::OtherItalic));
+    written += run.text.size() + bool(run.picture);
+    std::vector<Run>& target = group.isNote ? notes : runs;
+    if (!target.empty() && !run.picture && !target.back().picture && target.back().format == run.format)
+        target.back().text += run.text;
     else
-        runs.push_back(std::move(run));
+        target.push_back(std::move(run));
+}
+
+// Of the reader's own, in the format around.
+void RTFReader::appendWords(std::u16string text, std::uint16_t marks, std::int8_t shift)
+{
+    CharacterFormat format = group.format;
+    format.marks |= marks;
+    format.shift = shift ? shift : format.shift;
+    append({format, std::move(text), nullptr});
+}
+
+char16_t RTFReader::signOf(std::uint8_t code) const
+{
+    const auto font = fonts.find(fontOf(group.format));
+    return font != fonts.end() && font->second.hasSigns ? rtf::SignOfFont(font->second.name, code) : u'\0';
+}
+
+// Signs are characters of their own, which every font may have.
+void RTFReader::appendBytes(std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const auto isSign = [this](char byte) { return signOf(std::uint8_t(byte)) != 0; };
+        const auto end = std::size_t(std::ranges::find_if(bytes, isSign) - bytes.begin());
+        if (end > 0)
+            append({group.format,
+                    FontEncoding::named(encoding(group.format.font)).decodeText(bytes.substr(0, end)),
+                    nullptr});
+        if (end < bytes.size()) {
+            CharacterFormat format = group.format;
+            format.font = -1;
+            append({format, std::u16string(1, signOf(std::uint8_t(bytes[end]))), nullptr});
+        }
+        bytes.remove_prefix(std::min(end + 1, bytes.size()));
+    }
+}
+
+void RTFReader::endNote()
+{
+    while (!notes.empty() && !notes.back().picture && notes.back().text.ends_with(u'\n'))
+        notes.back().text.pop_back();
+    if (!notes.empty())
+        appendWords(u"\n");
+}
+
+void RTFReader::placeNotes()
+{
+    for (Run& note : std::exchange(notes, {}))
+        append(std::move(note));
+}
+
+// A sign may stand in the instruction alone, and a formula of old programs.
+void RTFReader::endField()
+{
+    const std::string field = std::exchange(instruction, {});
+    if (field.empty() || written > writtenBeforeField)
+        return;
+    std::istringstream words(field);
+    std::string name, code, option, font;
+    words >> name >> code;
+    while (words >> option && option != "\\f")
+        ;
+    words >> std::quoted(font);
+    if (name == "EQ")
+        appendWords(FromUTF8(field));
+    if (name != "SYMBOL")
+        return;
+    const int number = int(std::strtol(code.c_str(), nullptr, 0));
+    const char16_t sign = number > 0 && number < 256 ? rtf::SignOfFont(font, std::uint8_t(number)) : u'\0';
+    appendWords(std::u16string(1, sign ? sign : char16_t(number)));
 }
 
 char const* RTFReader::encoding(int font) const
@@ -175,7 +280,11 @@ void RTFReader::flush()
     if (pending.empty())
         return;
     if (group.destination == Destination::Text) {
-        append({group.format, FontEncoding::named(encoding(group.format.font)).decodeText(pending), nullptr});
+        appendBytes(pending);
+    } else if (group.destination == Destination::Instruction) {
+        instruction += pending;
+    } else if (group.destination == Destination::ObjectClass) {
+        objectClass += pending;
     } else if (group.destination == Destination::Fonts) {
         std::erase(pending, ';');
         fonts[fontInTable].name += ToUTF8(FontEncoding::named(encoding(fontInTable)).decodeText(pending));
@@ -207,8 +316,14 @@ void RTFReader::takeCharacter(char16_t character)
         return;
     }
     flush();
-    if (group.destination == Destination::Text)
-        append({group.format, std::u16string(1, character), nullptr});
+    if (group.destination != Destination::Text)
+        return;
+    constexpr char16_t firstSign = 0xF000;
+    if (character > firstSign && character < firstSign + 256 && signOf(std::uint8_t(character & 255)))
+        return appendBytes(std::string(1, char(character & 255)));
+    append({group.format, std::u16string(1, character), nullptr});
+    if (character == u'\n' && !group.isNote)
+        placeNotes();
 }
 
 void RTFReader::takeBytes()
@@ -220,7 +335,7 @@ void RTFReader::takeBytes()
     const std::size_t substitutes = std::min(std::size_t(skipped), bytes.size());
     skipped -= int(substitutes);
     bytes.remove_prefix(substitutes);
-    if (group.destination != Destination::Skipped && group.destination != Destination::Styles)
+    if (holdsWords() || group.destination == Destination::Colors || group.destination == Destination::Picture)
         pending += bytes;
 }
 
@@ -229,7 +344,7 @@ void RTFReader::readSymbol(char symbol)
     const auto takeByte = [this](char byte) {
         if (skipped > 0)
             --skipped;
-        else if (group.destination == Destination::Text || group.destination == Destination::Fonts)
+        else if (holdsWords())
             pending += byte;
     };
     if (symbol == '\'' && rest.size() >= 2) {
@@ -298,6 +413,17 @@ void RTFReader::doWord(rtf::Word const& word, std::optional<int> parameter)
         group.destination = Destination(word.value);
         if (group.destination == Destination::Picture)
             picture = {};
+        if (group.destination == Destination::ObjectClass)
+            objectClass.clear();
+        if (group.destination == Destination::Field) {
+            group.destination = Destination::Text;
+            group.isField = true;
+            writtenBeforeField = written;
+        }
+        if (group.destination == Destination::Note) {
+            group.destination = Destination::Text;
+            group.isNote = true;
+        }
         break;
     case Act::SubstituteCount:
         group.substitutes = std::clamp(parameter.value_or(1), 0, 100);
@@ -318,6 +444,7 @@ void RTFReader::doWord(rtf::Word const& word, std::optional<int> parameter)
         fonts[fontInTable].encoding = value == ofDocument  ? nullptr
                                       : value == ofSymbols ? "WindowsANSI"
                                                            : CharsetToEncoding(value);
+        fonts[fontInTable].hasSigns = value == ofSymbols;
         break;
     }
     case Act::Red:
@@ -364,11 +491,21 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
     case Act::Character:
         takeCharacter(char16_t(word.value));
         break;
+    case Act::NoteNumber:
+        lastNote += !group.isNote;
+        appendWords(FromUTF8(std::to_string(lastNote)), 0, 1);
+        break;
+    case Act::Formula: {
+        const auto [before, behind] = rtf::SignsOfPart(word.value);
+        appendWords(std::u16string(before));
+        group.closing = behind;
+        break;
+    }
     case Act::Mark:
-        format.marks = std::uint8_t(parameter == 0 ? format.marks & ~word.value : format.marks | word.value);
+        format.marks = std::uint16_t(parameter == 0 ? format.marks & ~word.value : format.marks | word.value);
         break;
     case Act::NoMark:
-        format.marks = std::uint8_t(format.marks & ~word.value);
+        format.marks = std::uint16_t(format.marks & ~word.value);
         break;
     case Act::Font:
         format.font = value;
@@ -405,6 +542,8 @@ void RTFReader::beginGroup()
     skipped = 0;
     outer.push_back(group);
     group.isOptional = false;
+    group.isField = false;
+    group.closing = {};
     if (group.destination == Destination::Picture)
         group.destination = Destination::Skipped; // what is said about it
     if (group.destination == Destination::Styles) {
@@ -419,6 +558,12 @@ void RTFReader::endGroup()
     skipped = 0;
     const Destination inside = group.destination,
                       around = outer.empty() ? Destination::Text : outer.back().destination;
+    if (!group.closing.empty())
+        appendWords(std::u16string(group.closing));
+    if (group.isField)
+        endField();
+    if (group.isNote && !outer.empty() && !outer.back().isNote)
+        endNote();
     if (inside == Destination::Picture)
         endPicture();
     if (inside == Destination::Styles && around == Destination::Styles)
@@ -455,6 +600,13 @@ void RTFReader::endPicture()
         cell = MakeFunctionExpr("Cell", PictureDataExpression(format->dataName, picture.bytes),
                                 MakeStringExpr("Graphics"));
     }
+    // What nothing here can draw leaves its name.
+    if (!cell) {
+        const bool isKnown = picture.format != FileFormat::Text;
+        const std::string format(isKnown ? RowOfFormat(picture.format).title : "?");
+        appendWords(FromUTF8("[" + (objectClass.empty() ? format : objectClass) + "]"));
+    }
+    objectClass.clear();
     const double width = picture.width * picture.scaleX, height = picture.height * picture.scaleY;
     constexpr double largest = 16374;
     const auto isSize = [](double length) { return length >= 1 && length <= largest; };
@@ -547,6 +699,7 @@ bool RTFReader::read()
             readControl();
     }
     flush();
+    placeNotes();
     // Programs end a text with a paragraph's end, also where only a word was copied.
     if (!runs.empty() && runs.back().text.ends_with(u'\n'))
         runs.back().text.pop_back();

@@ -13,6 +13,11 @@ enum class Destination : std::uint8_t
     Colors,
     Styles,
     Picture,
+    Note, // text that stands behind the paragraph: notes, remarks, boxes
+    Field,
+    Instruction, // of the field
+    ObjectClass,
+    Frame, // whose properties are no text
     Skipped
 };
 
@@ -20,7 +25,9 @@ enum class Act : std::uint8_t
 {
     Destination, // the group holds something else than text; the value says what
     Character,   // the value stands there
-    Mark,        // a bit of the format, on or off
+    NoteNumber,
+    Formula, // a part of one, with signs around it
+    Mark,    // a bit of the format, on or off
     NoMark,
     Font,
     Size,
@@ -46,14 +53,18 @@ enum class Act : std::uint8_t
     Bytes
 };
 
-enum Mark : std::uint8_t
+enum Mark : std::uint16_t
 {
     Bold = 1,
     Italic = 2,
     Underline = 4,
     StrikeThrough = 8,
     Outline = 16,
-    Shadow = 32
+    Shadow = 32,
+    Hidden = 64,
+    // Of writings other than the European ones.
+    OtherBold = 128,
+    OtherItalic = 256
 };
 
 struct Word
@@ -62,6 +73,16 @@ struct Word
     Act act;
     int value = 0;
 };
+
+// What stands around a part of a formula, by the value of its word.
+struct FormulaSigns
+{
+    std::u16string_view before, behind;
+};
+FormulaSigns SignsOfPart(int value);
+
+// Of a font that has signs in the places of letters; 0 for a code that nobody knows.
+char16_t SignOfFont(std::string_view font, std::uint8_t code);
 
 // Null for one that nothing here knows.
 Word const* FindWord(std::string_view name);
