@@ -133,17 +133,19 @@ bool connectParent()
     return words.empty() || ConnectParentKernel(words);
 }
 
-void showDocuments(std::span<std::string const> commandLine)
+// False when a document can't be opened.
+bool showDocuments(std::span<std::string const> commandLine)
 {
     SetUpMenus();
     LoadFrontEndInitFile();
     ParseCommandLine(commandLine, CommandLinePhase::Running);
-    OpenStartDocuments(GetCommandLineChoices().notebooks);
+    const bool areOpen = OpenStartDocuments(GetCommandLineChoices().notebooks);
     if (GetCommandLineChoices().bringToFront)
         MacQuorvelline::shared().setFrontmost(true);
     if (!HasParentKernel())
         AutoStartKernels();
     KeepProgramEvaluated();
+    return areOpen;
 }
 
 // Each later step may use what the earlier ones have set up.
@@ -229,11 +231,15 @@ int RunProgram(int argumentCount, char** arguments)
         CleanStartFlag = true;
     int status = 1;
     if (start() && connectParent()) {
-        showDocuments(words);
-        planLaterSteps();
-        SetIdleTasks(IdleTasks);
-        PostTickleEvent();
-        status = application.run();
+        // Without a display nobody would notice.
+        if (showDocuments(words) || !NoDialogMode || HasParentKernel()) {
+            planLaterSteps();
+            SetIdleTasks(IdleTasks);
+            PostTickleEvent();
+            status = application.run();
+        } else {
+            FlushErrorDialog(false);
+        }
         ForgetKeptNotebooks();
     } else {
         FlushErrorDialog(true);

@@ -140,10 +140,12 @@ bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const
         return false;
     if (path.starts_with('!'))
         return writeToCommand(path.substr(1), document);
-    const int error = ReplaceFileText(path, document, false).error;
-    if (error != 0)
+    const FileWriting writing = ReplaceFileText(path, document, false);
+    if (writing.error != 0 && writing.isMade)
         ReportError(TextResource::fileTakesFewerBytes);
-    return error == 0;
+    else if (writing.error != 0)
+        ReportError(TextResource::cannotCreateFile, path);
+    return writing.error == 0;
 }
 
 bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)

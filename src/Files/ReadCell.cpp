@@ -165,8 +165,11 @@ void LoadStoredCell(cellRecord& cell)
     if (isRead && SYError(link.get()) != SYErrorInterrupted)
         return;
     cell.content = nullptr;
-    if (!link)
+    if (!link) {
+        char const* const file = cell.stored.source->text().data();
+        offsets.line += std::count(file, content.data(), '\n');
         ReportCellSyntaxError(content, offsets);
+    }
     ShowAsText(cell, text);
 }
 

@@ -2,9 +2,13 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Cells/CellScope.h"
 #include "Contents/InitContents.h"
 #include "Drawing/PageFile.h"
+#include "Export/ExportForms.h"
+#include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
@@ -13,6 +17,7 @@
 #include "Platform/DesktopTheme.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
+#include "Resources/FileFormats.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -23,10 +28,12 @@
 
 namespace {
 
-constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE.png|.txt|.nb] NOTEBOOK.nb [STEP]...
+constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE] NOTEBOOK.nb [STEP]...
 Each step is text to type in quotes, a key such as Shift-Left, a click such as @2:90,10, or a command behind "!" such
 as !Style:"Text" (docs/steps.md).
-With --to nothing opens: the file shows the first page, or is the notebook, after the steps.
+With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
+.pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The status is 1
+when a cell cannot be read, a step not be done or the file not be written.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -40,9 +47,43 @@ public:
     }
 };
 
+bool isDrawing(std::string const& target)
+{
+    return target.ends_with(".png") || target.ends_with(".txt");
+}
+
+// False, after a message for each, when some can't.
+bool canReadCells(Notebook& notebook)
+{
+    int damaged = 0;
+    for (cellRecord& cell : notebook.cells) {
+        const CellScope scope(cell);
+        const std::string_view text = cell.stored.text();
+        const ScannedCall call = ScanCall(text, 0);
+        const bool showsExpression =
+            !call.arguments.empty() &&
+            ShowsExpression(text.substr(call.arguments[0].start, call.arguments[0].length));
+        damaged += !cell.isNative && !showsExpression;
+    }
+    return damaged == 0;
+}
+
+bool printText(Notebook& notebook)
+{
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : notebook.cells)
+        cells.push_back(&cell);
+    Clipboard copied;
+    copied.setCells(cells);
+    const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
+    return text && std::puts(text->data.c_str()) >= 0;
+}
+
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
 {
-    if (target.ends_with(".nb"))
+    if (target == "-")
+        return printText(notebook);
+    if (!isDrawing(target))
         return SaveNotebookToPath(notebook, target);
     window.setVisible(true);
     window.view().update();
@@ -65,6 +106,9 @@ int main(int argumentCount, char** arguments)
     }
     if (words.empty())
         return std::fputs(Usage, stderr), 2;
+    if (!target.empty() && target != "-" && !isDrawing(target) &&
+        FileTypeFromName(target) == FileFormat::Text)
+        return std::fprintf(stderr, "%s: no form has that ending\n%s", target.c_str(), Usage), 2;
     // Nobody is there to answer questions.
     if (!target.empty()) {
         NoDialogMode = true;
@@ -82,10 +126,14 @@ int main(int argumentCount, char** arguments)
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
-    for (std::size_t i = 1; i < words.size(); ++i)
-        std::fputs(RunNotebookSteps(*notebook, words[i]).c_str(), stderr);
+    bool isDone = target.empty() || canReadCells(*notebook);
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        const std::string failures = RunNotebookSteps(*notebook, words[i]);
+        std::fputs(failures.c_str(), stderr);
+        isDone &= failures.empty();
+    }
     if (!target.empty())
-        return writeResult(*notebook, window, target) ? 0 : 1;
+        return writeResult(*notebook, window, target) && isDone ? 0 : 1;
     window.setVisible(true);
     return MacQuorvelline::shared().run();
 }

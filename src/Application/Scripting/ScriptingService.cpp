@@ -6,6 +6,8 @@
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Time1900.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
@@ -58,11 +60,30 @@ BusValue reopen(Arguments)
     return {};
 }
 
+// What has been reported since the call came. Without a message the user has said no.
+class Reports
+{
+public:
+    BusValue failure() const
+    {
+        ErrorRecord const& last = GetLastError();
+        return last.kind != MessageKind::None && last.time >= start
+                   ? BusValue(BusFailure{NString(last.text.c_str()).toUTF8()})
+                   : BusError::Cancelled;
+    }
+
+private:
+    const double start = GetCurrentTime1900();
+};
+
 BusValue open(Arguments arguments)
 {
-    OpenDocuments(pathsOf(arguments[0]));
+    const Reports reports;
+    const std::vector<std::string> paths = pathsOf(arguments[0]);
+    const bool areOpen =
+        std::ranges::all_of(paths, [](std::string const& path) { return OpenDocuments({path}); });
     MacQuorvelline::shared().setFrontmost(false);
-    return {};
+    return areOpen ? BusValue() : reports.failure();
 }
 
 BusValue runAction(Arguments arguments)
@@ -179,8 +200,9 @@ BusValue save(Arguments arguments)
     if (!notebook)
         return BusError::NoSuchObject;
     std::string const& path = textOf(arguments[1]);
+    const Reports reports;
     const bool isSaved = path.empty() ? SaveNotebook(notebook) : SaveNotebookToPath(notebook, path);
-    return isSaved ? BusValue() : BusError::Cancelled;
+    return isSaved ? BusValue() : reports.failure();
 }
 
 BusValue exists(Arguments arguments)

@@ -167,9 +167,13 @@ void FlushErrorDialog(bool modal)
 
 void ShowErrorsDialog(bool modal)
 {
-    if (ServerMode && !isStartupComplete) {
-        // Nobody sees a dialog, and start-up has to stop at an error that waits.
-        std::fprintf(stderr, "%s\n", NString(lastRecord.text.c_str()).toUTF8().c_str());
+    if (ServerMode || NoDialogMode) {
+        const bool waits = isStartupComplete && pendingRecord.kind != MessageKind::None;
+        std::string const& text = waits ? pendingRecord.text : lastRecord.text;
+        std::fprintf(stderr, "%s\n", NString(text.c_str()).toUTF8().c_str());
+        // The start of a server stops at an error that waits.
+        if (isStartupComplete || !ServerMode)
+            ClearErrorDialogState();
         return;
     }
     if (NoLoopScope::isOpen()) {
@@ -183,8 +187,7 @@ void ShowErrorsDialog(bool modal)
     const EntryGuard entry(isOpen);
     if (!entry)
         return;
-    if (!ServerMode)
-        services->runErrorsDialog(modal);
+    services->runErrorsDialog(modal);
     ClearErrorDialogState();
 }
 

@@ -32,6 +32,7 @@ bool IsErrorDialogActive();  // an error or a warning waits
 void ClearErrorDialogState();
 // Does what the user's settings say for the waiting record: a beep, the dialog.
 void FlushErrorDialog(bool modal);
+// On standard error where nobody sees dialogs.
 void ShowErrorsDialog(bool modal);
 // The next report is not printed to the console.
 void DisableNextConsoleEcho();

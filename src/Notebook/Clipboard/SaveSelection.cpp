@@ -144,10 +144,10 @@ bool save(SavedCells const& cells, MenuCommandRecord const& record)
     const SaveRequest request = requestOf(record.argument.get());
     if (!request.convertedFormat.empty())
         return convert(cells, request);
-    if (!request.path.empty())
-        return save(cells, request.path, request.format.value_or(ClipboardFormat::Text));
+    if (!request.path.empty() && request.format)
+        return save(cells, request.path, *request.format);
     const std::optional<SavedForm> named = request.format ? SavedFormOf(*request.format) : std::nullopt;
-    if (request.format && !named) {
+    if (!request.path.empty() || (request.format && !named)) {
         ReportError(TextResource::nothingToSaveAs);
         return false;
     }

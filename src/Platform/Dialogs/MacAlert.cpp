@@ -11,6 +11,7 @@
 #include "Resources/TextResources.h"
 
 #include <array>
+#include <cstdio>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QMessageBox>
@@ -80,8 +81,10 @@ void addQuoted(QMessageBox& box, QString const& text)
 NoteDialogButton MacAlert::run() const
 {
     const NoteDialogButton closing = cancelButton != NoteDialogButton::None ? cancelButton : defaultButton;
-    if (NoDialogMode)
+    if (NoDialogMode) {
+        std::fprintf(stderr, "%s [%s]\n", message.toUTF8().c_str(), titleOf(closing).toUtf8().constData());
         return closing;
+    }
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Information, QMessageBox::Warning,
                                            QMessageBox::Information, QMessageBox::Critical};
     QMessageBox box(icons[int(icon)], QString(), ToQString(message));

@@ -57,7 +57,7 @@ struct MacAlert
     std::optional<DialogID> help{}; // adds a button that opens the dialog's topic
 
     // Waits for the answer. Escape and the close box are the cancel button, or the default one without it.
-    // Where nobody can answer, that is the answer, so that nothing is lost.
+    // Where nobody can answer, that is the answer, so that nothing is lost; standard error tells of it.
     NoteDialogButton run() const;
 };
 

@@ -100,6 +100,7 @@ struct ToBus
 {
     QVariant operator()(std::monostate) const { return {}; }
     QVariant operator()(BusError) const { return {}; }
+    QVariant operator()(BusFailure const&) const { return {}; }
     QVariant operator()(bool value) const { return value; }
     QVariant operator()(int value) const { return value; }
     QVariant operator()(std::int64_t value) const { return qlonglong(value); }
@@ -256,6 +257,9 @@ private:
         const BusValue value = method.run(arguments);
         if (BusError const* const error = std::get_if<BusError>(&value))
             return errorReply(call.message, *error);
+        if (BusFailure const* const failure = std::get_if<BusFailure>(&value))
+            return call.message.createErrorReply(QString(ErrorPrefix) + QLatin1String("Failed"),
+                                                 QString::fromStdString(failure->message));
         if (!*method.answer)
             return call.message.createReply();
         const QVariant answer = std::visit(ToBus(), value);

@@ -24,9 +24,18 @@ enum class BusError
     Cancelled
 };
 
+// What went wrong, as the user would read it.
+struct BusFailure
+{
+    std::string message;
+
+    friend bool operator==(BusFailure const&, BusFailure const&) = default;
+};
+
 // Nothing also stands for an argument that the program has no use for.
-using BusValue = std::variant<std::monostate, BusError, bool, int, std::int64_t, double, std::string,
-                              BusObject, std::vector<int>, std::vector<std::string>, std::vector<BusObject>>;
+using BusValue =
+    std::variant<std::monostate, BusError, bool, int, std::int64_t, double, std::string, BusObject,
+                 std::vector<int>, std::vector<std::string>, std::vector<BusObject>, BusFailure>;
 
 struct BusMethod
 {
