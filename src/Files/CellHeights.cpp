@@ -28,9 +28,7 @@ CellHeights::CellHeights(std::string_view text, FileCache const& cache)
     NData data(outline.substr(0, outline.find("\n*)")));
     const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
     CellCollector collector;
-    hasFailed =
-        ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, collector) != ParserStatus::Read;
-    if (hasFailed)
+    if (ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, collector) != ParserStatus::Read)
         return;
     cells.reserve(collector.cells.size());
     for (OutlineCell const& cell : collector.cells)
@@ -43,6 +41,5 @@ std::optional<FixCoord> CellHeights::next(ScannedRange cell)
 {
     if (at < cells.size() && cells[at].range.start == cell.start && cells[at].range.length == cell.length)
         return cells[at++].height;
-    hasFailed = true;
     return std::nullopt;
 }

@@ -19,8 +19,6 @@ public:
     // In the order of the file. None when the outline knows another cell there: the text is right, whoever
     // has changed it.
     std::optional<FixCoord> next(ScannedRange cell);
-    // Whether it has told all that it knew, and nothing was missing.
-    bool isTrue() const { return !hasFailed && at == cells.size(); }
 
 private:
     struct Entry
@@ -30,5 +28,4 @@ private:
     };
     std::vector<Entry> cells;
     std::size_t at = 0;
-    bool hasFailed = false;
 };

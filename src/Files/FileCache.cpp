@@ -100,10 +100,8 @@ std::optional<FileCache> ReadFileCache(std::string_view text)
         return read.has_value();
     };
     shifted("NotebookOptionsPosition", cache.positions.options);
-    if (shifted("NotebookOutlinePosition", cache.positions.outline)) {
-        cache.hasOutline = standsAt(text, cache.positions.outline, "Notebook[");
-        cache.isStale = !cache.hasOutline;
-    }
+    cache.hasOutline = shifted("NotebookOutlinePosition", cache.positions.outline) &&
+                       standsAt(text, cache.positions.outline, "Notebook[");
     cache.hasTagIndex = shifted("CellTagsIndexPosition", cache.positions.tagIndex);
     return cache;
 }

@@ -23,7 +23,6 @@ struct FileCache
     std::size_t start = 0;        // of the comment
     long shift = 0;               // what was put before it since then
     bool hasOutline = false, hasTagIndex = false;
-    bool isStale = false; // its outline is not where it says
 };
 // None when there is no such comment near the beginning of the text.
 std::optional<FileCache> ReadFileCache(std::string_view text);

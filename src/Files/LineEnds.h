@@ -16,9 +16,12 @@ enum class LineEnd : std::uint8_t
 class LineEnds
 {
 public:
+    LineEnds() = default;
+    explicit LineEnds(LineEnd ofAll) : usual(ofAll) {}
     // Makes all lines of the text end in LF, and tells how they did.
     static LineEnds normalize(std::string& text);
 
+    LineEnd first() const { return usual; }
     bool changeNothing() const { return usual == LineEnd::LF && each.empty(); }
     // The text as it goes into a file. Where lines end in several ways, those that stand in the text read
     // before keep theirs.

@@ -5,8 +5,11 @@
 #include "Files/Packages/PackageParts.h"
 #include "Files/StoredText.h"
 #include "Files/TextUnits.h"
+#include "Resources/FileDigest.h"
 
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -47,6 +50,8 @@ struct FileFacts
     char const* encoding = "UTF8"; // none when its bytes stand for themselves
     CellDistances distances = {};
     std::vector<PackageCell> package = {}; // in their order there
+    // Of the text in the file, where another one is held in its place.
+    std::optional<std::uint32_t> digest = {};
 };
 
 // The text of a whole file as it was read or saved last.
@@ -54,6 +59,14 @@ class NotebookFile final : public StoredText
 {
 public:
     NotebookFile(std::string text, FileFacts const& facts) : StoredText(std::move(text)), facts(facts) {}
+
+    // Tells whether a text is that of the file as it was then, on any thread.
+    std::function<bool(std::string_view)> comparison() const
+    {
+        return [digest = facts.digest, held = shared()](std::string_view text) {
+            return digest ? *digest == DigestOfBytes(text) : text == held.text;
+        };
+    }
 
     FileFacts const facts;
 };

@@ -283,7 +283,8 @@ public:
         return in.trimmed(rest.start, std::max<std::size_t>(in.at, rest.start));
     }
 
-    // Cells that stand behind a notebook, since a bracket too many has ended it.
+    // Cells that stand behind a notebook, since a bracket too many has ended it, or words that nobody
+    // understands. What people write behind one are comments.
     bool continues()
     {
         const std::size_t end = in.at;
@@ -292,7 +293,8 @@ public:
             ++in.at;
             in.skipBlanks();
         }
-        if (in.isBefore("Cell["))
+        const bool isBehindComment = in.text.substr(end, in.at - end).find("(*") != in.text.npos;
+        if (in.isBefore("Cell[") || (!in.isAtEnd() && !isBehindComment))
             return true;
         in.at = end;
         return false;

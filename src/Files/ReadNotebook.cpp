@@ -8,6 +8,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
@@ -230,8 +231,6 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginR
     CellHeights heights = hasOutline ? CellHeights(text->text(), *cache) : CellHeights();
     NotebookMaker maker(notebook, text, heights);
     const std::size_t end = ScanNotebook(text->text(), maker, start);
-    if (cache && !isIgnored && (cache->isStale || (hasOutline && !heights.isTrue())))
-        ReportError(TextResource::cacheDoesNotMatchFile);
     notebook.stored = {text, start, 0};
     if (cache)
         notebook.stored.dataEnd = endOfData(text->text(), end);
@@ -294,6 +293,13 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
         (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
+        if (std::optional<std::string> both = WithBothVersions(text)) {
+            facts.digest = DigestOfBytes(text);
+            facts.lineEnds = LineEnds(facts.lineEnds.first());
+            text = std::move(*both);
+            ReportError(TextResource::versionsNotMerged,
+                        std::filesystem::path(notebook.origin->file).filename().string());
+        }
         const auto file = FERef<NotebookFile>::make(std::move(text), facts);
         if (isBlank(file->text())) {
             empty(notebook);
@@ -406,13 +412,21 @@ static void matchCells(Notebook& known, Notebook& notebook, std::vector<PackageC
 
 void RememberFile(Notebook& notebook)
 {
-    if (!isText(notebook.fileKind) || !FileExistsAndReadable(notebook.filePath))
+    if (!isText(notebook.fileKind))
+        return;
+    const FERef<NotebookFile const> known(FileOfNotebook(notebook));
+    notebook.stored = {};
+    if (!FileExistsAndReadable(notebook.filePath))
         return;
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
         return;
     NotebookFile const& file = *FileOfNotebook(*read);
     FileFacts facts = file.facts;
+    if (known) {
+        facts.stamp = known->facts.stamp;
+        facts.digest = known->facts.digest;
+    }
     matchCells(*read, notebook, facts.package);
     notebook.stored = {FERef<NotebookFile>::make(std::string(file.text()), facts)};
 }

@@ -2,12 +2,12 @@
 // their files. What stands in a file after each save reads back as the notebook.
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/CellHeights.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
-#include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -123,6 +123,22 @@ private:
                     ExprToString(ParseStringToExpr(WriteCellText(cell, options)).get()) + '\n';
         return text;
     }
+    // It tells where each cell stands.
+    static void expectOutline(std::string const& text, FileCache const& cache)
+    {
+        class Comparison final : public ScannedNotebook
+        {
+        public:
+            explicit Comparison(CellHeights heights) : heights(std::move(heights)) {}
+            void cell(ScannedCell const& cell) override { EXPECT_TRUE(heights.next(cell.whole)); }
+            void beginGroup() override {}
+            void endGroup(ScannedRange, ScannedRange) override {}
+            void options(ScannedRange) override {}
+
+            CellHeights heights;
+        } comparison(CellHeights(text, cache));
+        ScanNotebook(text, comparison, cache.start);
+    }
     void expectSaved(std::size_t which)
     {
         Notebook& notebook = *notebooks[which];
@@ -132,7 +148,8 @@ private:
         const std::string text = test::readFile(paths[which]);
         const LiveOwner<Notebook> again = open(paths[which]);
         ASSERT_EQ(cellsOf(*again), cellsOf(notebook)) << text;
-        ASSERT_NE(GetLastError().number, int(TextResource::cacheDoesNotMatchFile)) << text;
+        if (const std::optional<FileCache> cache = ReadFileCache(text))
+            expectOutline(text, *cache);
         ASSERT_TRUE(SaveNotebookToPath(notebook, paths[which]));
         ASSERT_EQ(test::readFile(paths[which]), text);
         NoteSelectStart(notebook);

@@ -147,7 +147,7 @@ TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
 {
     saved();
     const std::string hand = "Cell[ BoxData[ \"by hand\" ] ,\"Input\" ]";
-    std::string text = "(* mine *)\n" + test::readFile(path) + "(* mine too *) lost";
+    std::string text = "(* mine *)\n" + test::readFile(path) + "(* mine too *) and words";
     replaceAll(text, "Cell[BoxData[\"y\"], \"Output\",", hand.substr(0, hand.size() - 1) + ",");
     const std::string other = folder.write("b.nb", text);
 
@@ -158,7 +158,7 @@ TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
     EXPECT_FALSE(notebook->isModified());
     const std::string once = test::readFile(other);
     EXPECT_TRUE(once.starts_with("(* mine *)\n"));
-    EXPECT_TRUE(once.ends_with("(* mine too *)\n"));
+    EXPECT_TRUE(once.ends_with("(* mine too *) and words\n"));
     EXPECT_NE(once.find(hand.substr(0, hand.size() - 1)), once.npos);
     EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
     EXPECT_EQ(test::readFile(other), once);
@@ -284,7 +284,8 @@ TEST_F(Saving, BelievesTheTextWhereTheOutlineIsWrong)
         text.replace(at, text.find(',', at) - at, number);
         ClearErrorDialogState();
         EXPECT_EQ(test::cellsText(*openFile(folder.write("b.nb", text))), cells);
-        EXPECT_EQ(GetLastError().number, int(TextResource::cacheDoesNotMatchFile));
+        EXPECT_FALSE(IsErrorDialogActive())
+            << "merging leaves such numbers, and nobody can do anything about it";
     }
 }
 

@@ -391,8 +391,8 @@ private:
         return {position + int(length) + 3, isOperator ? '+' : '\\'};
     }
 
-    // Where a backslash can end the line: in front of an escape that does not fit, else behind the last blank
-    // or punctuation, else anywhere.
+    // Where a backslash can end the line: behind the last blank, so that words stay whole, else in front of
+    // an escape that does not fit, else behind punctuation or anywhere.
     int findContinuation() const
     {
         const int from = std::max(earliest, firstText());
@@ -412,7 +412,7 @@ private:
 
     struct Places
     {
-        int best = None; // an escape that does not fit, or the last blank
+        int best = None; // the last blank, or an escape that does not fit
         int punctuation = None;
     };
 
@@ -430,7 +430,7 @@ private:
             const Escape escape = readEscape(position);
             if (escape.end > windowEnd) {
                 const bool isWiderThanLine = position == lineStart && cutter.column == 0;
-                return {isWiderThanLine ? escape.end : position, None};
+                return {blank != None ? blank : isWiderThanLine ? escape.end : position, None};
             }
             position = escape.end;
             if (position > earliest)

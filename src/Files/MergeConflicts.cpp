@@ -1,0 +1,247 @@
+#include "Files/MergeConflicts.h"
+
+#include "Files/NotebookScanner.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+namespace {
+
+using Lines = std::vector<std::string_view>; // each with its end
+
+Lines linesOf(std::string_view text)
+{
+    Lines lines;
+    while (!text.empty()) {
+        const std::size_t length = std::min(text.find('\n'), text.size() - 1) + 1;
+        lines.push_back(text.substr(0, length));
+        text.remove_prefix(length);
+    }
+    return lines;
+}
+
+std::string_view withoutEnd(std::string_view line)
+{
+    return line.substr(0, line.find_last_not_of(" \r\n") + 1);
+}
+
+enum class Mark
+{
+    None,
+    Ours,
+    Ancestor,
+    Theirs,
+    End
+};
+
+Mark markOf(std::string_view line)
+{
+    line = withoutEnd(line);
+    constexpr std::size_t length = 7;
+    const std::string_view sign = line.substr(0, length), name = line.substr(sign.size());
+    // A string that goes on in the next line may hold anything.
+    if ((!name.empty() && name[0] != ' ') || name.ends_with('\\'))
+        return Mark::None;
+    return sign == "<<<<<<<"                   ? Mark::Ours
+           : sign == "|||||||"                 ? Mark::Ancestor
+           : sign == "=======" && name.empty() ? Mark::Theirs
+           : sign == ">>>>>>>"                 ? Mark::End
+                                               : Mark::None;
+}
+
+// Lines that both versions share, or those of each.
+struct Section
+{
+    std::array<Lines, 2> versions = {};
+    bool isConflict = false;
+};
+
+// Nothing where marks are missing.
+std::vector<Section> sectionsOf(Lines const& lines)
+{
+    std::vector<Section> sections(1);
+    Mark last = Mark::None;
+    for (std::string_view const line : lines) {
+        const Mark mark = markOf(line);
+        const bool isInOrder = mark == Mark::Ours       ? last == Mark::None
+                               : mark == Mark::Ancestor ? last == Mark::Ours
+                               : mark == Mark::Theirs   ? last == Mark::Ours || last == Mark::Ancestor
+                                                        : last == Mark::Theirs;
+        if (mark != Mark::None && isInOrder) {
+            last = mark == Mark::End ? Mark::None : mark;
+            if (mark == Mark::Ours || mark == Mark::End)
+                sections.push_back({{}, mark == Mark::Ours});
+        } else if (last != Mark::Ancestor) {
+            for (const std::size_t version : {0, 1})
+                if (last == Mark::None || version == (last == Mark::Theirs))
+                    sections.back().versions[version].push_back(line);
+        }
+    }
+    return last == Mark::None ? sections : std::vector<Section>();
+}
+
+// What a line says about the list of cells.
+enum class Role
+{
+    Inside, // of a cell or behind them
+    Cell,
+    Group, // begins or ends one
+    End
+};
+
+Role roleOf(std::string_view line, std::string_view before)
+{
+    line = withoutEnd(line);
+    if (withoutEnd(before).ends_with('\\'))
+        return Role::Inside;
+    if (line == "Cell[CellGroupData[{")
+        return Role::Group;
+    if (line.starts_with("Cell["))
+        return Role::Cell;
+    if (line != "}" && !line.starts_with("},"))
+        return Role::Inside;
+    constexpr std::string_view states[] = {"}, Open", "}, Closed", "}, {", "}, True", "}, False"};
+    return std::ranges::any_of(states, [&](std::string_view state) { return line.starts_with(state); })
+               ? Role::Group
+               : Role::End;
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    text = text.substr(0, text.find_last_not_of(", \t\r\n") + 1);
+    return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+}
+
+// The cells around conflicts, from the beginning of the first to the end of the last, in both versions.
+class CellVersions
+{
+public:
+    void add(std::string_view line)
+    {
+        for (Lines& version : versions)
+            version.push_back(line);
+    }
+    void add(Section const& conflict)
+    {
+        hasConflict = true;
+        for (const std::size_t version : {0, 1})
+            versions[version].insert(versions[version].end(), conflict.versions[version].begin(),
+                                     conflict.versions[version].end());
+    }
+    // No conflict that begins here touches them.
+    bool areWhole() const
+    {
+        std::string text;
+        for (std::string_view const line : versions[0])
+            text += line;
+        const ScannedCall call = ScanCall(text, 0);
+        return !hasConflict && call.isClosed && trimmed(std::string_view(text).substr(call.end)).empty();
+    }
+
+    // The groups are those of the first version.
+    std::string takeMerged()
+    {
+        std::string merged;
+        const std::vector<Part> ours = partsOf(versions[0]),
+                                theirs = hasConflict ? partsOf(versions[1]) : std::vector<Part>();
+        for (std::size_t i = 0; i < ours.size(); ++i) {
+            for (std::string const& cell : ours[i].cells)
+                merged += cell;
+            const std::size_t end = i + 1 == ours.size() ? theirs.size() : std::min(i + 1, theirs.size());
+            for (std::size_t other = i; other < end && !ours[i].isBehindList; ++other)
+                for (std::string const& cell : theirs[other].cells)
+                    if (!theirs[other].isBehindList && !ours[i].holds(cell))
+                        append(merged, cell);
+            merged += ours[i].bracket;
+        }
+        *this = {};
+        return merged;
+    }
+
+private:
+    // Cells up to the beginning or end of a group.
+    struct Part
+    {
+        std::vector<std::string> cells = {};
+        std::string_view bracket = {};
+        bool isBehindList = false;
+
+        bool holds(std::string_view cell) const
+        {
+            return trimmed(cell).empty() || std::ranges::any_of(cells, [&](std::string const& each) {
+                       return trimmed(each) == trimmed(cell);
+                   });
+        }
+    };
+    static std::vector<Part> partsOf(Lines const& lines)
+    {
+        std::vector<Part> parts(1);
+        std::string_view before;
+        for (std::string_view const line : lines) {
+            const Role role = parts.back().isBehindList ? Role::Inside : roleOf(line, before);
+            before = line;
+            if (role == Role::Group || role == Role::End) {
+                parts.back().bracket = line;
+                parts.push_back({.isBehindList = role == Role::End});
+                continue;
+            }
+            std::vector<std::string>& cells = parts.back().cells;
+            if (role == Role::Cell || cells.empty())
+                cells.emplace_back();
+            cells.back() += line;
+        }
+        return parts;
+    }
+    static void append(std::string& merged, std::string_view cell)
+    {
+        merged.resize(merged.find_last_not_of(" \t\r\n") + 1);
+        const bool isSeparated = merged.empty() || merged.ends_with('{') || merged.ends_with(',');
+        merged += isSeparated ? "\n\n" : ",\n\n";
+        merged.append(trimmed(cell)).append(",\n");
+    }
+
+    std::array<Lines, 2> versions;
+    bool hasConflict = false;
+};
+
+bool endsList(Lines const& lines)
+{
+    return std::ranges::any_of(lines, [](std::string_view line) { return roleOf(line, {}) == Role::End; });
+}
+
+}
+
+std::optional<std::string> WithBothVersions(std::string_view text)
+{
+    if (text.find("\n<<<<<<<") == text.npos && !text.starts_with("<<<<<<<"))
+        return std::nullopt;
+    const std::vector<Section> sections = sectionsOf(linesOf(text));
+    if (sections.size() < 2)
+        return std::nullopt;
+    std::string merged;
+    CellVersions cells;
+    bool isInList = false;
+    std::string_view before;
+    for (Section const& section : sections) {
+        if (section.isConflict && isInList) {
+            if (cells.areWhole())
+                merged += cells.takeMerged();
+            cells.add(section);
+            isInList = !endsList(section.versions[0]);
+            continue;
+        }
+        for (std::string_view const line : section.versions[0]) {
+            const Role role = isInList ? roleOf(line, before) : Role::Inside;
+            before = line;
+            if (!isInList || role != Role::Inside || withoutEnd(line).empty())
+                merged += cells.takeMerged();
+            if (isInList)
+                cells.add(line);
+            else
+                merged += line;
+            isInList = isInList ? role != Role::End : line.starts_with("Notebook[");
+        }
+    }
+    return merged + cells.takeMerged();
+}

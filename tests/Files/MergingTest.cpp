@@ -1,0 +1,114 @@
+// Notebooks that several people change at once, as version control brings them together.
+#include "Files/MergeConflicts.h"
+#include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/TextResourceNames.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+constexpr int Cells = 12;
+
+// Each has a word that nothing else has.
+std::string newNotebook()
+{
+    std::string text = "Notebook[{\nCell[CellGroupData[{\nCell[\"word0\", \"Section\"]";
+    for (int i = 1; i < Cells; ++i) {
+        const std::string word = "word" + std::to_string(100 + i);
+        text += ",\n\n";
+        text += i % 3 == 0 ? "Cell[BoxData[\n RowBox[{\"" + word +
+                                 "\", \"+\", \n  FractionBox[\"a\", \"b\"]}]], \"Input\"]"
+                : i % 3 == 1 ? "Cell[TextData[{\n \"" + word +
+                                   " \",\n StyleBox[\"bold\", FontWeight->\"Bold\"]\n}], \"Text\"]"
+                             : "Cell[\"" + word + " and more\", \"Text\"]";
+    }
+    return text + "\n}, Open  ]]\n},\nPrivateNotebookOptions->{\"FileOutlineCache\"->False}]\n";
+}
+
+class Merging : public testing::Test
+{
+protected:
+    Merging() { test::loadDocuments(); }
+
+    // Somebody writes the word into one cell and saves.
+    std::string changed(std::string const& base, int cell, std::string const& word)
+    {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const std::string path = folder.write("copy.nb", base);
+        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        NoteSelectContent(*notebook, *notebook->cells.at(cell), 0, 0);
+        test::runNotebookSteps(*notebook, '"' + word + '"');
+        EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
+        return test::readFile(path);
+    }
+    // The status is the number of conflicts.
+    int merge(std::string const& base, std::string const& ours, std::string const& theirs)
+    {
+        const std::string files = folder.write("ours.nb", ours) + " " + folder.write("base.nb", base) + " " +
+                                  folder.write("theirs.nb", theirs);
+        return std::system(("git merge-file -q " + files).c_str()) / 256;
+    }
+
+    test::TemporaryDirectory const folder;
+};
+
+}
+
+TEST_F(Merging, OfDifferentCellsNeedsNobody)
+{
+    std::mt19937 random(5);
+    for (int round = 0; round < 6; ++round) {
+        std::string base = changed(newNotebook(), 1, "start"), ours = base, theirs = base;
+        for (int step = 0; step < 3; ++step) {
+            ours = changed(ours, int(random() % 5), "ours" + std::to_string(step));
+            theirs = changed(theirs, 6 + int(random() % 6), "theirs" + std::to_string(step));
+        }
+        ASSERT_EQ(merge(base, ours, theirs), 0);
+        const std::string merged = test::readFile(folder / "ours.nb");
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+        EXPECT_EQ(notebook->cells.size(), Cells);
+        const std::string cells = test::cellsText(*notebook);
+        for (char const* const word : {"ours0", "ours1", "ours2", "theirs0", "theirs1", "theirs2"})
+            EXPECT_NE(cells.find(word), cells.npos) << word << "\n" << merged;
+    }
+}
+
+TEST_F(Merging, KeepsBothVersionsOfWhatCannotBeMerged)
+{
+    const std::string base = changed(newNotebook(), 1, "start");
+    for (int cell = 0; cell < Cells; ++cell) {
+        ASSERT_GT(merge(base, changed(base, cell, "ours"), changed(base, cell, "theirs")), 0);
+        const std::string path = folder / "ours.nb";
+        ClearErrorDialogState();
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_EQ(GetLastError().number, int(TextResource::versionsNotMerged));
+        EXPECT_EQ(notebook->cells.size(), Cells + 1) << test::readFile(path);
+        EXPECT_FALSE(notebook->isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        // Nothing is lost by saving.
+        test::runNotebookSteps(*notebook, "!SelectNextCell Left \"saved\"");
+        ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+        const std::string saved = test::readFile(path);
+        EXPECT_EQ(saved.find("<<<<<<<"), saved.npos);
+        EXPECT_NE(saved.find("ours"), saved.npos) << saved;
+        EXPECT_NE(saved.find("theirs"), saved.npos) << saved;
+        for (int i = 1; i < Cells; ++i)
+            EXPECT_NE(saved.find("word" + std::to_string(100 + i)), saved.npos) << i << saved;
+    }
+}
+
+TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
+{
+    for (std::string const text :
+         {"Notebook[{Cell[\"<<<<<<< a\"]}]", "Notebook[{\n<<<<<<< a\nCell[\"a\"]\n=======\nCell[\"b\"]\n}]",
+          "Notebook[{Cell[\"a\\\n<<<<<<< a\\\n=======\\\n>>>>>>> b\\\n\"]}]"})
+        EXPECT_FALSE(WithBothVersions(text)) << text;
+}
