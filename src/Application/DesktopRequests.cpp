@@ -2,6 +2,7 @@
 
 #include "Application/Quitting.h"
 #include "Files/Opening/Documents.h"
+#include "Files/Opening/Recovery.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -32,6 +33,7 @@ void ConnectDesktop()
                                           .statusText = showStatus,
                                           .quit = RequestQuit,
                                           .saveForLogOut = SaveForLogOut,
+                                          .keepDocuments = KeepChangedNotebooks,
                                           .openFiles = openFiles});
 }
 

@@ -1,10 +1,13 @@
 #include "Application/Quitting.h"
 
 #include "Files/Opening/Documents.h"
+#include "Files/Opening/Recovery.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Foundation/Time1900.h"
 #include "Kernels/KernelRequests.h"
 #include "Kernels/Launch/LaunchKernel.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandNumbers.h"
@@ -14,8 +17,10 @@
 #include "Platform/EventLoop.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacQuorvelline.h"
+#include "Platform/MacWindow.h"
 #include "Platform/ModalDialogs.h"
 
+#include <algorithm>
 #include <atomic>
 #include <utility>
 
@@ -31,6 +36,29 @@ void leaveClipboard()
                               ApplicationClipboard().expression().size() > std::size_t(limit);
     if (isAskedAbout && !zAlert(TextResource::keepClipboardText, TextResource::noMessage))
         PutSystemScrap({});
+}
+
+// The user has settled what becomes of all changes. Another program may still cancel the log-out, so that
+// does not hold for long, nor for later changes.
+double settled = 0;
+
+bool isSettled()
+{
+    constexpr double longestLogOut = 120;
+    const auto isUntouched = [](MacWindow const* window) {
+        return NotebookChangeTime(*window->notebook()) <= settled;
+    };
+    return GetCurrentTime1900() - settled < longestLogOut &&
+           std::ranges::all_of(MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo),
+                               isUntouched);
+}
+
+// What was said for a log-out is no answer here.
+bool quitAsUser(CommandCall&)
+{
+    settled = 0;
+    RequestQuit();
+    return true;
 }
 
 bool quitAtOnce(CommandCall&)
@@ -58,6 +86,7 @@ void HandleQuitRequest()
     const bool isOver = IsQuitRequested || (!ServerMode && !HasParentKernel() && !isAnythingToSee());
     if (!isOver)
         return;
+    KeepChangedNotebooks(); // nobody may have the time to answer
     static bool isWaiting = false;
     if (IsModalLoopRunning()) {
         // The open question is answered first.
@@ -66,6 +95,8 @@ void HandleQuitRequest()
         return;
     }
     isWaiting = false;
+    if (isSettled())
+        AbandonAllNotebooks();
     if (CloseAllNotebooks(true)) {
         leaveClipboard();
         MacQuorvelline::shared().quit();
@@ -76,17 +107,20 @@ void HandleQuitRequest()
 
 bool SaveForLogOut()
 {
+    KeepChangedNotebooks();
     if (IsModalLoopRunning()) {
         BringModalDialogForward();
         return false;
     }
-    return CloseAllNotebooks(true);
+    const bool isDone = SettleAllChanges();
+    settled = isDone ? GetCurrentTime1900() : 0;
+    return isDone;
 }
 
 void InitQuitCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::FrontEndQuit, [](CommandCall&) { return RequestQuit(), true; }},
+        {NMenuCommand::FrontEndQuit, quitAsUser},
         {NMenuCommand::FrontEndQuitNonInteractive, quitAtOnce},
     };
     AddCommandHandlers(Handlers);

@@ -6,6 +6,6 @@
 void RequestQuit();
 // An idle task.
 void HandleQuitRequest();
-// Before the session ends; false when the user wants to go on.
+// Before the session ends, or when it is only saved: nothing closes. False when the user wants to go on.
 bool SaveForLogOut();
 void InitQuitCommands();

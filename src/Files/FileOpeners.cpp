@@ -6,6 +6,7 @@
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
 #include "Files/PictureConverters.h"
@@ -16,12 +17,16 @@
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
+#include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <numeric>
 #include <vector>
 
@@ -140,9 +145,31 @@ bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return sound && addCell(*notebook, MakeSoundCell(*sound, *notebook));
 }
 
+// Archives and shares take no new files: there it gets one when it is saved.
+bool openFromArchive(LiveRef<Notebook> const& notebook, std::filesystem::path const& path)
+{
+    std::string folder = AppendPathComponent(GetStartupDirectories().temporary, "quorvelline-XXXXXX");
+    if (!mkdtemp(folder.data()))
+        return false;
+    const std::string converted = ConvertVersion2Notebook(
+        path, AppendPathComponent(folder, path.stem().string() + ".nb"), OldNotebookSettings::ofUser());
+    const bool isRead = !converted.empty() && notebook && ReadNoteFile(notebook, converted);
+    std::error_code none;
+    std::filesystem::remove_all(folder, none);
+    if (!isRead || !notebook)
+        return false;
+    notebook->origin = ContentOrigin::ofFile(path);
+    notebook->filePath.clear();
+    notebook->name = path.stem();
+    notebook->setModified(true);
+    return true;
+}
+
 // The old file stays as it is; its cells live in a notebook beside it.
 bool openOldNotebook(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
+    if (!ExamineSaveTarget(file.path, {}).takesNewFiles)
+        return openFromArchive(notebook, file.path);
     const std::string path = ConvertVersion2Notebook(file.path, {}, OldNotebookSettings::ofUser());
     return !path.empty() && notebook && ReadNoteFile(notebook, path);
 }

@@ -3,9 +3,11 @@
 #pragma once
 
 #include "Files/LargeText.h"
+#include "Files/StoredText.h"
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct FilePosition
 {
@@ -15,6 +17,18 @@ struct FilePosition
     {
         return {a.characters - b.characters, a.lines - b.lines};
     }
+};
+
+// A text into which ranges of stored ones still have to be copied, by whichever thread.
+struct ReferringText
+{
+    struct Range
+    {
+        std::size_t place; // in the characters
+        SharedText shared;
+    };
+    std::string characters;
+    std::vector<Range> ranges;
 };
 
 class NotebookText

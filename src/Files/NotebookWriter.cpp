@@ -42,23 +42,20 @@ std::string positionText(FilePosition position)
     return std::to_string(position.characters) + ", " + std::to_string(position.lines);
 }
 
-// As far as its comments are complete; all of it where only blanks follow.
-std::string_view completeComments(std::string_view text)
+// A comment that is left open would go on to the end of what comes there one day.
+std::string withClosedComments(std::string_view text)
 {
-    std::size_t end = 0;
     int depth = 0;
-    for (std::size_t at = 0; at + 1 < text.size() && depth >= 0; ++at) {
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
         const std::string_view pair = text.substr(at, 2);
-        if (pair == "(*") {
-            ++depth;
-            ++at;
-        } else if (pair == "*)") {
-            ++at;
-            if (--depth == 0)
-                end = at + 1;
-        }
+        const bool opens = pair == "(*", closes = pair == "*)" && depth > 0;
+        depth += opens - closes;
+        at += opens || closes;
     }
-    return text.find_first_not_of(" \t\n", end) == text.npos ? text : text.substr(0, end);
+    std::string closed(text);
+    for (; depth > 0; --depth)
+        closed += "*)";
+    return closed;
 }
 
 // In a comment, which no name may end.
@@ -90,10 +87,20 @@ bool hasOutlineOptions(cellRecord const& cell)
 
 }
 
+ReferringText NotebookWriter::writeReferring()
+{
+    ReferringText referring;
+    references = &referring.ranges;
+    options.writesFileCache = false;
+    referring.characters = write();
+    references = nullptr;
+    return referring;
+}
+
 std::string NotebookWriter::write()
 {
     const auto& old = notebook.stored;
-    if (old.text)
+    if (old.text && !references)
         text.reserve(old.text->text().size() + old.text->text().size() / 8);
     if (old.dataEnd > 0) {
         // What people have written before and behind the notebook in its file stays there, if the notebook is
@@ -101,7 +108,7 @@ std::string NotebookWriter::write()
         if (options.writesFileCache || IsNotebookText(old.text->text()))
             text.write(old.text->text().substr(0, old.dataStart));
         writeData();
-        text.write(completeComments(old.text->text().substr(old.dataEnd)));
+        text.write(withClosedComments(old.text->text().substr(old.dataEnd)));
         if (!text.view().ends_with('\n'))
             text.write("\n");
     } else {
@@ -221,6 +228,9 @@ void NotebookWriter::writeCell(cellRecord& cell)
     const std::string_view copied = CopiedCellText(cell, options);
     if (copied.empty())
         text.write(WriteCellText(cell, options));
+    else if (references)
+        references->push_back(
+            {text.length(), cell.stored.source->shared(cell.stored.start, cell.stored.length)});
     else
         text.write(copied);
     cellPlaces.push_back({&cell, start, text.position() - start});

@@ -21,6 +21,8 @@ public:
     {}
 
     std::string write();
+    // The same without the comments. Cells that nobody has changed stay where they stand.
+    ReferringText writeReferring();
 
     // Where each cell stands in that text, in the order of the list.
     struct CellPlace
@@ -52,10 +54,11 @@ private:
     void writeWith(std::function<void(sNoteStream*)> const& write);
 
     Notebook& notebook;
-    PutFileOptions const options;
+    PutFileOptions options;
     NotebookText text;
     std::size_t notebookStart = 0, notebookEnd = 0;
     bool isInComment = false;
     std::vector<CellPlace> cellPlaces;
+    std::vector<ReferringText::Range>* references = nullptr;
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

@@ -1,6 +1,7 @@
 #include "Files/SaveNotebook.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Export/ExportForms.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
@@ -51,7 +52,7 @@ bool holdsText(std::string const& path, NotebookFile const& known)
         LineEnds::normalize(file.text);
         return file;
     });
-    return read && !read->error && read->text == known.text();
+    return read && !read->error && known.comparison()(read->text);
 }
 
 // What speaks against saving there is reported, or the user decides.
@@ -180,16 +181,6 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     return true;
 }
 
-// What is written anew counts as untouched from then on.
-void storeAnew(cellRecord& cell)
-{
-    PutFileOptions options;
-    options.copiesStored = false;
-    std::string text = WriteCellText(cell, options);
-    const auto length = std::uint32_t(text.size());
-    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
-}
-
 bool writePackage(Notebook& notebook, std::string const& path, NotebookFile const* known, Goal place,
                   bool takesOver, StandardForms forms)
 {
@@ -200,7 +191,7 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
     if (!file || !takesOver)
         return bool(file);
     for (cellRecord* const cell : writer.changed())
-        storeAnew(*cell);
+        StoreCellText(*cell);
     notebook.stored = {file};
     belongTo(notebook, path);
     return true;
@@ -242,13 +233,15 @@ bool AgreesToLoss(Notebook& notebook, TextResource question, std::string const& 
 static std::optional<ClipboardFormat> formOfName(Notebook const& notebook, std::string const& path)
 {
     const FileFormat own = FormatOfFileKind(notebook.fileKind), named = FileTypeFromName(path);
-    if (path == notebook.filePath)
+    // Names that tell nothing are texts.
+    if (path == notebook.filePath || named == own || named == FileFormat::Text)
         return std::nullopt;
-    if (own == FileFormat::Notebook && named == FileFormat::Package)
-        return ClipboardFormat::Package;
-    return own != FileFormat::Notebook && named == FileFormat::Notebook
-               ? std::optional(ClipboardFormat::CompleteNotebook)
-               : std::nullopt;
+    if (named == FileFormat::Notebook)
+        return ClipboardFormat::CompleteNotebook;
+    for (SavedForm const& form : SavedForms())
+        if (form.file == named)
+            return form.format;
+    return std::nullopt;
 }
 
 bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)

@@ -1,5 +1,4 @@
-// The text of a notebook's file, read once and never changed. Cells that nobody has looked at are ranges of
-// it; they keep it alive, whatever becomes of the file.
+// Texts of files, which cells are parts of.
 #pragma once
 
 #include "Foundation/FEObject.h"
@@ -12,16 +11,29 @@
 
 inline constexpr std::int64_t LongestStoredText = std::numeric_limits<std::uint32_t>::max();
 
+// A part of one for other threads, which hold no references to the object itself.
+struct SharedText
+{
+    std::shared_ptr<std::string const> whole = {};
+    std::string_view text = {};
+};
+
+// The text of a notebook's file, read once and never changed. Cells that nobody has looked at are ranges of
+// it; they keep it alive, whatever becomes of the file.
 class StoredText : public FERefCountedObject
 {
 public:
     explicit StoredText(std::string text);
 
-    std::string_view text() const { return {characters.data(), length}; }
+    std::string_view text() const { return whole; }
+    SharedText shared(std::size_t start = 0, std::size_t length = std::string_view::npos) const
+    {
+        return {characters, whole.substr(start, length)};
+    }
 
 private:
-    std::string characters; // with the padding behind it that text readers want
-    std::size_t length;
+    std::shared_ptr<std::string const> characters; // with the padding behind it that text readers want
+    std::string_view whole;
 };
 
 // A part of it. Without a text it is none.

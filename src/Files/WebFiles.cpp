@@ -3,6 +3,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/Opening/LogInDialog.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -169,6 +170,8 @@ std::string FetchURLToCache(WebRequest const& request)
     const WebAnswer answer = URLToCachePath(request.url).empty() ? WebAnswer() : fetchAsUser(request);
     // The links of a page that has moved start from where it stands now.
     std::string const& url = IsNotebookURL(answer.url) ? answer.url : request.url;
+    if (!answer.error.empty())
+        ReportError(TextResource::cannotOpenFile, URLForOthers(request.url), answer.error);
     return answer.page ? KeepWebPage(url, *answer.page) : std::string();
 }
 

@@ -27,7 +27,7 @@ std::string URLForOthers(std::string_view url);
 std::optional<std::string> FetchURLToData(WebRequest const& request);
 // Makes it the copy of what stands there. Its path; empty when there is none.
 std::string KeepWebPage(std::string const& url, std::string const& page);
-// Both.
+// Both. A page that can't be had is reported, unless the user gave up.
 std::string FetchURLToCache(WebRequest const& request);
 
 // What a link in the notebook means by a name: an address, also where the notebook itself came from the web;

@@ -99,6 +99,16 @@ std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
     });
 }
 
+void StoreCellText(cellRecord& cell, bool forFileCache)
+{
+    PutFileOptions options;
+    options.copiesStored = false;
+    options.writesFileCache = forFileCache;
+    std::string text = WriteCellText(cell, options);
+    const auto length = std::uint32_t(text.size());
+    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+}
+
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)
 {
     return NotebookWriter(notebook, options).write();

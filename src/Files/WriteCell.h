@@ -23,6 +23,8 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
 void WriteCellLabel(cellRecord const& cell, sNoteStream* stream, bool& needComma);
 void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma);
 std::string WriteCellText(cellRecord& cell, PutFileOptions const& options = {});
+// It counts as untouched from then on, and files get that text until it changes.
+void StoreCellText(cellRecord& cell, bool forFileCache = true);
 
 // The whole notebook as the text of a file.
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options = {});

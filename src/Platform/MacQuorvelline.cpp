@@ -19,6 +19,7 @@
 #include <QFileOpenEvent>
 #include <QImageReader>
 #include <QSessionManager>
+#include <QThread>
 #include <QThreadPool>
 #include <QTimer>
 #include <QWidget>
@@ -61,12 +62,14 @@ private:
 
     void save(QSessionManager& session)
     {
+        if (handlers().keepDocuments)
+            handlers().keepDocuments();
         if (!handlers().saveForLogOut || !session.allowsInteraction())
             return;
         const CallbackScope scope;
-        isSaved_ = handlers().saveForLogOut();
+        const bool isSaved = handlers().saveForLogOut();
         session.release();
-        if (!isSaved_)
+        if (!isSaved)
             session.cancel();
     }
 
@@ -79,17 +82,30 @@ private:
         session.setRestartCommand(words);
     }
 
-    // After a log-out nothing is left to ask.
-    void quit()
+    static void quit()
     {
-        if (isSaved_ || !handlers().quit)
-            MacQuorvelline::shared().quit();
-        else
+        if (handlers().quit)
             handlers().quit();
+        else
+            MacQuorvelline::shared().quit();
     }
-
-    bool isSaved_ = false;
 };
+
+QtMessageHandler printMessage = nullptr;
+
+// Without its display the toolkit ends the program at once. What it writes before is the only sign of that.
+void followMessage(QtMsgType type, QMessageLogContext const& context, QString const& message)
+{
+    // Without a display it says so of every window; scripts want to see what went wrong.
+    if (message.startsWith(u"This plugin does not support"))
+        return;
+    printMessage(type, context, message);
+    const bool isEnd =
+        message.startsWith(u"The X11 connection broke") || message.startsWith(u"The Wayland connection");
+    if (auto* const keep = MacQuorvelline::shared().handlers().keepDocuments;
+        isEnd && keep && QThread::currentThread() == qApp->thread())
+        keep();
+}
 
 // What is left when all documents are closed has to stay in reach.
 bool showsDocument()
@@ -142,6 +158,7 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     if (toolkit_)
         return;
     QCoreApplication::setApplicationName(QStringLiteral("Quorvelline"));
+    printMessage = qInstallMessageHandler(followMessage);
     toolkit_ = std::make_unique<Toolkit>(argumentCount, arguments);
     // The toolkit has set the user's locale; the program's numbers have points.
     std::setlocale(LC_NUMERIC, "C");

@@ -21,8 +21,10 @@ public:
         void (*statusText)(MacWindow* window, NString const& text) = nullptr;
         void (*modifiersChanged)() = nullptr;
         void (*quit)() = nullptr; // also where the user gives up a start that went wrong
-        // The user logs out. False keeps the session, since something would be lost.
+        // The user logs out, or only saves the session. False keeps it, since something would be lost.
         bool (*saveForLogOut)() = nullptr;
+        // The program may end at any moment, without a question: the display has gone.
+        void (*keepDocuments)() = nullptr;
         // What the program opens again when the session comes back.
         std::vector<std::string> (*openFiles)() = nullptr;
     };

@@ -1,10 +1,13 @@
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/ContentSelection.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileText.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/RecentFiles.h"
@@ -20,11 +23,15 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 #include "Support/TrustedFolder.h"
+
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -153,6 +160,34 @@ TEST_F(Opening, SavesOnClosingWhenTheNotebookSaysSo)
     test::runNotebookSteps(*notebook, "\"again\"");
     std::filesystem::remove(path);
     EXPECT_FALSE(AskIfSaveChanges(*notebook));
+}
+
+TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
+{
+    const auto write = [&](std::string const& first) {
+        return folder.write("a.nb", "Notebook[{Cell[\"" + first + "\", \"Text\"], Cell[\"two\", \"Text\"]}]");
+    };
+    Notebook& notebook = *OpenNotebookFile(write("one"))->notebook();
+    NoteSelectContent(notebook, *notebook.cells.last(), 1, 1);
+    const auto looksLike = [&](std::u16string_view text) {
+        FollowFileOfNotebook(notebook);
+        for (int tries = 0; tries < 100 && TextOfCell(*notebook.cells.first()) != text; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            FindQueuedEvent([](MacEvent const&) { return false; }); // lets others have their turn
+        }
+        return TextOfCell(*notebook.cells.first()) == text;
+    };
+    write("another version");
+    EXPECT_TRUE(looksLike(u"another version"));
+    EXPECT_FALSE(notebook.isModified());
+    ASSERT_EQ(notebook.selection.theCell, notebook.cells.last());
+    EXPECT_EQ(notebook.selection.content->range().start, 1) << "the user goes on where he was";
+    // What he writes himself stays.
+    test::runNotebookSteps(notebook, "\"mine\"");
+    write("a third one");
+    EXPECT_FALSE(looksLike(u"a third one"));
+    EXPECT_EQ(TextOfCell(*notebook.cells.last()), u"tminewo");
+    AbandonAllNotebooks();
 }
 
 TEST_F(Opening, ShowsEachFileInOneWindow)

@@ -3,6 +3,7 @@
 #include "Cells/CellOperations.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
@@ -11,74 +12,169 @@
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
-#include <chrono>
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <thread>
 
 namespace {
 
 namespace fs = std::filesystem;
 
-// Threads write them.
-std::vector<fs::path> keptFiles(std::size_t expected)
+std::vector<fs::path> keptFiles(std::string const& ending = ".kept")
 {
     std::vector<fs::path> files;
-    for (int tries = 0; tries < 200; ++tries) {
-        files.clear();
-        std::error_code none;
-        for (fs::directory_entry const& file :
-             fs::recursive_directory_iterator(GetStartupDirectories().state, none))
-            if (file.path().extension() == ".kept")
-                files.push_back(file.path());
-        if (files.size() == expected)
-            break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
+    std::error_code none;
+    for (fs::directory_entry const& file :
+         fs::recursive_directory_iterator(GetStartupDirectories().state, none))
+        if (file.path().extension() == ending)
+            files.push_back(file.path());
     return files;
 }
 
-TEST(Recovery, KeepsChangesUntilTheyAreGivenUpAndOffersThoseOfADeadProgram)
+RecoveryAnswer open(std::string const&)
 {
-    const LiveRef<Notebook> notebook =
-        *ShowNotebook(test::makeNotebook(R"(Cell["one", "Text"])"))->notebook();
-    notebook->origin = ContentOrigin::ofFile("/elsewhere/notes.nb");
-    const test::TemporaryDirectory folder;
-    notebook->filePath = folder.write("a.nb", "Notebook[{}]\r\n");
-    KeepChangedNotebooks();
-    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-    NoteTypeText(*notebook, u"kept ");
-    KeepChangedNotebooks();
-    const std::vector<fs::path> kept = keptFiles(1);
-    ASSERT_EQ(kept.size(), 1u);
-    const auto answer = [](RecoveryAnswer given) { return [given](std::string const&) { return given; }; };
-    EXPECT_FALSE(OfferKeptNotebooks(answer(RecoveryAnswer::Open))) << "this program still runs";
+    return RecoveryAnswer::Open;
+}
 
-    const fs::path dead = fs::path(GetStartupDirectories().state) / "Recovery" / "dead";
-    fs::create_directories(dead);
-    fs::copy(kept.front(), dead);
-    ForgetKeptNotebook(*notebook);
-    EXPECT_EQ(keptFiles(1), std::vector{dead / kept.front().filename()});
-    OfferKeptNotebooks(answer(RecoveryAnswer::Later));
-    EXPECT_TRUE(OfferKeptNotebooks(answer(RecoveryAnswer::Open)));
-    EXPECT_FALSE(fs::exists(dead));
-    EXPECT_EQ(keptFiles(1).size(), 1u) << "it is kept on, until it is saved";
-    Notebook* again = nullptr;
+std::vector<Notebook*> openNotebooks()
+{
+    std::vector<Notebook*> notebooks;
     for (MacWindow* const window : MatchingWindows(NotebookWindows | HiddenWindowsToo))
-        if (window->notebook() != notebook.get())
-            again = window->notebook();
+        notebooks.push_back(window->notebook());
+    return notebooks;
+}
+
+class Recovery : public testing::Test
+{
+protected:
+    Recovery() { test::loadDocuments(); }
+    ~Recovery() override
+    {
+        NoDialogMode = false;
+        AbandonAllNotebooks();
+        ForgetKeptNotebooks();
+    }
+
+    Notebook& openFile(std::string const& text)
+    {
+        return *OpenNotebookFile(folder.write("a.nb", text))->notebook();
+    }
+    static void type(Notebook& notebook, std::u16string const& text)
+    {
+        NoteSelectContent(notebook, *notebook.cells.first(), 0, 0);
+        NoteTypeText(notebook, text);
+    }
+    // As if the program had been killed now.
+    static void die()
+    {
+        KeepChangedNotebooks();
+        const std::vector<fs::path> kept = keptFiles();
+        ASSERT_FALSE(kept.empty());
+        const fs::path dead = fs::path(GetStartupDirectories().state) / "Recovery" / "dead";
+        fs::copy(kept.front().parent_path(), dead);
+        fs::remove(dead / "running");
+        AbandonAllNotebooks();
+    }
+    static Notebook* recovered()
+    {
+        EXPECT_TRUE(OfferKeptNotebooks(open));
+        const std::vector<Notebook*> notebooks = openNotebooks();
+        EXPECT_EQ(notebooks.size(), 1u);
+        return notebooks.empty() ? nullptr : notebooks.front();
+    }
+
+    test::TemporaryDirectory const folder;
+};
+
+}
+
+TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
+{
+    Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    KeepChangedNotebooks();
+    EXPECT_TRUE(keptFiles().empty()) << "nothing has changed";
+    type(notebook, u"kept ");
+    KeepChangedNotebooks();
+    EXPECT_EQ(keptFiles().size(), 1u);
+    EXPECT_FALSE(OfferKeptNotebooks(open)) << "this program still runs";
+    die();
+    EXPECT_FALSE(OfferKeptNotebooks([](std::string const& names) {
+        EXPECT_EQ(names, "a.nb");
+        return RecoveryAnswer::Later;
+    }));
+    // Who has opened the file again meanwhile gets the newer text in its place.
+    openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    Notebook* const again = recovered();
     ASSERT_TRUE(again);
     EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
     EXPECT_TRUE(again->isModified());
-    EXPECT_EQ(again->origin->file, "/elsewhere/notes.nb");
-    notebook->filePath.clear();
-    NoDialogMode = true;
-    folder.write("a.nb", "other");
-    EXPECT_FALSE(SaveNotebook(*again)) << "nobody can agree to replace it";
-    EXPECT_EQ(test::readFile(folder / "a.nb"), "other");
-    AbandonAllNotebooks();
-    EXPECT_EQ(keptFiles(0).size(), 0u);
-    ForgetKeptNotebooks();
+    EXPECT_EQ(again->origin->file, folder / "a.nb");
+    EXPECT_EQ(keptFiles().size(), 1u) << "it is kept on, until it is saved";
+    EXPECT_TRUE(SaveNotebook(*again));
+    KeepChangedNotebooks();
+    EXPECT_TRUE(keptFiles().empty());
+    EXPECT_NE(test::readFile(folder / "a.nb").find("kept one"), std::string::npos);
 }
 
+TEST_F(Recovery, AsksAsBeforeWhenTheFileHasChanged)
+{
+    for (const bool isChanged : {false, true}) {
+        type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"mine ");
+        if (isChanged)
+            folder.write("a.nb", R"(Notebook[{Cell["a colleague's", "Text"]}])");
+        type(*openNotebooks().front(), u"later "); // what is kept is newer than the file
+        die();
+        Notebook* const again = recovered();
+        ASSERT_TRUE(again);
+        NoDialogMode = true; // nobody agrees to replace anything
+        EXPECT_EQ(SaveNotebook(*again), !isChanged);
+        EXPECT_EQ(test::readFile(folder / "a.nb").find("later") == std::string::npos, isChanged);
+        NoDialogMode = false;
+        AbandonAllNotebooks();
+    }
+}
+
+TEST_F(Recovery, LeavesProgramsWhatTheyAre)
+{
+    // A new one, one with a file, and one whose file has gone.
+    for (const int kind : {0, 1, 2}) {
+        const std::string path = folder.write("b.q", "(* old *)\n\nf[x_] := x\n");
+        Notebook& program = *(kind == 0 ? NewPackage() : OpenNotebookFile(path))->notebook();
+        NoteSelectStart(program);
+        NoteTypeText(program, u"g[y_] := y");
+        die();
+        if (kind == 2)
+            fs::remove(path);
+        Notebook* const again = recovered();
+        ASSERT_TRUE(again);
+        EXPECT_TRUE(SaveNotebookToPath(*again, path));
+        const std::string text = test::readFile(path);
+        EXPECT_EQ(text.find("Notebook["), text.npos) << text;
+        EXPECT_NE(text.find("g[y_] := y"), text.npos) << text;
+        EXPECT_EQ(text.find("f[x_] := x") != text.npos, kind != 0) << text;
+        AbandonAllNotebooks();
+    }
+}
+
+TEST_F(Recovery, WritesOnlyWhatHasChanged)
+{
+    std::string text = "Notebook[{\n";
+    for (int i = 0; i < 300; ++i)
+        text += "Cell[\"" + std::string(1000, char('a' + i % 26)) + std::to_string(i) + "\", \"Text\"],\n\n";
+    Notebook& notebook = openFile(text + "Cell[\"last\", \"Text\"]\n}]");
+    notebook.needsNewName = true; // as for a page of the web
+    type(notebook, u"first ");
+    KeepChangedNotebooks();
+    ASSERT_EQ(keptFiles().size(), 1u);
+    EXPECT_LT(fs::file_size(keptFiles().front()), 5000u);
+    ASSERT_EQ(keptFiles(".text").size(), 1u);
+    type(notebook, u"again ");
+    const std::u16string first = TextOfCell(*notebook.cells.first());
+    die();
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->cells.size(), 301);
+    EXPECT_EQ(TextOfCell(*again->cells.first()), first);
+    EXPECT_EQ(TextOfCell(*again->cells.last()), u"last");
+    EXPECT_TRUE(again->needsNewName);
+    EXPECT_FALSE(keptFiles(".text").empty());
 }

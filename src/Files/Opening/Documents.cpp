@@ -4,6 +4,7 @@
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileOpeners.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
 #include "Files/Opening/MakePalette.h"
@@ -30,6 +31,7 @@
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/MacEvent.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -59,6 +61,12 @@ public:
             CloseNotebook(notebook);
     }
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::WindowActivated && !isClosed)
+            FollowFileOfNotebook(*owned);
+        return NotebookWindow::handleEvent(event);
+    }
 
     bool isClosed = false; // and goes soon
     LiveRef<Notebook> owner;
@@ -124,11 +132,12 @@ void replaceStartNotebook(Notebook& opened)
 
 MacWindow* showKnown(std::string const& path)
 {
-    Notebook const* const known = FindNotebookOfFile(path);
+    Notebook* const known = FindNotebookOfFile(path);
     if (!known)
         return nullptr;
     known->window()->setVisible(true);
     known->window()->select();
+    FollowFileOfNotebook(*known); // it may have been in front before
     return known->window();
 }
 
@@ -184,7 +193,14 @@ bool agreesToStopEvaluations()
            zAlert(TextResource::quitWhileEvaluatingText, TextResource::noMessage);
 }
 
-NoteDialogButton askToReviewChanges(bool isQuitting)
+enum class Review
+{
+    Changes, // of each notebook
+    Nothing, // they are given up
+    Cancelled
+};
+
+Review askToReviewChanges(bool isQuitting)
 {
     const TextResource question =
         isQuitting ? TextResource::reviewChangesQuitText : TextResource::reviewChangesCloseText;
@@ -193,7 +209,18 @@ NoteDialogButton askToReviewChanges(bool isQuitting)
                          .defaultButton = NoteDialogButton::ReviewChanges,
                          .cancelButton = NoteDialogButton::Cancel,
                          .otherButton = NoteDialogButton::DiscardChanges};
-    return alert.run();
+    const NoteDialogButton answer = alert.run();
+    return answer == NoteDialogButton::ReviewChanges    ? Review::Changes
+           : answer == NoteDialogButton::DiscardChanges ? Review::Nothing
+                                                        : Review::Cancelled;
+}
+
+// A single notebook is asked about when its turn comes.
+Review reviewOf(std::vector<LiveRef<Notebook>> const& notebooks, bool isQuitting)
+{
+    const auto isAskedAbout = [](LiveRef<Notebook> const& notebook) { return AsksAboutChanges(*notebook); };
+    return std::ranges::count_if(notebooks, isAskedAbout) > 1 ? askToReviewChanges(isQuitting)
+                                                              : Review::Changes;
 }
 
 template <MacWindow* (*function)()>
@@ -237,7 +264,8 @@ MacWindow* OpenNotebookFile(std::string const& name)
     const std::string found =
         IsURL(name) || !PathOfFileURL(name).empty() ? FindFileByName(nullptr, name) : name;
     if (found.empty()) {
-        ReportError(TextResource::fileNotFound, URLForOthers(name));
+        if (!IsURL(name))
+            ReportError(TextResource::fileNotFound, name);
         return nullptr;
     }
     const std::string path = std::filesystem::absolute(found).string();
@@ -279,14 +307,17 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
 {
+    const bool isOnWeb = !URLOfLink(notebook.get(), name).empty();
     std::string path = FindFileByName(notebook.get(), name);
+    if (path.empty() && isOnWeb)
+        return nullptr;
     const bool isAskedFor = path.empty() && missing == MissingFile::AskedFor;
     if (isAskedFor)
         path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
     if (!path.empty())
         return OpenNotebookFile(path);
     if (!isAskedFor || NoDialogMode) // else the user knows
-        ReportError(TextResource::fileNotFound, URLForOthers(name));
+        ReportError(TextResource::fileNotFound, name);
     return nullptr;
 }
 
@@ -348,16 +379,16 @@ MacWindow* NewText()
     return showNew(Notebook::FileKind::Text, MakeStringExpr("Notepad.nb").get());
 }
 
-void OpenStartDocuments(std::span<std::string const> paths)
+bool OpenStartDocuments(std::span<std::string const> paths)
 {
     OpenAutoOpenFiles();
-    bool isAnyOpen = false;
-    for (std::string const& path : paths)
-        isAnyOpen = OpenFile(path) || isAnyOpen;
+    const auto opened = std::ranges::count_if(paths, [](std::string const& path) { return OpenFile(path); });
+    const bool isAnyOpen = opened > 0;
     const bool isWanted = GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::InitialUntitledNotebook);
     // The program ends with its last window.
     if (documents.empty() || (isWanted && !isAnyOpen))
         startNotebook = *NewNotebook()->notebook();
+    return opened == std::ssize(paths);
 }
 
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
@@ -380,22 +411,30 @@ bool CloseAllNotebooks(bool isQuitting)
     if (isQuitting && !agreesToStopEvaluations())
         return false;
     const std::vector<LiveRef<Notebook>> notebooks = openNotebooks();
-    const auto isAskedAbout = [](LiveRef<Notebook> const& notebook) { return AsksAboutChanges(*notebook); };
-    bool reviews = true;
-    if (std::ranges::count_if(notebooks, isAskedAbout) > 1) {
-        const NoteDialogButton answer = askToReviewChanges(isQuitting);
-        if (answer != NoteDialogButton::ReviewChanges && answer != NoteDialogButton::DiscardChanges)
-            return false;
-        reviews = answer == NoteDialogButton::ReviewChanges;
-    }
+    const Review review = reviewOf(notebooks, isQuitting);
+    if (review == Review::Cancelled)
+        return false;
     for (LiveRef<Notebook> const& notebook : notebooks) {
-        const bool isGivenUp = !reviews && notebook && isAskedAbout(notebook);
+        const bool isGivenUp = review == Review::Nothing && notebook && AsksAboutChanges(*notebook);
         if (!isGivenUp && !CloseNotebook(notebook, isQuitting))
             return false;
         if (notebook)
             close(*notebook);
     }
     return true;
+}
+
+bool SettleAllChanges()
+{
+    if (!agreesToStopEvaluations())
+        return false;
+    const std::vector<LiveRef<Notebook>> notebooks = openNotebooks();
+    const Review review = reviewOf(notebooks, true);
+    return review == Review::Nothing ||
+           (review == Review::Changes &&
+            std::ranges::all_of(notebooks, [](LiveRef<Notebook> const& notebook) {
+                return AskIfSaveChanges(notebook, true);
+            }));
 }
 
 void AbandonAllNotebooks()

@@ -46,13 +46,15 @@ MacWindow* NewPackage();
 MacWindow* NewText();
 
 // What stands open when the program has started: these files, and the user's own. Without any an empty
-// notebook, whose place the first document takes.
-void OpenStartDocuments(std::span<std::string const> paths);
+// notebook, whose place the first document takes. False, after a message, when one of them can't be opened.
+bool OpenStartDocuments(std::span<std::string const> paths);
 
 // Asks about unsaved changes; false when the notebook stays open.
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);
 // Where several have changes, the user says once whether to look at each.
 bool CloseAllNotebooks(bool isQuitting = false);
+// The same questions, but all stays open.
+bool SettleAllChanges();
 // Asks nothing and saves nothing.
 void AbandonAllNotebooks();
 

@@ -1,30 +1,34 @@
 #include "Files/Opening/Recovery.h"
 
 #include "Boxes/EvaluationServices.h"
-#include "Files/FileText.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
+#include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KeptFiles.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/NTimer.h"
 #include "Foundation/TextResourceNames.h"
+#include "Foundation/Time1900.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
+#include "Platform/PendingTasks.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
-#include <array>
+#include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <sys/file.h>
-#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -32,7 +36,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr double SecondsBetween = 60;
+using Clock = std::chrono::steady_clock;
 constexpr std::string_view LockName = "running";
 
 std::string folderOfAll()
@@ -63,13 +67,20 @@ private:
     int const file;
 };
 
-// The folder of this program. Threads write there what the main thread may forget meanwhile.
+struct Kept
+{
+    double changed = 0; // when the notebook was, as it is kept
+    Clock::time_point time = {};
+    bool isWaiting = false; // for its turn
+};
+
+// The folder of this program.
 struct OwnFolder
 {
     fs::path path;
     std::optional<FolderLock> lock;
-    std::mutex access;
-    std::map<int, double> kept; // when each notebook was changed last, as far as it is kept
+    std::optional<KeptFiles> files;
+    std::map<int, Kept> kept; // by the notebooks' numbers
 };
 
 OwnFolder& own()
@@ -88,48 +99,8 @@ bool makeOwnFolder()
         return false;
     own().path = path;
     own().lock.emplace(own().path);
+    own().files.emplace(own().path);
     return own().lock->isHeld;
-}
-
-fs::path pathOf(int notebook)
-{
-    return own().path / (std::to_string(notebook) + ".kept");
-}
-
-// What the text of a notebook does not say, each ended by a zero, before the text itself.
-struct KeptNotebook
-{
-    std::string filePath, name, kind, origin, isForeign;
-    std::string text;
-
-    std::array<std::string KeptNotebook::*, 5> static constexpr head()
-    {
-        return {&KeptNotebook::filePath, &KeptNotebook::name, &KeptNotebook::kind, &KeptNotebook::origin,
-                &KeptNotebook::isForeign};
-    }
-    std::string written() const
-    {
-        std::string all;
-        for (auto const field : head())
-            (all += this->*field) += '\0';
-        return all + text;
-    }
-};
-
-std::optional<KeptNotebook> readKept(fs::path const& path)
-{
-    FileText const file = ReadFileText(path.string());
-    KeptNotebook kept;
-    std::size_t start = 0;
-    for (auto const field : KeptNotebook::head()) {
-        const std::size_t end = file.text.find('\0', start);
-        if (end == file.text.npos)
-            return std::nullopt;
-        kept.*field = file.text.substr(start, end - start);
-        start = end + 1;
-    }
-    kept.text = file.text.substr(start);
-    return kept;
 }
 
 bool isWorthKeeping(Notebook const& notebook)
@@ -137,28 +108,105 @@ bool isWorthKeeping(Notebook const& notebook)
     return notebook.isModified() && !notebook.isTemplate && !notebook.isCopy && !notebook.cells.isEmpty();
 }
 
-// What writes it.
-std::function<void()> keeping(Notebook& notebook)
+std::vector<LiveRef<Notebook>> openNotebooks()
+{
+    std::vector<LiveRef<Notebook>> notebooks;
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo))
+        if (Notebook* const notebook = window->notebook())
+            notebooks.emplace_back(*notebook);
+    return notebooks;
+}
+
+KeptNotebook factsOf(Notebook& notebook)
 {
     const bool isForeign =
         notebook.origin->kind != ContentOrigin::User && !GetEvaluationServices().isTrusted(notebook);
-    KeptNotebook kept{notebook.filePath,     notebook.name,        std::to_string(int(notebook.fileKind)),
-                      notebook.origin->file, isForeign ? "1" : "", NotebookWriter(notebook, {}).write()};
-    return [number = notebook.number, path = pathOf(notebook.number), changed = NotebookChangeTime(notebook),
-            kept = std::move(kept)] {
-        const std::lock_guard lock(own().access);
-        // A later text may have come before this one.
-        if (const auto wanted = own().kept.find(number);
-            wanted != own().kept.end() && wanted->second == changed)
-            ReplaceFileText(path.string(), kept.written(), false);
-    };
+    KeptNotebook facts{.filePath = notebook.filePath,
+                       .name = notebook.name,
+                       .originFile = notebook.origin->file,
+                       .kind = int(notebook.fileKind),
+                       .isForeign = isForeign,
+                       .needsNewName = notebook.needsNewName};
+    if (NotebookFile const* const file = FileOfNotebook(notebook)) {
+        facts.stamp = file->facts.stamp;
+        facts.digest = file->facts.digest.value_or(0);
+        facts.units = file->facts.units;
+        facts.lineEnd = file->facts.lineEnds.first();
+    }
+    return facts;
 }
 
-void forget(std::map<int, double>::iterator kept)
+// Only references to stored texts are gathered here, and what has no stored text yet.
+void keep(Notebook& notebook)
 {
-    std::error_code gone;
-    fs::remove(pathOf(kept->first), gone);
-    own().kept.erase(kept);
+    own().kept[notebook.number] = {NotebookChangeTime(notebook), Clock::now()};
+    NotebookFile const* const file = FileOfNotebook(notebook);
+    own().files->write(notebook.number, factsOf(notebook), file ? file->shared() : SharedText(),
+                       NotebookWriter(notebook, {}).writeReferring());
+}
+
+// Each changed cell is written once, until it changes again; so saving is quick as well. Programs tell by
+// their stored texts what stands in the file as it did.
+bool storesCells(Notebook const& notebook)
+{
+    return notebook.fileKind != Notebook::FileKind::Package;
+}
+
+// For a moment. False when cells are left.
+bool storeCells(Notebook& notebook)
+{
+    constexpr std::chrono::milliseconds moment(5);
+    const Clock::time_point end = Clock::now() + moment;
+    for (cellRecord& cell : notebook.cells) {
+        // What these show goes into the file, too, and may still be drawn.
+        if (cell.stored || cell.type == CellType::PostScript)
+            continue;
+        StoreCellText(cell, notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        if (Clock::now() > end)
+            return false;
+    }
+    return true;
+}
+
+// Keys that come meanwhile are answered first.
+void keepInPieces(LiveRef<Notebook> const& notebook)
+{
+    const auto goOn = [notebook] {
+        const auto kept = notebook ? own().kept.find(notebook->number) : own().kept.end();
+        if (kept == own().kept.end())
+            return true;
+        if (isWorthKeeping(*notebook) && storesCells(*notebook) && !storeCells(*notebook))
+            return false;
+        kept->second.isWaiting = false;
+        if (isWorthKeeping(*notebook))
+            keep(*notebook);
+        return true;
+    };
+    own().kept[notebook->number].isWaiting = true;
+    AddPendingTask({.name = "Keeping", .nextStep = goOn});
+    PostTickleEvent();
+}
+
+// A pause in typing is the time for it, but nobody types for ever.
+bool isDue(Notebook const& notebook, Kept const& kept)
+{
+    constexpr double pause = 1.5;
+    constexpr std::chrono::seconds longestWait(5);
+    const double changed = NotebookChangeTime(notebook);
+    return !kept.isWaiting && kept.changed != changed &&
+           (GetCurrentTime1900() - changed >= pause || Clock::now() - kept.time >= longestWait);
+}
+
+void keepWhatIsDue()
+{
+    for (LiveRef<Notebook> const& notebook : openNotebooks()) {
+        if (!isWorthKeeping(*notebook))
+            ForgetKeptNotebook(*notebook);
+        else if (makeOwnFolder() &&
+                 isDue(*notebook,
+                       own().kept.try_emplace(notebook->number, Kept{.time = Clock::now()}).first->second))
+            keepInPieces(notebook);
+    }
 }
 
 struct LeftFolder
@@ -182,7 +230,7 @@ std::vector<LeftFolder> leftFolders()
             continue;
         LeftFolder& left = folders.emplace_back(LeftFolder{std::move(lock), folder.path(), {}});
         for (fs::directory_entry const& file : fs::directory_iterator(folder.path(), none))
-            if (file.path().extension() == ".kept")
+            if (file.path().extension() == KeptFiles::Ending)
                 left.notebooks.push_back(file.path());
         if (left.notebooks.empty()) {
             fs::remove_all(left.path, none);
@@ -192,48 +240,61 @@ std::vector<LeftFolder> leftFolders()
     return folders;
 }
 
-// What others do to the file from now on is noticed when the notebook is saved.
-FileFacts factsOfFile(std::string const& path)
+// What it was read from is known, so saving asks the same questions as before.
+FERef<StoredText> textOf(ReadKeptNotebook& kept)
 {
-    FileText file = ReadFileText(path);
-    const TextUnits units = TakeTextUnits(file.text);
-    return {.lineEnds = LineEnds::normalize(file.text), .stamp = file.stamp, .units = units};
+    KeptNotebook const& facts = kept.facts;
+    if (facts.stamp == FileStamp())
+        return FERef<StoredText>::make(std::move(kept.text));
+    return FERef<NotebookFile>::make(std::move(kept.text), FileFacts{.lineEnds = LineEnds(facts.lineEnd),
+                                                                     .stamp = facts.stamp,
+                                                                     .units = facts.units,
+                                                                     .digest = facts.digest});
 }
 
-// It counts as changed, and what was kept of it belongs to this program from then on.
-void openKept(fs::path const& path, KeptNotebook const& kept)
+// In the place of the window that shows the file as it was saved, unless somebody has gone on there.
+void showInPlace(LiveOwner<Notebook> made)
 {
-    LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
-    ContentOriginRef origin = !kept.isForeign.empty() ? ContentOrigin::ofOthers(kept.origin)
-                              : kept.origin.empty()   ? ContentOrigin::ofUser()
-                                                      : ContentOrigin::ofFile(kept.origin);
-    if (!ReadNotebookText(*made, FERef<NotebookFile>::make(kept.text, factsOfFile(kept.filePath)),
-                          std::move(origin)))
-        return;
     const LiveRef<Notebook> notebook = *made;
-    notebook->filePath = kept.filePath;
-    notebook->name = kept.name;
-    notebook->fileKind = Notebook::FileKind(std::atoi(kept.kind.c_str()));
-    RememberFile(*notebook);
-    // Somebody may have gone on with the file.
-    std::error_code missing;
-    const fs::file_time_type changed = fs::last_write_time(kept.filePath, missing);
-    notebook->needsNewName = !missing && changed > fs::last_write_time(path, missing);
-    notebook->setModified(true);
-    if (makeOwnFolder()) {
-        const std::lock_guard lock(own().access);
-        fs::rename(path, pathOf(notebook->number), missing);
-        own().kept[notebook->number] = NotebookChangeTime(*notebook);
-    }
-    ShowDocument(std::move(made));
+    const LiveRef<Notebook> older =
+        notebook->filePath.empty() ? nullptr : FindNotebookOfFile(notebook->filePath);
+    notebook->needsNewName |= older && older->isModified();
+    const NRect place = older ? older->window()->globalContentBounds() : NRect();
+    MacWindow* const window = ShowDocument(std::move(made));
+    if (!window || !older || older->isModified() || !CloseNotebook(older) || !notebook)
+        return;
+    window->sizeTo(place.width(), place.height());
+    window->moveTo({place.left, place.top});
 }
 
-std::string namesOf(std::vector<KeptNotebook> const& notebooks)
+// It counts as changed, and this program keeps it from then on.
+bool openKept(ReadKeptNotebook kept)
+{
+    const KeptNotebook facts = kept.facts;
+    LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
+    ContentOriginRef origin = facts.isForeign            ? ContentOrigin::ofOthers(facts.originFile)
+                              : facts.originFile.empty() ? ContentOrigin::ofUser()
+                                                         : ContentOrigin::ofFile(facts.originFile);
+    if (!ReadNotebookText(*made, textOf(kept), std::move(origin)))
+        return false;
+    const LiveRef<Notebook> notebook = *made;
+    notebook->filePath = facts.filePath;
+    notebook->name = facts.name;
+    notebook->fileKind = Notebook::FileKind(facts.kind);
+    notebook->needsNewName = facts.needsNewName;
+    RememberFile(*notebook);
+    notebook->setModified(true);
+    KeepNotebook(*notebook);
+    showInPlace(std::move(made));
+    return true;
+}
+
+std::string namesOf(std::vector<ReadKeptNotebook> const& notebooks)
 {
     std::string names;
-    for (KeptNotebook const& kept : notebooks) {
-        const std::string file = fs::path(kept.filePath).filename().string();
-        names += (names.empty() ? "" : ", ") + (file.empty() ? kept.name : file);
+    for (auto const& [facts, text] : notebooks) {
+        const std::string file = fs::path(facts.filePath).filename().string();
+        names += (names.empty() ? "" : ", ") + (file.empty() ? facts.name : file);
     }
     return names;
 }
@@ -242,79 +303,71 @@ std::string namesOf(std::vector<KeptNotebook> const& notebooks)
 
 void StartKeepingNotebooks()
 {
+    constexpr double secondsBetween = 2;
     static Everlasting<std::optional<NCallbackTimer>> timer;
-    (*timer).emplace(SecondsBetween, true, [](NCallbackTimer&) { KeepChangedNotebooks(); });
+    (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) { keepWhatIsDue(); });
 }
 
 void KeepChangedNotebooks()
 {
-    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
-        Notebook* const notebook = window->notebook();
-        if (notebook && !isWorthKeeping(*notebook))
-            ForgetKeptNotebook(*notebook);
-        if (!notebook || !isWorthKeeping(*notebook) || !makeOwnFolder())
-            continue;
-        const double changed = NotebookChangeTime(*notebook);
-        std::unique_lock lock(own().access);
-        const auto [kept, isNew] = own().kept.try_emplace(notebook->number, changed);
-        const bool isKept = !isNew && std::exchange(kept->second, changed) == changed;
-        lock.unlock();
-        if (!isKept)
-            std::thread(keeping(*notebook)).detach();
-    }
+    constexpr double longestWait = 3;
+    for (LiveRef<Notebook> const& notebook : openNotebooks())
+        if (isWorthKeeping(*notebook) && makeOwnFolder() &&
+            own().kept[notebook->number].changed != NotebookChangeTime(*notebook))
+            keep(*notebook);
+    if (own().files)
+        own().files->finish(longestWait);
 }
 
 void KeepNotebook(Notebook& notebook)
 {
+    constexpr double longestWait = 30;
     if (!makeOwnFolder())
         return;
-    {
-        const std::lock_guard lock(own().access);
-        own().kept[notebook.number] = NotebookChangeTime(notebook);
-    }
-    keeping(notebook)();
+    keep(notebook);
+    own().files->finish(longestWait);
 }
 
 void ForgetKeptNotebook(Notebook const& notebook)
 {
-    const std::lock_guard lock(own().access);
-    if (const auto kept = own().kept.find(notebook.number); kept != own().kept.end())
-        forget(kept);
+    if (own().kept.erase(notebook.number))
+        own().files->remove(notebook.number);
 }
 
 void ForgetKeptNotebooks()
 {
-    const std::lock_guard lock(own().access);
-    own().kept.clear();
+    constexpr double longestWait = 3;
+    for (auto const& [number, kept] : std::exchange(own().kept, {}))
+        own().files->remove(number);
     std::error_code gone;
-    if (own().lock && own().lock->isHeld)
+    if (own().lock && own().lock->isHeld && own().files->finish(longestWait))
         fs::remove_all(own().path, gone);
+    own().files.reset();
+    own().lock.reset();
 }
 
 bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask)
 {
     const std::vector<LeftFolder> folders = leftFolders();
-    std::vector<KeptNotebook> notebooks;
+    std::vector<ReadKeptNotebook> notebooks;
     std::vector<fs::path> paths;
     for (LeftFolder const& folder : folders)
         for (fs::path const& path : folder.notebooks)
-            if (std::optional<KeptNotebook> kept = readKept(path)) {
+            if (std::optional<ReadKeptNotebook> kept = ReadKeptFile(path)) {
                 notebooks.push_back(std::move(*kept));
                 paths.push_back(path);
             }
     const RecoveryAnswer answer = notebooks.empty() ? RecoveryAnswer::Later : ask(namesOf(notebooks));
     if (answer == RecoveryAnswer::Later)
         return false;
-    for (std::size_t i = 0; answer == RecoveryAnswer::Open && i < notebooks.size(); ++i)
-        openKept(paths[i], notebooks[i]);
-    // What could not be read stays.
     std::error_code gone;
+    for (std::size_t i = 0; i < notebooks.size(); ++i)
+        if (answer == RecoveryAnswer::Discard || openKept(std::move(notebooks[i])))
+            fs::remove(paths[i], gone);
+    // What could not be read stays.
     for (LeftFolder const& folder : folders)
-        if (answer == RecoveryAnswer::Discard ||
-            std::ranges::none_of(folder.notebooks, [](fs::path const& path) {
-                std::error_code missing;
-                return fs::exists(path, missing);
-            }))
+        if (std::ranges::none_of(folder.notebooks,
+                                 [&](fs::path const& path) { return fs::exists(path, gone); }))
             fs::remove_all(folder.path, gone);
     return answer == RecoveryAnswer::Open;
 }

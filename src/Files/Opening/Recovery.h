@@ -1,5 +1,6 @@
-// Notebooks with changes that are saved nowhere else. Every minute they are written into the user's state
-// folder, so that little is lost if the program ends before its time; the next start offers them.
+// Notebooks with changes that are saved nowhere else. A moment after the last key they are written into the
+// user's state folder, so that little is lost if the program ends before its time; the next start offers
+// them.
 //
 // Each program has a folder of its own there, and holds a lock in it for as long as it runs.
 #pragma once
@@ -10,7 +11,7 @@
 class Notebook;
 
 void StartKeepingNotebooks();
-// What changed since it was kept last; the writing itself is done beside the main thread.
+// All of them, now: when the program may end at any moment.
 void KeepChangedNotebooks();
 // This one, now: before a file is written over.
 void KeepNotebook(Notebook& notebook);

@@ -1,6 +1,8 @@
 #include "Platform/Exchange/WebPages.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <QAuthenticator>
 #include <QCoreApplication>
 #include <QEventLoop>
@@ -61,8 +63,10 @@ WebAnswer FetchWebPage(WebRequest const& request, std::stop_token stopped)
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, reply.get(),
                      [&](qint64 received, qint64) {
-                         if (received > MostBytes)
-                             reply->abort();
+                         if (received <= MostBytes)
+                             return;
+                         answer.error = std::strerror(EFBIG);
+                         reply->abort();
                      });
     QTimer watch;
     QObject::connect(&watch, &QTimer::timeout, reply.get(), [&] {
@@ -75,6 +79,8 @@ WebAnswer FetchWebPage(WebRequest const& request, std::stop_token stopped)
     answer.url = reply->url().toString().toStdString();
     if (reply->error() == QNetworkReply::NoError)
         answer.page = reply->readAll().toStdString();
+    else if (answer.error.empty() && !stopped.stop_requested())
+        answer.error = reply->errorString().toStdString();
     return answer;
 }
 

@@ -23,6 +23,7 @@ struct WebRequest
 struct WebAnswer
 {
     std::optional<std::string> page = {}; // nothing when it fails, stalls or grows too large
+    std::string error = {};               // why, for people; empty where nobody wanted it any more
     std::string url = {};                 // where it stands, which is elsewhere when it has moved
     // A site that wants to know who asks, and was told nothing that it accepts.
     std::string askingSite = {};

@@ -1,0 +1,11 @@
+// Files that other programs write while their notebooks are open: another version is checked out, or a
+// colleague's comes into a shared folder.
+#pragma once
+
+#include "Foundation/LiveRef.h"
+
+class Notebook;
+
+// For one that somebody looks at. Without changes of its own it is read again, in the same place; with
+// changes its window tells of it. Nobody waits for the file's folder.
+void FollowFileOfNotebook(LiveRef<Notebook> notebook);

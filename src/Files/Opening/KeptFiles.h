@@ -1,0 +1,53 @@
+// What the program keeps of changed notebooks in its folder, and what it knows of each besides the text.
+//
+// One thread writes all of it. Texts in which many cells still stand have a file of their own, written once,
+// so that what changes with each letter is small.
+#pragma once
+
+#include "Files/LineEnds.h"
+#include "Files/NotebookFile.h"
+#include "Files/NotebookText.h"
+
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+
+struct KeptNotebook
+{
+    std::string filePath = {}, name = {}, originFile = {};
+    int kind = 0;
+    bool isForeign = false, needsNewName = false;
+    // Of the file that it was read from or saved in last; without a stamp there is none.
+    FileStamp stamp = {};
+    std::uint32_t digest = 0;
+    TextUnits units = TextUnits::Bytes;
+    LineEnd lineEnd = LineEnd::LF;
+};
+
+class KeptFiles
+{
+public:
+    static constexpr std::string_view Ending = ".kept";
+
+    explicit KeptFiles(std::filesystem::path folder);
+
+    // Both take the place of what still waits for the same notebook. The digest is that of the text in the
+    // file, where there is one.
+    void write(int notebook, KeptNotebook facts, SharedText inFile, ReferringText text);
+    void remove(int notebook);
+    // False when something still waits after so many seconds.
+    bool finish(double seconds);
+
+private:
+    struct Writer;
+    std::shared_ptr<Writer> const writer; // the thread may be left behind
+};
+
+struct ReadKeptNotebook
+{
+    KeptNotebook facts;
+    std::string text;
+};
+// Nothing for a file that came to harm, or that another version of the program has written.
+std::optional<ReadKeptNotebook> ReadKeptFile(std::filesystem::path const& path);
