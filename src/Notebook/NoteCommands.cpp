@@ -53,6 +53,15 @@ bool completeName(Notebook& notebook, MenuCommandRecord const& record)
                                                              : CompletionChoice::CommonPart);
 }
 
+// Changes how the content stands there, and not what it is.
+bool wrapLinesAgain(Notebook& notebook, MenuCommandRecord const& record)
+{
+    if (!notebook.selection.content)
+        return false;
+    const CellScope scope(*notebook.selection.theCell);
+    return scope.shown().doCommand(*notebook.selection.content, record.command, 1) == 0;
+}
+
 // Around the selection, or with it, as only the content can do it.
 bool editContent(Notebook& notebook, MenuCommandRecord const& record)
 {
@@ -86,7 +95,7 @@ constexpr CommandHandler Handlers[] = {
     {{NMenuCommand::InsertChar, NMenuCommand::Dump}, OnNotebook<editing>},
     {NMenuCommand::CompleteSelection, OnNotebook<completeName>},
     {NMenuCommand::TemplateSelection, OnNotebook<InsertCallTemplate>},
-    {NMenuCommand::ExpressionLinewrap, OnNotebook<editContent>},
+    {NMenuCommand::ExpressionLinewrap, OnNotebook<wrapLinesAgain>},
     {NMenuCommand::ReplaceParent, OnNotebook<editContent>, nullptr, nullptr, titleOfReplaceParent},
     {NMenuCommand::DeleteInvisible, OnNotebook<editContent>, isWrapperSelected},
     {{NMenuCommand::CellParenthesize, NMenuCommand::CellUnbracket}, OnNotebook<editContent>},
