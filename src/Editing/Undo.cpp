@@ -46,6 +46,11 @@ public:
         return std::accumulate(steps.begin(), steps.end(), std::size_t(0),
                                [](std::size_t sum, auto const& step) { return sum + step->bytes(); });
     }
+    void leaveFile() override
+    {
+        for (auto const& step : steps)
+            step->leaveFile();
+    }
     bool forget(int place) override
     {
         std::erase_if(steps, [=](auto const& step) { return step->forget(place); });
@@ -109,6 +114,13 @@ void UndoHistory::forget(int place)
     if (std::erase_if(done, isOver) > 0 || isOfRun)
         endRun();
     std::erase_if(undone, isOver);
+}
+
+void UndoHistory::leaveFile()
+{
+    for (Steps const* const steps : {&done, &undone})
+        for (auto const& step : *steps)
+            step->leaveFile();
 }
 
 void UndoHistory::clear()

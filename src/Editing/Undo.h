@@ -26,6 +26,9 @@ public:
     virtual bool isPossible() const { return true; }
     // Of what it keeps.
     virtual std::size_t bytes() const = 0;
+    // The document was saved: what the step keeps of the old file's text is its own from now on, so that the
+    // rest can go.
+    virtual void leaveFile() {}
     // Somebody else has written there: what it says of the content is true no more. True when nothing else is
     // left of it.
     virtual bool forget(int /*place*/) { return false; }
@@ -61,6 +64,7 @@ public:
     // once it has changes.
     void add(std::unique_ptr<UndoStep> step);
     void forget(int place);
+    void leaveFile();
     void clear();
 
     std::chrono::milliseconds typingPause = std::chrono::seconds(3); // that ends a run

@@ -1,6 +1,7 @@
 #include "Files/SaveNotebook.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Editing/Undo.h"
 #include "Export/ExportForms.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
@@ -145,6 +146,7 @@ void belongTo(Notebook& notebook, std::string const& path)
     notebook.filePath = path;
     notebook.needsNewName = false;
     notebook.setModified(false);
+    notebook.changes().leaveFile();
     ForgetKeptNotebook(notebook);
 }
 

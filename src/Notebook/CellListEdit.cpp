@@ -69,8 +69,9 @@ public:
     virtual bool movesCells() const { return false; }
     // Whether it exchanges the content of the cell with that number.
     virtual bool isOfContent(int /*cell*/) const { return false; }
-    // Of contents that it keeps.
+    // Of what nobody else keeps.
     virtual std::size_t bytes() const { return 0; }
+    virtual void leaveFile() {}
 };
 
 }
@@ -184,7 +185,20 @@ public:
     }
     std::size_t bytes() const override
     {
-        return !waiting ? 0 : waiting->content ? waiting->content->dataSize() : waiting->stored.length;
+        if (!waiting)
+            return 0;
+        if (waiting->content)
+            return waiting->content->dataSize();
+        const bool isInFile = waiting->stored.source.get() == waiting->notebook().stored.text.get();
+        return isInFile ? 0 : waiting->stored.length;
+    }
+    void leaveFile() override
+    {
+        if (!waiting || !waiting->stored || waiting->stored.length == waiting->stored.source->text().size())
+            return;
+        std::string text(waiting->stored.text());
+        waiting->stored.source = FERef<StoredText>::make(std::move(text));
+        waiting->stored.start = 0;
     }
     // What kernels put into a package is no part of it.
     bool isOnlyView() const override
@@ -499,6 +513,11 @@ public:
         for (auto const& step : steps->steps)
             size += step->bytes();
         return size;
+    }
+    void leaveFile() override
+    {
+        for (auto const& step : steps->steps)
+            step->leaveFile();
     }
     bool forget(int place) override
     {

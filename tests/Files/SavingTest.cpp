@@ -1,6 +1,7 @@
 #include "Files/SaveNotebook.h"
 
 #include "Cells/EditCell.h"
+#include "Editing/Undo.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
 #include "Files/Opening/FileCommands.h"
@@ -97,6 +98,19 @@ private:
     rlimit before;
 };
 
+}
+
+TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)
+{
+    const LiveOwner<Notebook> notebook = saved();
+    const LiveRef<cellRecord> deleted(*notebook->cells.last());
+    const std::string text = WriteCellText(*deleted);
+    NoteSelectBracket(*notebook, *deleted);
+    test::runNotebookSteps(*notebook, "!Clear");
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+    EXPECT_EQ(deleted->stored.source->text(), text) << "not the whole file";
+    notebook->changes().undo();
+    EXPECT_EQ(WriteCellText(*notebook->cells.last()), text);
 }
 
 TEST_F(Saving, WritesTheWholeFile)
