@@ -11,6 +11,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
@@ -146,6 +147,7 @@ BoxSlot IsolationBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Li
     if (isOpening && child()) {
         // Without its beginning the wrapper goes, and what it held stays.
         BoxSlot content = std::move(slots[0]);
+        UnwrapLines(content);
         shift = -content->nChars;
         return content;
     }

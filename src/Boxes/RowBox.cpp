@@ -144,8 +144,7 @@ bool RowBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
 
 LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : previous(DefaultLexInfo)
 {
-    const bool isFormula = kind <= RowKind::Plain || kind == RowKind::LinearForm;
-    if (!isFormula || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
+    if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, CellStyleCommand::AutoSpacing))
         return;
     emWidth = GetNoteFontMetrics(style->font).emWidth;
     isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;

@@ -179,7 +179,6 @@ private:
         switch (row.rowKind()) {
         case RowKind::OneToken:
         case RowKind::Comment:
-        case RowKind::LinearForm:
             return true;
         case RowKind::Text:
             return isLeft ? isClosedString(row)

@@ -12,7 +12,7 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
-#include "Layout/Lines/LinearFormRow.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -224,7 +224,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
     const StringCuts strings(*content, left, right);
     cut(copy, right, copy->nChars, selection.place, strings.quoteAtEnd());
     cut(copy, 0, left, selection.place, strings.quoteAtStart());
-    LinearFormRow::restoreFormulas(copy, 0, nullptr);
+    LinearFormBox::takeFromLines(*copy);
     return copy;
 }
 

@@ -15,7 +15,6 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
-#include "Layout/Lines/LinearFormRow.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -37,7 +36,6 @@ public:
         update->splitInfo = split;
         update->fromUpdate = true;
         SelectionHide(selection);
-        LinearFormRow::restoreForEdit(selection);
     }
 
     ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);

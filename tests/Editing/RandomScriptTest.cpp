@@ -8,7 +8,6 @@
 #include "Boxes/RowBox.h"
 #include "Editing/EditingActions.h"
 #include "EditingScript.h"
-#include "Layout/Lines/LinearFormRow.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -55,9 +54,7 @@ Effect effectOf(std::string const& step, Selection const& selection)
 std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 {
     std::u16string letters;
-    BoxSlot formula = editor.root().clone();
-    LinearFormRow::restoreFormulas(formula, 0, nullptr);
-    for (Box* box = formula.get(); box; box = BoxNextInTree(box)) {
+    for (Box* box = &editor.root(); box; box = BoxNextInTree(box)) {
         const bool counts =
             box->children().empty() || (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
         for (const Unicode c : counts ? box->characters() : std::u16string_view())
@@ -127,15 +124,6 @@ struct StyledText
     std::string styles; // what StyleBoxes say; colours come from the syntax
 };
 
-// A formula that was too wide once stays on one line until the width changes.
-bool holdsLinearForm(Box& root)
-{
-    for (Box* box = &root; box; box = BoxNextInTree(box))
-        if (box->is(BoxTypeNumber::RowBox) && static_cast<RowBox*>(box)->rowKind() == RowKind::LinearForm)
-            return true;
-    return false;
-}
-
 // Where an operator lacks an operand, or a bracket its partner, any grouping will do.
 bool isWellFormed(Box& content)
 {
@@ -193,8 +181,7 @@ std::string faultsOf(FormulaEditor& editor)
     parsed->reparse(parsed);
     if (const std::string anew = test::expressionText(*parsed); anew != boxes && isWellFormed(*parsed))
         faults += "grouped as\n" + boxes + "\n    and from the start as\n" + anew + '\n';
-    if (const std::string edited = layoutOf(editor.root()), fresh = freshLayoutOf(editor);
-        edited != fresh && !holdsLinearForm(editor.root()))
+    if (const std::string edited = layoutOf(editor.root()), fresh = freshLayoutOf(editor); edited != fresh)
         faults += "laid out as\n" + edited + "    and from the start as\n" + fresh;
     return faults;
 }
@@ -274,6 +261,38 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
     return {};
 }
 
+bool dependsOnLines(std::string const& step)
+{
+    return usesMouse(step) || step.find("Line") != step.npos;
+}
+
+// The same steps in narrow and in wide lines leave the same boxes, and the caret in the same place.
+std::string firstDifference(test::ScriptStart const& start, test::Script& script)
+{
+    test::ScriptStart wide = start, narrow = start;
+    wide.width = 100000;
+    narrow.width = 60;
+    const std::unique_ptr<FormulaEditor> one = wide.editor(), other = narrow.editor();
+    const auto stateOf = [](FormulaEditor& editor) {
+        Selection const& selection = editor.selection();
+        return test::expressionText(editor.root()) + ' ' + std::to_string(selection.left()) + '-' +
+               std::to_string(selection.last()) + '\n';
+    };
+    for (std::size_t i = 0; i < script.size(); ++i) {
+        if (dependsOnLines(script[i]))
+            continue;
+        const std::string before = stateOf(*one);
+        FormulaPlayer(*one).play(script[i]);
+        FormulaPlayer(*other).play(script[i]);
+        if (stateOf(*one) == stateOf(*other))
+            continue;
+        script.resize(i + 1);
+        return "from        " + before + "in wide lines " + stateOf(*one) + "in narrow ones " +
+               stateOf(*other);
+    }
+    return {};
+}
+
 class RandomScript : public testing::Test
 {
 protected:
@@ -288,6 +307,11 @@ protected:
 TEST_F(RandomScript, LeavesSoundBoxes)
 {
     test::expectSoundScripts(120, firstFault);
+}
+
+TEST_F(RandomScript, DoesTheSameInNarrowLines)
+{
+    test::expectSoundScripts(200, firstDifference);
 }
 
 }

@@ -118,28 +118,6 @@ TEST_F(FormulaEditing, TakesClicksOnASquareRootByHalves)
     EXPECT_EQ(root->boxAtPoint({bodyX - 1, 0}), root->child(0));
 }
 
-TEST_F(FormulaEditing, GoesIntoALineThatIsTooNarrow)
-{
-    struct
-    {
-        char const* box;
-        FixCoord lineWidth;
-        char const* line;
-    } const cases[] = {
-        {"FractionBox[RowBox[{\"a\", \"+\", \"b\"}], RowBox[{\"c\", \"/\", \"d\"}]]", 0,
-         "RowBox[{RowBox[{(, RowBox[{a, +, b}], )}], /, RowBox[{(, RowBox[{c, /, d}], )}]}]"},
-        {"FractionBox[RowBox[{\"a\", \"+\", \"b\"}], \"c\"]", 4000,
-         "RowBox[{FractionBox[1, c], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
-        {"SqrtBox[RowBox[{\"a\", \"+\", \"b\"}]]", 0,
-         "RowBox[{\\[SquareRoot], RowBox[{(, RowBox[{a, +, b}], )}]}]"},
-        {"RadicalBox[\"a\", \"3\"]", 0, "RowBox[{\\[WordJoiner], a, ^, RowBox[{(, RowBox[{1, /, 3}], )}]}]"},
-        {"FractionBox[\"a\", \"b\", MultilineFunction -> None]", 0, ""},
-        {"SqrtBox[\"a\", MultilineFunction -> None]", 0, ""},
-    };
-    for (auto const& each : cases)
-        EXPECT_EQ(shown(laidOut(each.box)->toLinearForm(each.lineWidth, 0, nullptr).get()), each.line);
-}
-
 TEST_F(FormulaEditing, IsWrittenAsPeopleTypeIt)
 {
     using enum BoxTextMode;

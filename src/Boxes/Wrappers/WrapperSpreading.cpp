@@ -29,13 +29,6 @@ bool hasSameValue(sCellStyle const* a, sCellStyle const* b, NMenuCommand option)
     return first->written() == second->written() && first->isDelayed() == second->isDelayed();
 }
 
-// It stands for a formula, which has the style as a whole.
-bool isLinearForm(Box const& content)
-{
-    return content.is(BoxTypeNumber::RowBox) &&
-           static_cast<RowBox const&>(content).rowKind() == RowKind::LinearForm;
-}
-
 // What the style boxes in a row have in common, and the row with one style box around it that carries this.
 class CommonStyle
 {
@@ -247,7 +240,7 @@ void RewrapLike(BoxSlot& content, Box const& model)
 void ExpandStyleBox(BoxSlot& slot)
 {
     Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
-    if (!content || content->is(BoxFlag::Leaf) || isLinearForm(*ThroughSpreadableWrappers(content)))
+    if (!content || content->is(BoxFlag::Leaf))
         return;
     const BoxSlot wrapper = SwitchOutBox(slot, std::move(slot->children()[0]));
     if (slot->is(BoxFlag::Spreadable))
@@ -305,7 +298,7 @@ BoxSlot SplitSpreadableWrapper(BoxSlot wrapper, int left, int right, LineDEQueue
     const bool isCut = left < length && right > 0 && (left > 0 || right < length);
     Box const& content = *ThroughSpreadableWrappers(wrapper.get());
     const bool isToken = content.is(BoxFlag::Leaf) && !content.is(BoxFlag::Value);
-    if (isCut && content.is(BoxFlag::Row) && !isLinearForm(content))
+    if (isCut && content.is(BoxFlag::Row))
         return splitRow(std::move(wrapper), left, right, line, std::move(replacement), shift, info);
     if (isCut && !isToken)
         return splitStructure(*wrapper, left, right, line, std::move(replacement), shift, info);

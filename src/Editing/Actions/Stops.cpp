@@ -179,7 +179,7 @@ int NudgeSelection(Selection& selection, int count, int dx, int dy)
 
 int RemoveAdjustments(Selection& selection, int)
 {
-    Box const* const box = selection.type == Rectangle ? selection.selectedBox() : nullptr;
+    Box const* const box = selection.isRange() ? selection.selectedBox() : nullptr;
     if (!box || !box->is(BoxTypeNumber::AdjustmentBox) || !box->child(0))
         return 0;
     BoxSlot content = box->child(0)->clone();

@@ -8,7 +8,7 @@
 #include "Editing/Syntax/LineRows.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Layout/Lines/LinearFormRow.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Spans/SpanBox.h"
 
 #include <algorithm>
@@ -117,8 +117,7 @@ int TrailingIndent(Box const* box, int level)
 BoxSlot CopyForOtherPlace(Box const& box)
 {
     BoxSlot copy = box.clone();
-    // There may be more room.
-    LinearFormRow::restoreFormulas(copy, 0, nullptr);
+    LinearFormBox::takeFromLines(*copy);
     Box* token = BoxFirstLeaf(copy.get());
     while (token->parent && (token->parent->is(BoxFlag::Admin) || token->getLexInfo() == TokenPieceLexInfo))
         token = token->parent;

@@ -15,6 +15,27 @@ FixCoord PointsFor(sCellStyle const* style, double points)
     return RoundedLength(points * FixCoordsPerPoint * GetNoteFontMagnificationRatio(style->font));
 }
 
+namespace {
+
+// A part that is nothing but an operator is an error.
+class OperatorAlone
+{
+public:
+    OperatorAlone(FormatFrame& frame, Box const& part)
+        : inSyntaxError(frame.info().handed.code.inSyntaxError),
+          outer(std::exchange(inSyntaxError, BoxIsSingleOperatorChar(&part)))
+    {}
+    ~OperatorAlone() { inSyntaxError = outer; }
+    OperatorAlone(OperatorAlone const&) = delete;
+    OperatorAlone& operator=(OperatorAlone const&) = delete;
+
+private:
+    bool& inSyntaxError;
+    bool const outer;
+};
+
+}
+
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
 {
     FormatPart(frame, owner, index, style, owner.childFormatExtent(frame.extent()));
@@ -23,12 +44,19 @@ void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style)
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent)
 {
     BoxSlot& slot = owner.children()[std::size_t(index)];
-    bool& inSyntaxError = frame.info().handed.code.inSyntaxError;
-    const bool outer = std::exchange(inSyntaxError, BoxIsSingleOperatorChar(slot.get()));
+    const OperatorAlone mark(frame, *slot);
     frame.formatChild(index, style, extent);
     LineWrapIfNeeded(slot, &frame.info());
     slot->parent = &owner;
-    inSyntaxError = outer;
+}
+
+void FormatPartAlongLine(FormatFrame& frame, Box& owner, int index)
+{
+    BoxSlot& slot = owner.children()[std::size_t(index)];
+    UnwrapLines(slot);
+    slot->parent = &owner;
+    const OperatorAlone mark(frame, *slot);
+    frame.formatChild(index, frame.style(), frame.extent());
 }
 
 void FormatParts(FormatFrame& frame, Box& owner)

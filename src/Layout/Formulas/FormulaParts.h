@@ -23,6 +23,8 @@ FixCoord PointsFor(sCellStyle const* style, double points);
 // Lays out one part; a bracket alone in it has lost its partner.
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style);
 void FormatPart(FormatFrame& frame, Box& owner, int index, sCellStyle* style, FormatExtent const& extent);
+// On the line that its owner stands along.
+void FormatPartAlongLine(FormatFrame& frame, Box& owner, int index);
 // Lays out every part in the style that the owner gives it.
 void FormatParts(FormatFrame& frame, Box& owner);
 

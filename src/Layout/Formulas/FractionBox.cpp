@@ -45,17 +45,28 @@ void FractionBoxMetaclass::computeLocalValues()
     overhang = written == OptionCode::Automatic ? 0.25 : written;
 }
 
-void FractionBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void FractionBox::layOut(NoteFontMetrics const& font)
 {
-    FormatFrame frame(slot, style, offset, info);
-    if (!frame.needsFormat())
-        return;
-    FormatParts(frame, *this);
-    recomputeFlags();
     if (options().isBeveled)
-        layOutBeveled(frame.metrics());
+        layOutBeveled(font);
     else
-        layOutStacked(frame.metrics());
+        layOutStacked(font);
+}
+
+bool FractionBox::hasLinearForm() const
+{
+    constexpr int automatic = 7;
+    return options().hasRule && options().multilineFunction == automatic;
+}
+
+void FractionBox::addLinearSigns(LinearSigns& signs) const
+{
+    const int precedence = DivideLexInfo->precedence;
+    signs.open(0, precedence);
+    signs.close(0, precedence);
+    signs.add(1, u'/', DivideLexInfo);
+    signs.open(1, precedence + 1);
+    signs.close(1, precedence + 1);
 }
 
 int FractionBox::partLevel(sCellStyle const* style) const
@@ -159,7 +170,7 @@ FixCoord FractionBox::heightOverStroke(FixCoord aboveDenominator) const
     return std::max(aboveDenominator - FontMetricsOf(*denominator()).digitHeight, 0);
 }
 
-NPoint FractionBox::xyOffsetToChild(int index) const
+NPoint FractionBox::placeOfPart(int index) const
 {
     Box const* const part = child(index);
     if (!part)
@@ -172,13 +183,7 @@ NPoint FractionBox::xyOffsetToChild(int index) const
     return {(width - ruleWidth()) / 2 + FixCoord(room * (options().alignments[index] + 1) / 2), y};
 }
 
-void FractionBox::recomputeFlags()
-{
-    Box::recomputeFlags();
-    set(BoxMark::HoldsLineBreak, false);
-}
-
-void FractionBox::drawSigns(int x, int y, DrawData& data) const
+void FractionBox::drawOwnSigns(int x, int y, DrawData& data) const
 {
     NGraphics& graphics = data.graphics;
     if (!options().hasRule)
@@ -205,8 +210,8 @@ void FractionBox::drawSigns(int x, int y, DrawData& data) const
 // What is above the axis belongs to the numerator.
 int FractionBox::closestChild(NPoint point, ChildOffsets& place) const
 {
-    if (options().isBeveled)
-        return QuorEditBox::closestChild(point, place);
+    if (options().isBeveled || isAlongLine())
+        return ConcreteBox::closestChild(point, place);
     const int index = point.y < -FontMetricsOf(*this).axisOffset ? 0 : 1;
     place = {xyOffsetToChild(index), ncharOffsetToChild(index)};
     return index;
@@ -223,7 +228,7 @@ BoxSlot FractionBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Lin
 {
     if (BoxSlot remaining = TakeRemainingPart(self, left, right, replacement.get(), shift))
         return remaining;
-    return QuorEditBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
+    return ConcreteBox::boxSplitLeftAndRight(std::move(self), left, right, line, std::move(replacement),
                                              shift, info);
 }
 
@@ -232,7 +237,7 @@ bool FractionBox::equal(Box const& other, bool isStrict, bool ignoresCase) const
     FractionBoxMetaclass const& others = static_cast<FractionBox const&>(other).options();
     const bool hasSameRule =
         options().hasRule == others.hasRule && (!isStrict || options().ruleThickness == others.ruleThickness);
-    return hasSameRule && QuorEditBox::equal(other, isStrict, ignoresCase);
+    return hasSameRule && ConcreteBox::equal(other, isStrict, ignoresCase);
 }
 
 LexicalInfo const* FractionBox::getLexInfo() const

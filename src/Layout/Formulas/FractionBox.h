@@ -2,7 +2,7 @@
 // stand side by side and a stroke slants between them.
 #pragma once
 
-#include "Boxes/BoxKinds.h"
+#include "Layout/Lines/LinearForm.h"
 
 struct NoteFontMetrics;
 
@@ -23,7 +23,7 @@ public:
     double overhang = 0;
 };
 
-class FractionBox final : public ConcreteBox<FractionBox, FixedChildrenBox<2>>
+class FractionBox final : public ConcreteBox<FractionBox, LinearFormBox>
 {
 public:
     using Metaclass = FractionBoxMetaclass;
@@ -32,15 +32,10 @@ public:
     Box* numerator() const { return slots[0].get(); }
     Box* denominator() const { return slots[1].get(); }
 
-    NPoint xyOffsetToChild(int index) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     FormatExtent childFormatExtent(FormatExtent const& own) const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool hasLinearForm() const override;
-    BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
-    void recomputeFlags() override;
 
-    void drawSigns(int x, int y, DrawData& data) const override;
     int closestChild(NPoint point, ChildOffsets& place) const override;
 
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
@@ -51,6 +46,12 @@ public:
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     LexicalInfo const* getLexInfo() const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+protected:
+    void addLinearSigns(LinearSigns& signs) const override;
+    void layOut(NoteFontMetrics const& font) override;
+    NPoint placeOfPart(int index) const override;
+    void drawOwnSigns(int x, int y, DrawData& data) const override;
 
 private:
     FractionBoxMetaclass const& options() const

@@ -5,6 +5,7 @@
 #include "Editing/BoxSplit.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -155,6 +156,7 @@ BoxSlot TakeRemainingPart(BoxSlot& owner, int left, int right, Box const* replac
     if (deleted < 0 || owner->childCount() != 2)
         return nullptr;
     BoxSlot remaining = std::move(owner->children()[deleted == 0 ? 1 : 0]);
+    UnwrapLines(remaining);
     // The caret stays on the side on which the other part was, but before a placeholder.
     const bool isCaretBefore = deleted == 0 || IsPlaceholder(*remaining);
     shift = -left - (isCaretBefore ? remaining->nChars : 0);

@@ -12,9 +12,13 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
+#include "Layout/Lines/LineWrapBox.h"
 #include "Options/CommandNumbers.h"
+#include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
+
+static constexpr Unicode SquareRootSign = 0x221A;
 
 void RadicalBoxMetaclass::computeLocalValues()
 {
@@ -29,15 +33,36 @@ void RadicalBoxMetaclass::computeLocalValues()
         exponentPosition = option(RadicalBoxOptionsExponentPosition)->doublePairValue();
 }
 
-void RadicalBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
+void RadicalBox::layOut(NoteFontMetrics const& font)
 {
-    FormatFrame frame(slot, style, offset, info);
-    if (!frame.needsFormat())
+    fitSign(font);
+    placeParts(font);
+}
+
+bool RadicalBox::hasLinearForm() const
+{
+    return options().hasLinearForm;
+}
+
+// The square root sign before the body, or the body to the power of 1/n.
+void RadicalBox::addLinearSigns(LinearSigns& signs) const
+{
+    if (!exponent()) {
+        LexicalInfo const* const root = LexicalInfoFor(SquareRootSign);
+        signs.add(0, SquareRootSign, root);
+        signs.open(0, root->precedence + 1);
+        signs.close(0, root->precedence + 1);
         return;
-    FormatParts(frame, *this);
-    recomputeFlags();
-    fitSign(frame.metrics());
-    placeParts(frame.metrics());
+    }
+    signs.open(0, PowerLexInfo->precedence + 1);
+    signs.close(0, PowerLexInfo->precedence + 1);
+    signs.add(1, u'^', PowerLexInfo);
+    signs.add(1, u'(', OpenParenLexInfo);
+    signs.add(1, u'1', NumberLexInfo);
+    signs.add(1, u'/', DivideLexInfo);
+    signs.open(1, DivideLexInfo->precedence + 1);
+    signs.close(1, DivideLexInfo->precedence + 1);
+    signs.add(2, u')', CloseParenLexInfo);
 }
 
 sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
@@ -105,13 +130,13 @@ NPoint RadicalBox::exponentPlace(NoteFontMetrics const& font) const
             crookY - RoundedLength(distance.y * font.xHeight) - exponent()->descent};
 }
 
-NPoint RadicalBox::xyOffsetToChild(int index) const
+NPoint RadicalBox::placeOfPart(int index) const
 {
     NoteFontMetrics const& font = FontMetricsOf(*this);
     return index == 0 ? NPoint{signX + sign.width() + font.thickness, 0} : exponentPlace(font);
 }
 
-void RadicalBox::drawSigns(int x, int y, DrawData& data) const
+void RadicalBox::drawOwnSigns(int x, int y, DrawData& data) const
 {
     sign.draw(data.graphics, cstyle, x + signX, y + signBaseline, barLength);
 }
@@ -124,7 +149,7 @@ bool RadicalBox::isBesideBody(FixCoord x) const
 
 Box const* RadicalBox::boxAtPoint(NPoint point) const
 {
-    if (exponent())
+    if (exponent() || isAlongLine())
         return ConcreteBox::boxAtPoint(point);
     if (isBesideBody(point.x))
         return this;
@@ -138,7 +163,7 @@ Box const* RadicalBox::boxAtPoint(NPoint point) const
 Box const* RadicalBox::pointToSelection(NPoint point, int position, Selection& selection,
                                         PointToSelectionInfo& info) const
 {
-    if (exponent() || info.isAbsolute || info.selectsUnits)
+    if (exponent() || isAlongLine() || info.isAbsolute || info.selectsUnits)
         return ConcreteBox::pointToSelection(point, position, selection, info);
     if (!isBesideBody(point.x)) {
         const FixCoord bodyX = xyOffsetToChild(0).x;
@@ -151,12 +176,6 @@ Box const* RadicalBox::pointToSelection(NPoint point, int position, Selection& s
     selection.setCursor(isBehind ? position + nChars : position);
     selection.motionSide = isBehind ? Selection::BehindBox : Selection::BeforeBox;
     return this;
-}
-
-void RadicalBox::recomputeFlags()
-{
-    QuorEditBox::recomputeFlags();
-    set(BoxMark::HoldsLineBreak, false);
 }
 
 Unicode RadicalBox::structureCharacter(int gap) const
@@ -211,6 +230,7 @@ BoxSlot RadicalBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
     const bool isWholeSquareRoot =
         !exponent() && !replacement && (isSign || PartDeletedWith(*this, left, right) == 0);
     if (isWholeSquareRoot) {
+        UnwrapLines(slots[0]);
         shift = isSign ? -body()->nChars : -1;
         return isSign ? std::move(slots[0]) : MakeEmptyOperand();
     }

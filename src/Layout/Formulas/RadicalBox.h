@@ -2,7 +2,7 @@
 // in the crook of the sign.
 #pragma once
 
-#include "Boxes/BoxKinds.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Spans/StretchedSign.h"
 
 struct NoteFontMetrics;
@@ -21,7 +21,7 @@ public:
     bool hasLinearForm = true;
 };
 
-class RadicalBox : public ConcreteBox<RadicalBox, QuorEditBox>
+class RadicalBox : public ConcreteBox<RadicalBox, LinearFormBox>
 {
 public:
     using Metaclass = RadicalBoxMetaclass;
@@ -30,18 +30,11 @@ public:
     Box* body() const { return child(0); }
     Box* exponent() const { return child(1); } // null for a square root
 
-    std::span<BoxSlot> children() override { return {slots.data(), std::size_t(type().childCount)}; }
-    using Box::children;
-    NPoint xyOffsetToChild(int index) const override;
-    void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     FormatExtent childFormatExtent(FormatExtent const& own) const override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool hasLinearForm() const override;
-    BoxSlot toLinearForm(FixCoord lineWidth, int position, FormatInfo* info) override;
-    void recomputeFlags() override;
     Unicode structureCharacter(int gap) const override;
 
-    void drawSigns(int x, int y, DrawData& data) const override;
     Box const* boxAtPoint(NPoint point) const override;
     Box const* pointToSelection(NPoint point, int position, Selection& selection,
                                 PointToSelectionInfo& info) const override;
@@ -53,6 +46,12 @@ public:
 
     LexicalInfo const* getLexInfo() const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
+
+protected:
+    void addLinearSigns(LinearSigns& signs) const override;
+    void layOut(NoteFontMetrics const& font) override;
+    NPoint placeOfPart(int index) const override;
+    void drawOwnSigns(int x, int y, DrawData& data) const override;
 
 private:
     RadicalBoxMetaclass const& options() const
@@ -66,7 +65,6 @@ private:
     bool isBesideBody(FixCoord x) const;
     bool dropsExponent(int left, int right, bool isDeletion) const;
 
-    BoxSlots<2> slots;
     RadicalSign sign;
     FixCoord signBaseline = 0; // downward
     FixCoord signX = 0;

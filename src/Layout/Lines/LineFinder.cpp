@@ -270,7 +270,7 @@ private:
     Box const& content;
     LineSettings const& settings;
     std::vector<LineBreak> found;
-    std::vector<WideFormula> wideFormulas;
+    std::vector<Box const*> wideFormulas;
 };
 
 BreakWeights breakWeights(sCellStyle const* style)

@@ -19,6 +19,6 @@ LineSettings LineSettingsOf(Box const& content, sCellStyle const* style, FixCoor
 struct FoundLines
 {
     std::vector<LineBreak> lines; // indented, but not yet aligned or placed one below the other
-    std::vector<WideFormula> wideFormulas;
+    std::vector<Box const*> wideFormulas;
 };
 FoundLines FindLines(Box const& content, LineSettings const& settings, KnownLines const& known = {});

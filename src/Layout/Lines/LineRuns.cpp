@@ -5,6 +5,7 @@
 #include "Boxes/Tokens/TokenDisplay.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Lines/LongLine.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -39,7 +40,7 @@ BasicBox const* characterToken(Box const& box)
 class RunFinder final : private LongLineWalk
 {
 public:
-    RunFinder(LineSettings const& settings, std::vector<WideFormula>& wideFormulas)
+    RunFinder(LineSettings const& settings, std::vector<Box const*>& wideFormulas)
         : LongLineWalk(Detail::Tokens), settings(settings), wideFormulas(wideFormulas)
     {}
 
@@ -64,8 +65,8 @@ private:
         tokens.push_back(token);
         notePrevious(token);
         const FixCoord room = settings.width - settings.indents.of(token.depth);
-        if (token.width > room && token.box.hasLinearForm())
-            wideFormulas.push_back({&token.box, token.position, room});
+        if (token.width > room && token.box.hasLinearForm() && token.box.has(BoxMark::BreaksLines))
+            wideFormulas.push_back(&token.box);
     }
     void extend(int end) override
     {
@@ -109,7 +110,7 @@ private:
     }
 
     LineSettings const& settings;
-    std::vector<WideFormula>& wideFormulas;
+    std::vector<Box const*>& wideFormulas;
     std::vector<LineRun> runs;
     LineRun current;
     std::vector<LineToken> tokens; // of the present run
@@ -221,8 +222,42 @@ void RunFinder::divideToken(std::size_t index, BasicBox const& characters)
 
 }
 
+namespace {
+
+class LinearFormFinder final : private LongLineWalk
+{
+public:
+    explicit LinearFormFinder(LineSettings const& settings) : LongLineWalk(Detail::Tokens), settings(settings)
+    {}
+
+    LinearForms find(Box const& content)
+    {
+        walk(content, 0, content.nChars);
+        return std::move(found);
+    }
+
+private:
+    void take(LineToken const&) override {}
+    void enter(LinearFormBox const& formula, int depth) override
+    {
+        found.areThere = true;
+        if (formula.widthByItself() <= settings.width - settings.indents.of(depth))
+            found.fitting.push_back(&formula);
+    }
+
+    LineSettings const& settings;
+    LinearForms found;
+};
+
+}
+
+LinearForms FindLinearForms(Box const& content, LineSettings const& settings)
+{
+    return LinearFormFinder(settings).find(content);
+}
+
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
-                                  LineSettings const& settings, std::vector<WideFormula>& wideFormulas)
+                                  LineSettings const& settings, std::vector<Box const*>& wideFormulas)
 {
     return RunFinder(settings, wideFormulas).find(content, paragraph);
 }

@@ -29,13 +29,14 @@ struct LineParagraph
     bool isNew = false; // something in it was laid out since lines were last found
 };
 
-// A box that is wider than any line although it could take another form.
-struct WideFormula
+// Those that stand along the line although they would fit into it by themselves now.
+struct LinearForms
 {
-    Box const* box;
-    int position;
-    FixCoord lineWidth;
+    bool areThere = false;
+    std::vector<Box const*> fitting;
 };
+LinearForms FindLinearForms(Box const& content, LineSettings const& settings);
 
+// `wideFormulas` are those wider than any line that could stand along it.
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
-                                  LineSettings const& settings, std::vector<WideFormula>& wideFormulas);
+                                  LineSettings const& settings, std::vector<Box const*>& wideFormulas);

@@ -6,7 +6,7 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
-#include "Layout/Lines/LinearFormRow.h"
+#include "Layout/Lines/LinearForm.h"
 #include "Layout/Lines/LineFinder.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -35,14 +35,14 @@ bool isContentOfCell(Box const& box)
     return box.parent && box.parent->is(BoxTypeNumber::BoxDataBox) && !box.parent->parent;
 }
 
-// A linear form is a copy of all that the formula holds, laid out once more. Deep in others there is none, or
-// each level would double the time.
+// What a formula holds is laid out once more when it comes to stand along the line. Lines deep in such
+// formulas, in grids of grids, hold none, or each level would double the time.
 bool mayHoldLinearForms(Box const& lines)
 {
     constexpr int mostAround = 3;
     int around = 0;
     for (Box const* box = lines.parent; box && around <= mostAround; box = box->parent)
-        around += box->hasLinearForm() || LinearFormRow::isLinearForm(*box);
+        around += box->hasLinearForm();
     return around <= mostAround;
 }
 
@@ -77,18 +77,17 @@ void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
     const bool isAnew = limit != breakWidth || style != inheritedStyle;
     if (isAnew)
         discardLines();
-    if (isAnew && std::exchange(hasLinearForms, false))
-        LinearFormRow::restoreFormulas(slots[0], offset, info->selection);
     FormatFrame frame(slot, style, offset, info);
     if (frame.isDone())
         return;
     if (frame.needsFormat()) {
         alignsToContent = info->inGrid;
+        const KeptLinearForms none(false);
         formatContent(frame);
     }
-    // Linear forms may hold others that are still too wide.
-    constexpr int deepest = 8;
-    for (int i = 0; i < deepest && !findLines(limit, frame); ++i)
+    // Formulas that stand along the line may hold others that are still too wide.
+    const KeptLinearForms kept(true);
+    for (int level = 0; level < FormatDepthLimit && !findLines(limit); ++level)
         formatContent(frame);
 }
 
@@ -109,45 +108,42 @@ sCellStyle* LineWrapBox::lineStyle() const
 }
 
 // False when formulas have taken another form, so that the content must be laid out again.
-bool LineWrapBox::findLines(FixCoord limit, FormatFrame const& frame)
+bool LineWrapBox::findLines(FixCoord limit)
 {
     sCellStyle* const style = lineStyle();
     const bool isKnown = limit == breakWidth && style == breakStyle && !breaks.empty();
     if (isKnown && !child()->has(BoxMark::IsNew) && knownBefore == AllCharacters)
         return true;
     const LineSettings settings = LineSettingsOf(*child(), style, limit);
+    if (hasLinearForms) {
+        const LinearForms forms = FindLinearForms(*child(), settings);
+        hasLinearForms = forms.areThere;
+        if (changeForms(forms.fitting))
+            return false;
+    }
     const KnownLines known = isKnown ? KnownLines{breaks, knownBefore, knownBehind} : KnownLines();
     FoundLines found = FindLines(*child(), settings, known);
     breaks = std::move(found.lines);
     breakWidth = limit;
     breakStyle = style;
     knownBefore = knownBehind = AllCharacters;
-    const bool isFinal = !useLinearForms(found.wideFormulas, frame);
+    const bool isFinal = !changeForms(found.wideFormulas);
     if (isFinal)
         forgetNews(*child());
+    else
+        hasLinearForms = true;
     placeLines(settings);
     return isFinal;
 }
 
-bool LineWrapBox::useLinearForms(std::span<WideFormula const> formulas, FormatFrame const& frame)
+// Answers whether there were any.
+bool LineWrapBox::changeForms(std::span<Box const* const> formulas)
 {
     if (formulas.empty() || !mayHoldLinearForms(*this))
         return false;
-    bool isChanged = false;
-    // From the last one on, so that those before keep their places.
-    for (std::size_t i = formulas.size(); i-- > 0;) {
-        BoxSlot& slot = *formulas[i].box->slot();
-        Box* const parent = slot->parent;
-        if (!LinearFormRow::replaceFormula(slot, formulas[i].lineWidth, frame.offset() + formulas[i].position,
-                                           frame.info()))
-            continue;
-        isChanged = hasLinearForms = true;
-        for (Box* box = parent; box != this; box = box->parent)
-            box->recomputeFlags();
-    }
-    if (isChanged)
-        breakWidth = -1;
-    return isChanged;
+    for (Box const* const formula : formulas)
+        LinearFormBox::changeForm(*formula, this);
+    return true;
 }
 
 // One below the other, each as far to the right as the style says.

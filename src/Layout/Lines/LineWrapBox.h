@@ -11,7 +11,6 @@
 
 class FormatFrame;
 struct LineSettings;
-struct WideFormula;
 
 class LineWrapBox final : public ConcreteBox<LineWrapBox, AdminBox>
 {
@@ -67,8 +66,8 @@ private:
     FixCoord virtualWidth() const { return child()->width; }
     sCellStyle* lineStyle() const;
     void formatContent(FormatFrame& frame);
-    bool findLines(FixCoord limit, FormatFrame const& frame);
-    bool useLinearForms(std::span<WideFormula const> formulas, FormatFrame const& frame);
+    bool findLines(FixCoord limit);
+    bool changeForms(std::span<Box const* const> formulas);
     void placeLines(LineSettings const& settings);
     void alignLines(double alignment);
     void moveToLine(NRect& rect) const;
@@ -81,7 +80,7 @@ private:
     // How many characters at either end no edit has touched since.
     int knownBefore = 0, knownBehind = 0;
     bool alignsToContent = false;
-    bool hasLinearForms = false; // see Layout/Lines/LinearFormRow.h
+    bool hasLinearForms = false; // see Layout/Lines/LinearForm.h
 };
 
 // What a parent does with a child that it has laid out: content that is too wide or holds a line break is put

@@ -3,6 +3,7 @@
 #include "Boxes/RowBox.h"
 #include "Editing/Syntax/Parse.h"
 #include "Layout/Formulas/ScriptsBox.h"
+#include "Layout/Lines/LinearForm.h"
 
 #include <algorithm>
 #include <utility>
@@ -58,6 +59,8 @@ void LongLineWalk::visit(Box const& box, Place place)
         visitWrapper(box, place);
     else if (Box const* const parts = numberParts(box))
         visit(*parts, place);
+    else if (LinearFormBox const* const formula = LinearFormBox::alongLine(box))
+        visitAlongLine(*formula, place);
     else if (breaksInBase(box))
         visitBase(box, place);
     else
@@ -118,6 +121,54 @@ void LongLineWalk::visitBase(Box const& box, Place place)
           .descent = box.descent + place.y,
           .isInText = isInText,
           .isTail = true});
+}
+
+void LongLineWalk::visitAlongLine(LinearFormBox const& formula, Place place)
+{
+    enter(formula, place.depth);
+    place.depth = std::min(place.depth + 1, DeepestLevel);
+    auto sign = formula.signs().begin();
+    for (int gap = 0; gap <= formula.childCount(); ++gap) {
+        CharacterRange characters = formula.gapCharacters(gap);
+        characters.start += place.position;
+        const int gapEnd = characters.end();
+        const bool isWalked = characters.start < to && gapEnd > from;
+        bool isTaken = false;
+        for (; sign != formula.signs().end() && sign->gap == gap; ++sign) {
+            if (!isWalked)
+                continue;
+            // The first one has the characters, and those behind it go with it.
+            const bool isFirst = !isTaken && !sign->opensPart;
+            takeSign(*sign, place, isFirst ? characters : CharacterRange{gapEnd, 0},
+                     isTaken && !sign->opensPart);
+            isTaken = true;
+        }
+        if (gap == formula.childCount()) {
+            if (isWalked && !isTaken)
+                extend(gapEnd);
+            break;
+        }
+        if (isWalked && !isTaken && openedAt < 0)
+            openedAt = characters.start;
+        visit(*formula.child(gap), {gapEnd, place.depth, place.x + formula.xyOffsetToChild(gap).x, place.y});
+    }
+}
+
+void LongLineWalk::takeSign(LinearSign const& sign, Place place, CharacterRange characters, bool isTail)
+{
+    const int opened = std::exchange(openedAt, -1);
+    take({.box = *sign.box,
+          .info = sign.box->getLexInfo(),
+          .start = opened < 0 ? characters.start : opened,
+          .end = characters.end(),
+          .position = characters.start,
+          .depth = place.depth,
+          .x = place.x + sign.x,
+          .width = sign.box->width,
+          .ascent = sign.box->ascent - place.y,
+          .descent = sign.box->descent + place.y,
+          .isInText = isInText,
+          .isTail = isTail});
 }
 
 void LongLineWalk::takeWhole(Box const& box, Place const& place)

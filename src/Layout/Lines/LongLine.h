@@ -4,6 +4,9 @@
 
 #include "Boxes/Box.h"
 
+class LinearFormBox;
+struct LinearSign;
+
 struct LineToken
 {
     Box const& box;
@@ -33,6 +36,8 @@ protected:
     explicit LongLineWalk(Detail detail) : detail(detail) {}
 
     virtual void take(LineToken const& token) = 0;
+    // A formula that stands along the line; its signs and what its parts hold come as tokens.
+    virtual void enter(LinearFormBox const& /*formula*/, int /*depth*/) {}
     // The characters up to there belong to the last token.
     virtual void extend(int /*end*/) {}
 
@@ -49,6 +54,8 @@ private:
     void visitRow(Box const& row, Place place);
     void visitWrapper(Box const& wrapper, Place place);
     void visitBase(Box const& box, Place place);
+    void visitAlongLine(LinearFormBox const& formula, Place place);
+    void takeSign(LinearSign const& sign, Place place, CharacterRange characters, bool isTail);
     void takeWhole(Box const& box, Place const& place);
     bool enters(Box const& box) const;
 
