@@ -41,8 +41,12 @@ TEST_F(TemplatesTest, TakeTheSelection)
         // Only a base needs parentheses.
         {"a+b", "Shift-End", "SuperscriptBox[\"@\", \"2\"]", "SuperscriptBox{{( {a + b} )} 2}|"},
         {"a+b", "Shift-End", "SuperscriptBox[\"x\", \"@\"]", "SuperscriptBox{x {a + b}}|"},
-        // Without a selection it is the token before the caret, or nothing.
-        {"a+b", "End", "SqrtBox[\"@\"]", "{a + SqrtBox{b}|}"},
+        // Without a selection only what keys make, too, takes the operand before the caret.
+        {"a+b", "End", "SqrtBox[\"@\"]", "{a + {b ␣ SqrtBox{«■»}}}"},
+        {"y=", "End", "SqrtBox[\"@\"]", "{y = SqrtBox{«■»}}"},
+        {"f[x]", "End", "FractionBox[\"@\", \"#\"]", "FractionBox{{f [ x ]} «■»}"},
+        {"x+(a+b)", "End", "SuperscriptBox[\"@\", \"2\"]", "{x + SuperscriptBox{{( {a + b} )} 2}|}"},
+        {"a+", "End", "SubsuperscriptBox[\"@\", \"#\", \"#\"]", "{a +« SubsuperscriptBox{■» ■ ■}}"},
         {"a+b", "Shift-End", "SqrtBox[\"#\"]", "SqrtBox{«■»}"},
         {"", "", "FractionBox[\"@\", \"#\"]", "FractionBox{«■» ■}"},
         // Each item of a list gets one.

@@ -60,24 +60,53 @@ FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start, bool i
     return isForward ? search(0, start) : search(start, box.nChars);
 }
 
-BoxSlot ContentForTemplate(Selection& selection)
+namespace {
+
+// What a key makes, too; null for any other template.
+TemplateOperator const* keyStructureOf(Box const& box)
 {
-    if (!IsUsable(selection))
+    Box const* const structure = StripAdminBoxes(&box);
+    Box const* const first = structure->child(0);
+    if (!first || !IsPlaceholderOfKind(*first, PlaceholderKind::TakesSelection))
+        return nullptr;
+    switch (structure->typeNumber()) {
+    case BoxTypeNumber::FractionBox:
+        return &FractionTemplate;
+    case BoxTypeNumber::SubscriptBox:
+    case BoxTypeNumber::SubsuperscriptBox:
+        return &SubscriptTemplate;
+    case BoxTypeNumber::SuperscriptBox:
+        return &SuperscriptTemplate;
+    default:
+        return nullptr;
+    }
+}
+
+// The parser knows what belongs to it. It stays selected with the structure that it has been put into.
+BoxSlot takeOperandBefore(Selection& selection, TemplateOperator const& structure)
+{
+    AddOperatorTemplate(selection, 1, structure, 0);
+    const FoundBox made = FindBoxAround(*selection.root, selection.left(), selection.last(),
+                                        [&](Box const& box) { return box.is(structure.type); });
+    if (!made)
+        return nullptr;
+    BoxSlot operand = made.box->child(0)->clone();
+    HideSelection(selection);
+    selection.setRange(made.left, made.right);
+    SettleSelection(selection, eRetryNearest);
+    return IsPlaceholderOfKind(*operand, PlaceholderKind::Any) ? nullptr : std::move(operand);
+}
+
+}
+
+BoxSlot ContentForTemplate(Selection& selection, Box const& box)
+{
+    if (!IsUsable(selection) || !FindPlaceholder(box, PlaceholderKind::TakesSelection))
         return nullptr;
     selection.normalizeCursor(CursorRight, false);
-    if (selection.isCursor()) {
-        const bool isBehind = selection.motionSide == Selection::BeforeBox || selection.attachRight;
-        const int place = selection.left(), start = isBehind ? place : place - 1;
-        if (start < 0 || start >= selection.root->nChars)
-            return nullptr;
-        const FoundBox token = FindSpanningBox(*selection.root, start, start + 1);
-        if (!token || token.box == &StructureToken() || token.box->getLexInfo()->implicit)
-            return nullptr;
-        HideSelection(selection);
-        selection.setRange(token.left, token.right);
-        SettleSelection(selection, eRetryEnclose);
-    }
-    return SelectionToBoxCopy(selection);
+    TemplateOperator const* const structure = selection.isCursor() ? keyStructureOf(box) : nullptr;
+    return structure && !selection.isInsideTextBox() ? takeOperandBefore(selection, *structure)
+                                                     : SelectionToBoxCopy(selection);
 }
 
 void PrepareForInsertion(Selection& selection)
@@ -137,9 +166,7 @@ bool isListOfItems(Box const& box)
 BoxSlot FillTemplate(Selection& selection, BoxSlot box, bool usesSelection)
 {
     box->parent = nullptr;
-    BoxSlot content = usesSelection && FindPlaceholder(*box, PlaceholderKind::TakesSelection)
-                          ? ContentForTemplate(selection)
-                          : nullptr;
+    BoxSlot content = usesSelection ? ContentForTemplate(selection, *box) : nullptr;
     if (!content)
         return PutIntoTemplate(std::move(box), MakePlaceholderToken());
     if (!isListOfItems(*content))

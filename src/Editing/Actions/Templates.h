@@ -20,8 +20,9 @@ FoundBox FindPlaceholder(Box const& box, PlaceholderKind kind, int start = 0, bo
 // The template with the content in the placeholder for it, if it has one.
 BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content);
 
-// What a template gets of the selection: what is selected, or the token beside the caret; else a placeholder.
-BoxSlot ContentForTemplate(Selection& selection);
+// What a template gets: what is selected. A fraction or a script takes what its key would take, too, the
+// operand before the caret. Null for nothing.
+BoxSlot ContentForTemplate(Selection& selection, Box const& box);
 // An inset and an inline graphic are replaced as a whole.
 void PrepareForInsertion(Selection& selection);
 
