@@ -10,6 +10,9 @@
 #include "Platform/Toolkit/WindowSurface.h"
 
 #include <QDropEvent>
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QKeyEvent>
 #include <QPaintEvent>
 
 ViewWidget::ViewWidget(MacView& view, QWidget* parent) : QWidget(parent), view_(&view)
@@ -99,6 +102,11 @@ bool ViewWidget::event(QEvent* event)
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control)
+            QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        break;
     case QEvent::MouseButtonPress:
         if (view_->window())
             WindowOrder::keepPalettesAbove(*view_->window());
@@ -140,8 +148,19 @@ void ViewWidget::paintEvent(QPaintEvent* event)
     window->windowSurface().paint(*view, event->region());
 }
 
+// The toolkit's own input method would take a dead key out of a shortcut, such as Ctrl-^ on many keyboards.
+// Others leave them alone, and have shortcuts themselves.
+static bool isInputMethodOff()
+{
+    static const QString method = qEnvironmentVariable("QT_IM_MODULE");
+    return (method.isEmpty() || method == QLatin1String("compose")) &&
+           QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier;
+}
+
 QVariant ViewWidget::inputMethodQuery(Qt::InputMethodQuery query) const
 {
+    if (query == Qt::ImEnabled && isInputMethodOff())
+        return false;
     if (query != Qt::ImCursorRectangle || !view_)
         return QWidget::inputMethodQuery(query);
     MacEvent question(EventKind::InputMethodPosition);
