@@ -6,6 +6,8 @@
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -36,6 +38,7 @@ char const* formOf(Box const& box, sCellStyle const* around)
 
 BoxSlot CellEvaluationInput(cellRecord& cell)
 {
+    LayoutCell(OutermostCell(cell));
     const CellScope scope(cell);
     BoxDataBox const* const root = boxesOf(scope);
     if (!root)
@@ -69,6 +72,8 @@ void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNu
 
 void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers)
 {
+    // Styles say in which form boxes are read, and which of them are left out.
+    LayoutCell(OutermostCell(cell));
     const CellScope scope(cell);
     SendBoxToSynaptorConnection(boxesOf(scope), link, withObjectNumbers);
 }

@@ -243,8 +243,9 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
                 std::fprintf(stderr, "%s\n", trace.c_str());
             if (run.notebook->cells.isEmpty() || run.cell().type != CellType::Typeset)
                 break;
-            if (Selection const* const selected = SelectionInBoxes(run.notebook->selection))
+            if (Selection const* const selected = SelectionInBoxes(run.notebook->selection)) {
                 ASSERT_EQ(selected->root, CellScope(*run.notebook->selection.theCell).shown().boxTree());
+            }
             const std::string picture = RandomDrawing::picture(*run.notebook), text = run.cellText();
             run.hover();
             ASSERT_EQ(CheckBoxTree(*CellScope(run.cell()).shown().boxTree(), BoxState::LaidOut), "");

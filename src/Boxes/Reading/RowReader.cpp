@@ -79,6 +79,10 @@ void RowChildren::connect(Box const& next, LexicalInfo const* lexInfo)
 
 BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
 {
+    if (children.size() > 2 && children.front()->characters() == children.back()->characters()) {
+        SetLexicalClassToPartner(children.front(), eMatchfix);
+        SetLexicalClassToPartner(children.back(), eMatchfix);
+    }
     if (children.size() > 1) {
         SetLexicalClassToPartner(children.front(), ePrefix);
         SetLexicalClassToPartner(children.back(), ePostfix);

@@ -134,6 +134,9 @@ void RowCodeStructure::findUnmatchedBrackets(sCellStyle const* style)
     }
     LexicalInfo const* const opening = row.child(first)->getLexInfo();
     LexicalInfo const* const closing = row.child(last)->getLexInfo();
+    const bool isBetweenBars = first < last && opening->type() == eMatchfix && closing == opening;
+    if (isBetweenBars)
+        return;
     if (opening->opens()) {
         const bool isClosed = closing->type() == eCloseQE && !GetCellStyleBool(style, DelimiterMatching);
         if (isClosed || MatchCloseLexInfo(opening) == closing)

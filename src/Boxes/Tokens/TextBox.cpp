@@ -78,6 +78,26 @@ std::u16string withBareBlanks(std::u16string text)
     return text;
 }
 
+// A string with line breaks is written between marks that say that these belong to it. Nobody types them.
+constexpr std::u16string_view LinesOpen = u"\"\\<", LinesClose = u"\\>\"";
+
+bool hasLineBreaks(std::u16string_view text)
+{
+    return text.find_first_of(u"\n\r") != text.npos;
+}
+
+std::u16string withoutLineMarks(std::u16string text)
+{
+    const std::size_t marks = LinesOpen.size() + LinesClose.size();
+    if (text.size() < marks || !text.starts_with(LinesOpen) || !text.ends_with(LinesClose) ||
+        !hasLineBreaks(text))
+        return text;
+    std::u16string bare = text.substr(LinesOpen.size(), text.size() - marks);
+    const std::size_t backslashes = bare.size() - (bare.find_last_not_of(u'\\') + 1);
+    const bool isEscaped = backslashes % 2 == 1;
+    return isEscaped ? text : u'"' + bare + u'"';
+}
+
 // A box in a string, as it is typed there.
 std::u16string linearText(Box const& box)
 {
@@ -150,10 +170,10 @@ std::u16string TextBox::writtenText() const
     }
     if (!isSource)
         return text;
-    // Line breaks that were typed are part of the string.
-    const bool hasLineBreaks = text.find_first_of(u"\n\r") != text.npos && text.size() > 2;
-    if (hasLineBreaks && text.ends_with(u'"') && !text.starts_with(u"\"\\<"))
-        text = u"\"\\<" + text.substr(1, text.size() - 2) + u"\\>\"";
+    if (hasLineBreaks(text) && text.size() > 2 && text.ends_with(u'"') && !text.starts_with(LinesOpen)) {
+        text.replace(text.size() - 1, 1, LinesClose);
+        text.replace(0, 1, LinesOpen);
+    }
     return text;
 }
 
@@ -201,7 +221,7 @@ BoxSlot TextBox::converted(Form wanted, int position, FormatInfo& info) const
     const std::u16string text = writtenText();
     sCellStyle* const style = inheritedStyle;
     if (wanted == Form::Source)
-        return TokenizeAndCreate(text, style);
+        return TokenizeAndCreate(withoutLineMarks(text), style);
     StringReading reading;
     reading.position = position;
     reading.keepsLines = !source;

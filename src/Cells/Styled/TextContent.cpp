@@ -531,9 +531,9 @@ bool TextContent::insertBoxes(ContentSelection& selection, BoxSlot boxes)
 {
     TextSelection& selected = own(selection).place;
     return MayHoldCells(cell) &&
-           InsertObject(characters, selected,
-                        MakeCellInText(MakeFormulaCell(cell, TypingFormat(characters, selected).style,
-                                                       std::move(boxes))));
+           InsertObject(
+               characters, selected,
+               MakeCellInText(MakeFormulaCell(cell, TypingFormat(characters, selected), std::move(boxes))));
 }
 
 bool TextContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)

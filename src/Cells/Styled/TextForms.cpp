@@ -1,5 +1,6 @@
 // What a text is as characters, and as boxes.
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextObjects.h"
@@ -116,5 +117,9 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
         return CreateBoxFromCString(text.text(), cell.style(), false, isReadAsTyped(cell));
     const ExprRef written =
         ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
-    return BoxFromBoxExpr(boxesOfText(*written).get());
+    // Brackets and operators may stand in other parts than what belongs to them.
+    BoxSlot boxes = BoxFromBoxExpr(boxesOfText(*written).get());
+    BoxSetNeedsReparseRecursive(*boxes);
+    boxes->reparse(boxes);
+    return boxes;
 }

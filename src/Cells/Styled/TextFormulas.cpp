@@ -15,7 +15,9 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
 
@@ -89,11 +91,16 @@ bool MayHoldCells(cellRecord const& cell)
     return false;
 }
 
-CellHandle MakeFormulaCell(cellRecord& around, sCellStyle* style, BoxSlot boxes)
+CellHandle MakeFormulaCell(cellRecord& around, TextFormat const& format, BoxSlot boxes)
 {
     CellHandle cell = CellHandle::make(around.notebook(), nullptr, CellType::Typeset);
     cell->inlineHost = std::make_unique<InlineHost>();
-    cell->inlineHost->style = style;
+    cell->inlineHost->style = format.style;
+    // Files keep no format of a cell in a text but the cell's own.
+    if (!GetCellStyleBool(format.style, CellStyleCommand::IActive)) {
+        cell->styleName = format.styleName;
+        cell->setOwnStyle(MergeCellStyleValues(cell->ownStyle(), format.style));
+    }
     cell->parentCell = &around;
     cell->content = boxes ? std::make_unique<TypesetContent>(*cell, std::move(boxes))
                           : KindOfCellType(CellType::Typeset).makeEmpty(*cell);
@@ -134,7 +141,7 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     if (!IsOnlyCharacters(text, selection))
         return count;
     const std::u16string typed(text.text(selection.start, selection.end));
-    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection).style);
+    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
         continueLater(*made, typed, command);

@@ -7,12 +7,13 @@
 #include "Options/CommandTypes.h"
 
 class VXRec;
+struct TextFormat;
 struct TextSelection;
 
 // After a message where the cell may hold none.
 bool MayHoldCells(cellRecord const& cell);
-// In a new inline cell; null makes an empty one.
-CellHandle MakeFormulaCell(cellRecord& around, sCellStyle* style, BoxSlot boxes = nullptr);
+// In a new inline cell, which looks as characters of that format do; null makes an empty one.
+CellHandle MakeFormulaCell(cellRecord& around, TextFormat const& format, BoxSlot boxes = nullptr);
 // Before something is made of the characters that are selected: false, after a message, when there is more
 // than characters, which would be lost.
 bool IsOnlyCharacters(VXRec const& text, TextSelection const& selection);
