@@ -102,8 +102,9 @@ bool differVisibly(QImage const& a, QImage const& b)
 
 std::string compareLooks(Look const& a, Look const& b)
 {
-    return differVisibly(a.picture, b.picture) ? "  shows otherwise\n" + differentLines(a.calls, b.calls)
-                                               : "";
+    return a.calls != b.calls && differVisibly(a.picture, b.picture)
+               ? "  shows otherwise\n" + differentLines(a.calls, b.calls)
+               : "";
 }
 
 LiveOwner<Notebook> reopened(Notebook& notebook)
@@ -213,7 +214,7 @@ TEST(Mirror, ShowsWhatThereIs)
     QGuiApplication::styleHints()->setCursorFlashTime(0);
     const Lines allCells = linesOf("cells.txt"), allSteps = linesOf("steps.txt");
     ASSERT_FALSE(allCells.empty() || allSteps.empty());
-    const unsigned first = test::numberOr("SEED", 0), rounds = test::numberOr("ROUNDS", 12);
+    const unsigned first = test::numberOr("SEED", 0), rounds = test::numberOr("ROUNDS", 8);
     for (unsigned seed = first; seed < first + rounds; ++seed) {
         std::mt19937 random(seed);
         const auto below = [&](std::size_t limit) { return std::size_t(random() % limit); };

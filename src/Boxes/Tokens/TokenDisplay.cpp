@@ -56,6 +56,12 @@ std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
     const std::u16string_view typed = token.characters();
     if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
         return typed.size() == 1 ? dotAbove : twoDotsAbove;
+    constexpr std::u16string_view primes = u"\u2032\u2032\u2032\u2032";
+    if (typed.starts_with(u'\'')) {
+        const bool isDerivative = typed.size() <= primes.size() && token.getLexInfo()->type() == ePostfix &&
+                                  !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
+        return isDerivative ? primes.substr(0, typed.size()) : typed;
+    }
     if (typed != u"-")
         return typed;
     LexicalInfo const* const lexInfo = token.getLexInfo();

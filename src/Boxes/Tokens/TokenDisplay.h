@@ -1,6 +1,6 @@
 // What a token looks like: long numbers stand in blocks of digits, tabs have the width that the style says,
-// and a typed hyphen that subtracts is a minus sign. Everything that places a character in a token asks here,
-// so that drawing, carets and line breaks agree.
+// a typed hyphen that subtracts is a minus sign, and an apostrophe behind a function a prime. Everything that
+// places a character in a token asks here, so that drawing, carets and line breaks agree.
 #pragma once
 
 #include "Boxes/Tokens/BasicBox.h"

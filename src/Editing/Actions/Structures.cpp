@@ -4,9 +4,11 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -96,6 +98,31 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     CommitEdit(selection, std::move(box), -1, 0);
     enterStructure(selection, structure.type);
     return 1;
+}
+
+void RaiseTo(Selection& selection, std::u16string_view digits)
+{
+    const auto power = [&] {
+        return FindBoxAround(*selection.root, selection.left(), selection.last(),
+                             [](Box const& box) { return box.is(BoxTypeNumber::SuperscriptBox); });
+    };
+    AddOperatorTemplate(selection, 1, SuperscriptTemplate, BoxTypePrecedence(BoxTypeNumber::SuperscriptBox));
+    FoundBox raised = power();
+    if (!raised)
+        return;
+    const int exponent = raised.left + raised.box->ncharOffsetToChild(1);
+    selection.setRange(exponent, exponent + raised.box->child(1)->nChars);
+    selection.restructureAndCompute(eRetryNearest);
+    InsertText(selection, digits);
+    raised = power();
+    if (!raised)
+        return;
+    Box const* const base = raised.box->child(0);
+    if (isPlaceholder(base))
+        return selection.selectBox(base, true);
+    HideSelection(selection);
+    selection.setCursor(raised.right);
+    SettleSelection(selection, eRetryNearest);
 }
 
 int Radical(Selection& selection, int count)

@@ -57,11 +57,8 @@ BoxSlot TypedBoxes(std::u16string_view text)
     return TokenizeAndCreate(characters);
 }
 
-int InsertText(Selection& selection, std::u16string_view text)
+static void insertTokens(Selection& selection, std::u16string_view text)
 {
-    const int count = int(text.size());
-    if (!IsUsable(selection) || text.empty())
-        return count;
     BoxSlot boxes = TypedBoxes(text);
     // Styles that were chosen at the caret are for all that is typed before it moves.
     std::optional<AdminBoxStack> wrappers;
@@ -71,6 +68,22 @@ int InsertText(Selection& selection, std::u16string_view text)
     CommitEdit(selection, std::move(boxes));
     if (wrappers && selection.isCursor())
         selection.styleWrappers() = std::move(*wrappers);
+}
+
+int InsertText(Selection& selection, std::u16string_view text)
+{
+    const int count = int(text.size());
+    while (IsUsable(selection) && !text.empty()) {
+        // In a string they are characters like others.
+        const std::size_t raised = selection.isInsideTextBox() ? text.npos : text.find_first_of(RaisedDigits);
+        const std::size_t end = raised == 0 ? text.find_first_not_of(RaisedDigits) : raised;
+        const std::u16string_view part = text.substr(0, end);
+        if (raised == 0)
+            RaiseTo(selection, PlainDigits(part));
+        else
+            insertTokens(selection, part);
+        text.remove_prefix(part.size());
+    }
     return count;
 }
 

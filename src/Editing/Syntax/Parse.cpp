@@ -410,11 +410,23 @@ LexicalInfo const* Parser::chooseEnding(LexicalInfo const* info)
     return postfix;
 }
 
+// A name, or its derivative.
+static bool isFunction(Box const& box)
+{
+    Box const& function = *StripAdminBoxes(&box);
+    const bool isDerivative = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
+                              function.child(1)->characters().starts_with(u'\'');
+    return isDerivative ? isFunction(*function.child(0)) : LexInfoOf(function) == SymbolLexInfo;
+}
+
 // In traditional notation f(x) is a call, and f (x) a product.
 bool Parser::beginsCall()
 {
     reduceFor(CallParenLexInfo);
-    if (topInfo != SymbolLexInfo && topInfo != TextBoxLexInfo)
+    const bool isCallable =
+        topInfo == TextBoxLexInfo ||
+        (topInfo->type() == eOperand && top > 0 && isFunction(*line.leftBoxes()[std::size_t(top) - 1]));
+    if (!isCallable)
         return false;
     const auto between = line.leftBoxes().subspan(std::size_t(top));
     return std::ranges::none_of(between, [](BoxSlot const& box) { return ContainsSpace(*box); });

@@ -261,6 +261,14 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReadi
     return Parse(line, settingsFor(style, reading));
 }
 
+std::u16string PlainDigits(std::u16string_view raised)
+{
+    std::u16string digits;
+    for (const Unicode digit : raised)
+        digits += Unicode(u'0' + RaisedDigits.find(digit));
+    return digits;
+}
+
 BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
 {
     std::u16string converted(text);

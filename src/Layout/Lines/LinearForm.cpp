@@ -1,6 +1,7 @@
 #include "Layout/Lines/LinearForm.h"
 
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/RowBox.h"
@@ -67,9 +68,11 @@ void LinearFormBox::changeForm(Box const& box, Box const* around)
 
 void LinearFormBox::takeFromLines(Box& box)
 {
-    for (Box* each = &box; each; each = BoxNextInTree(each))
-        if (alongLine(*each))
-            changeForm(*each, box.parent);
+    FindInTree(&box, [&](Box& each) {
+        if (alongLine(each))
+            changeForm(each, box.parent);
+        return false;
+    });
 }
 
 CharacterRange LinearFormBox::gapCharacters(int gap) const
