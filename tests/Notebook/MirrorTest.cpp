@@ -110,7 +110,7 @@ std::string compareLooks(Look const& a, Look const& b)
 LiveOwner<Notebook> reopened(Notebook& notebook)
 {
     LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
-    ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(notebook)));
+    ReadNotebookText(*again, FERef<StoredText>::make(WriteNotebookText(notebook)), notebook.origin);
     return again;
 }
 
