@@ -35,7 +35,7 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullp
 BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
                              bool isImport = false);
 
-// Characters with which people write exponents. Formulas have boxes for that.
+// Characters with which people type exponents. Formulas have boxes for that.
 inline constexpr std::u16string_view RaisedDigits =
     u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
 std::u16string PlainDigits(std::u16string_view raised);
