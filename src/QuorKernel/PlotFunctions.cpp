@@ -199,7 +199,8 @@ ExprRef plotList(ExprObject const* call, Data&)
         heights.push_back(points.back()->partReal(2));
     }
     PlotOptions options(isJoined ? "ListLinePlot" : "ListPlot", call, 2);
-    std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5))};
+    std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5)),
+                                     MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     std::ranges::move(options.styleOf(0, 1), std::back_inserter(contents));
     contents.push_back(
         MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
