@@ -8,6 +8,7 @@
 #include "Editing/Syntax/LinearSyntax.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/StringTokens.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
@@ -269,6 +270,53 @@ std::u16string PlainDigits(std::u16string_view raised)
     return digits;
 }
 
+namespace {
+
+bool isPartOfWord(Unicode c)
+{
+    return IsASCIIDigit(c) || IsASCIILetter(c) || (c >= 0x00C0 && c < 0x2000) || c == u'$' || c == u'.';
+}
+
+// Where the name, number, call or bracket begins that the text ends with; its length when there is none.
+std::size_t startOfBase(std::u16string_view text)
+{
+    std::size_t start = text.size();
+    int brackets = 0;
+    while (start > 0) {
+        const Unicode c = text[start - 1];
+        const bool closes = std::u16string_view(u")]}").find(c) != text.npos;
+        const bool opens = std::u16string_view(u"([{").find(c) != text.npos;
+        if (brackets == 0 && (opens || (!closes && !isPartOfWord(c)) || (closes && start < text.size())))
+            break;
+        brackets += int(closes) - int(opens);
+        --start;
+    }
+    return brackets == 0 ? start : text.size();
+}
+
+// But not in strings.
+std::u16string withExponents(std::u16string_view text)
+{
+    std::u16string converted;
+    bool isInString = false;
+    while (!text.empty()) {
+        const std::u16string_view raised = text.substr(0, text.find_first_not_of(RaisedDigits));
+        const std::size_t base = raised.empty() || isInString ? converted.size() : startOfBase(converted);
+        if (base == converted.size()) {
+            isInString ^= text.front() == u'"' && !converted.ends_with(u'\\');
+            converted += text.front();
+            text.remove_prefix(1);
+            continue;
+        }
+        converted.insert(base, u"\\!\\(");
+        converted += u"\\^" + PlainDigits(raised) + u"\\)";
+        text.remove_prefix(raised.size());
+    }
+    return converted;
+}
+
+}
+
 BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
 {
     std::u16string converted(text);
@@ -276,7 +324,7 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool i
     if (!isRead || converted.size() < text.size())
         return BasicBox::create(converted, DefaultLexInfo);
     if (isImport) {
-        converted = WithRawForms(converted);
+        converted = WithRawForms(withExponents(converted));
         RemoveLineContinuations(converted);
     }
     return TokenizeAndCreate(converted, style, {.isImport = isImport});
