@@ -17,6 +17,7 @@
 #include <map>
 #include <QApplication>
 #include <QCloseEvent>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QScreen>
@@ -97,6 +98,7 @@ protected:
                 widget->takeSize();
         });
     }
+    void showEvent(QShowEvent*) override { shown_.start(); }
     // What no view deals with.
     bool event(QEvent* event) override
     {
@@ -127,6 +129,14 @@ private:
         passBounds(true);
     }
 
+    // Before a window shows, and for a moment afterwards, the desktop looks for a place for it.
+    bool isSettled() const
+    {
+        constexpr int moment = 1000;
+        const bool hasDesktop = QGuiApplication::platformName() != QLatin1String("offscreen");
+        return !hasDesktop || (shown_.isValid() && shown_.hasExpired(moment));
+    }
+
     void passBounds(bool sizeChanged)
     {
         const NRect before = std::exchange(bounds_, ToNRect(geometry()));
@@ -135,7 +145,7 @@ private:
         MacEvent change(EventKind::WindowBoundsChanged);
         change.setParameter(EventParameter::OldBounds, before);
         change.setParameter(EventParameter::NewBounds, bounds_);
-        change.setParameter(EventParameter::UserResize, !window_->isSizingItself);
+        change.setParameter(EventParameter::UserResize, !window_->isSizingItself && isSettled());
         change.setParameter(EventParameter::SizeChanged, sizeChanged);
         window_->placeDrawers();
         pass(change);
@@ -158,6 +168,7 @@ private:
 
     MacWindow* window_;
     NRect bounds_;
+    QElapsedTimer shown_; // since when
 };
 
 }
