@@ -23,7 +23,6 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
-#include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -31,6 +30,7 @@
 #include "Support/TrustedFolder.h"
 
 #include <chrono>
+#include <QCoreApplication>
 #include <thread>
 
 namespace {
@@ -173,7 +173,7 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
         FollowFileOfNotebook(notebook);
         for (int tries = 0; tries < 100 && TextOfCell(*notebook.cells.first()) != text; ++tries) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            FindQueuedEvent([](MacEvent const&) { return false; }); // lets others have their turn
+            QCoreApplication::processEvents();
         }
         return TextOfCell(*notebook.cells.first()) == text;
     };
