@@ -166,10 +166,11 @@ private:
         return character == u' ' || character == ImplicitTimesCharacter || IsSpaceVariant(character);
     }
 
-    static Factor factorOf(Box const* box)
+    // What stands beside the sign, of the one before it the end.
+    static Factor factorOf(Box const* box, bool isBefore = false)
     {
         while (box && (box->is(BoxFlag::Admin) || box->is(BoxTypeNumber::RowBox)))
-            box = box->child(0);
+            box = box->child(isBefore ? box->childCount() - 1 : 0);
         if (!box)
             return Factor::Other;
         if (box->is(BoxTypeNumber::FractionBox)) {
@@ -186,7 +187,7 @@ private:
 
     Unicode signFor(int index, LexicalInfo const* lexInfo, int length) const
     {
-        const bool isBetweenNumbers = showsSign && factorOf(row.child(index - 1)) == Factor::Number &&
+        const bool isBetweenNumbers = showsSign && factorOf(row.child(index - 1), true) != Factor::Other &&
                                       factorOf(row.child(index + 1)) != Factor::Other;
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;

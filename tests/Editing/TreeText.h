@@ -10,6 +10,7 @@
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -74,7 +75,7 @@ private:
             text += "■";
         else if (c == ImplicitTimesCharacter)
             text += "×";
-        else if (c == ' ' || c == '\t' || c == TypedSpaceCharacter)
+        else if (c == ' ' || c == '\t' || c == TypedSpaceCharacter || c == SpaceTimesCharacter)
             text += "␣";
         else if (c == '\n' || c == IndentingNewlineCharacter)
             text += "↵";
@@ -108,6 +109,8 @@ inline std::u16string charactersIn(Box const& box)
         for (int i = next.childCount(); i-- > 0;)
             waiting.push_back(next.child(i));
     }
+    std::ranges::replace(text, SpaceTimesCharacter,
+                         TypedSpaceCharacter); // between numbers a space shows a sign
     return text;
 }
 inline std::u16string typedText(Box const& box)
