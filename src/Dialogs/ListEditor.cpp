@@ -331,10 +331,8 @@ private:
     }
     void add()
     {
-        ExprRef entry = ParseStringToExpr(kind.begin);
-        if (kind.type == Type::EvaluatorList)
-            entry = ExprReplacePart(entry, 1, freeName());
-        entry = edited(entry);
+        const ExprRef entry = edited(kind.type == Type::EvaluatorList ? NewKernelEntry(freeName())
+                                                                      : ParseStringToExpr(kind.begin));
         if (!entry)
             return;
         entries.push_back(entry);

@@ -19,6 +19,7 @@
 #include <stop_token>
 #include <string>
 #include <variant>
+#include <vector>
 
 class SYLink;
 class Kernel;
@@ -52,6 +53,9 @@ struct KernelTask
     int object = 0;   // the number of the box that asks; 0 for none
     LivePlace target; // of a button's task: the button's own place
     TaskContent content;
+    // Of a cell of text with formulas: these as the kernel has written them, and then all of it.
+    std::vector<std::optional<std::u16string>> formulas;
+    std::optional<std::u16string> text;
     std::string form; // that a conversion leads to
     int command = 0;  // the serial of the first of all conversions that were asked for at once
 

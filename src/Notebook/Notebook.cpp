@@ -21,6 +21,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
+#include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
 #include "Platform/MenuRefresh.h"
 
@@ -44,6 +45,18 @@ bool hasLightPage(sNoteFont const* own)
     TypedColor const& page = own->background;
     return NoteFontHasOption(own, NMenuCommand::Background) && page.isColor() &&
            !IsDarkGround(TypedColorToRGBColor(page));
+}
+
+// What the user has set for all notebooks of a kernel, laid over the style; null for nothing.
+sCellStyle* withOptionsOfKernel(sCellStyle* style, char const* kernel)
+{
+    const ExprRef options = kernel ? CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames,
+                                                       kernel, "NotebookOptions")
+                                   : nullptr;
+    std::vector<ExprObject const*> rules;
+    for (int i = 1; options && options->isList() && i <= options->length(); ++i)
+        rules.push_back(options->part(i));
+    return rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, style);
 }
 
 }
@@ -120,10 +133,16 @@ sCellStyle* Notebook::style()
 {
     if (!allOptions) {
         allOptions = GetGlobalCellStyle(); // what asks for it meanwhile stands on this
-        sCellStyle* const below = GetNamedCellStyle({this, "Notebook"});
+        sCellStyle* const named = GetNamedCellStyle({this, "Notebook"});
+        sCellStyle* const below = named ? named : GetGlobalCellStyle();
         EvaluationContext context(*this);
-        allOptions = CombineCellStyles(&context, below ? below : GetGlobalCellStyle(), own, nullptr,
-                                       StyleCombination::OverlayValues, true);
+        const auto withOwn = [&](sCellStyle* style) {
+            return CombineCellStyles(&context, style, own, nullptr, StyleCombination::OverlayValues, true);
+        };
+        allOptions = withOwn(below);
+        char const* const kernel = GetCellStyleString(allOptions, CellStyleCommand::Evaluator);
+        if (sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel))
+            allOptions = withOwn(ofKernel);
     }
     return allOptions;
 }

@@ -2,6 +2,7 @@
 
 #include "Dialogs/Lists/EntryDialog.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
@@ -51,6 +52,11 @@ constexpr Switch Switches[] = {
     {Item::LaunchAtStart, "AutoStartOnLaunch", UsedFor::Everything},
     {Item::IsRawLink, "RawSynaptorProgram", UsedFor::AdvancedOptions},
 };
+
+// Inputs are text, as only the kernel knows how to read them.
+constexpr char OptionsOfNotebooks[] = "NotebookOptions";
+constexpr std::string_view OptionsForCalls =
+    "{TraditionalFunctionNotation -> True, CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}";
 
 ExprRef truth(bool is)
 {
@@ -105,6 +111,9 @@ private:
         case Item::Remote:
             chooseMachine(used == Item::Local);
             break;
+        case Item::WritesCalls:
+            set(OptionsOfNotebooks, item(used).value() != 0 ? ParseStringToExpr(OptionsForCalls) : nullptr);
+            return false;
         default:
             for (Switch const& each : Switches)
                 if (each.item == used)
@@ -143,6 +152,7 @@ private:
         item(shown.isLocal ? Item::Local : Item::Remote).setValue(1);
         item(Item::Local).setEnabled(!isAdvanced());
         item(Item::Remote).setEnabled(!isAdvanced());
+        item(Item::WritesCalls).setValue(SettingIn(settings.get(), OptionsOfNotebooks) != nullptr);
         const std::array marks = {shown.translatesReturns, shown.appendsNameToLabels, shown.startsWithProgram,
                                   !shown.usesPackets};
         for (std::size_t i = 0; i < std::size(Switches); ++i) {
@@ -196,6 +206,12 @@ private:
     std::array<ExprRef, 2> programs; // of remote and local machines, while the other is chosen
 };
 
+}
+
+ExprRef NewKernelEntry(ExprRef const& name)
+{
+    return MakeRuleExpr(name, WithSetting(MakeListExpr(std::span<ExprRef>()), OptionsOfNotebooks,
+                                          ParseStringToExpr(OptionsForCalls)));
 }
 
 ExprRef RunEditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)

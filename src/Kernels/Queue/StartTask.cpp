@@ -15,6 +15,7 @@
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/Queue/FormulasInText.h"
 #include "Kernels/Traffic.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -58,15 +59,16 @@ std::optional<std::u16string> textOf(CellScope const& scope)
 }
 
 // Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
-void putCell(Kernel const& kernel, SYLink* link, cellRecord& cell)
+void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
+    cellRecord& cell = *task.place.cell;
     static const ExprRef makeExpression = MakeSymbolExpr("MakeExpression");
     ExprObject const* const function =
         GetCellStyleExpr(cell.style(), CellStyleCommand::CellEvaluationFunction);
     const bool hasFunction =
         function && !isSymbol(function, "Identity") && MayRunAt({cell.notebook(), &cell}, function);
     const CellScope scope(cell);
-    const std::optional<std::u16string> text = textOf(scope);
+    const std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
     if (text && !hasFunction) {
         SYPutFunction(link, "EnterTextPacket", 1);
         return putText(kernel, link, *text);
@@ -132,7 +134,7 @@ void putConverted(SYLink* link, KernelTask const& task)
         return SendBoxToSynaptorConnection(boxes->get(), link);
     const CellScope scope(*task.place.cell);
     auto const* const selected = std::get_if<std::string>(&task.content);
-    const std::optional<std::u16string> text = textOf(scope);
+    const std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
     if (!selected && !text)
         return CellSendToKernel(*task.place.cell, link);
     if (selected)
@@ -178,7 +180,7 @@ void write(Kernel& kernel, KernelTask& task, SYLink* link)
     if (task.kind == TaskKind::Conversion)
         putConversion(kernel, link, task);
     else if (std::holds_alternative<std::monostate>(task.content))
-        putCell(kernel, link, *task.place.cell);
+        putCell(kernel, link, task);
     else
         std::visit(ContentWriter{kernel, link, isInput}, task.content);
 }
@@ -209,6 +211,8 @@ void StartTask(KernelRef kernel, TaskRef task)
         if (kernel->currentTask() != task.get())
             return;
     }
+    if (AskForFormulas(*kernel, *task))
+        return;
     task->isStarted = true;
     task->startTime = std::chrono::steady_clock::now();
     kernel->interrupt.clear();
