@@ -19,6 +19,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
 
@@ -147,6 +148,8 @@ std::vector<Kernel*> kernelsAtWork(CommandCall const& call)
 
 void interrupt(Kernel& kernel)
 {
+    if (NoteDialog* const asked = QuestionOf(kernel, DialogID::KernelInterrupt))
+        return asked->select();
     kernel.interrupt.wantsInterrupt = true;
     PostTickleEvent();
 }

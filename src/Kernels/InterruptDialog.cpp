@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -28,6 +29,13 @@ public:
     {}
 
 private:
+    // Its window may be closed without an answer. The kernel would wait for ever.
+    bool disposeOnClose() override
+    {
+        if (kernel && kernel->interrupt.isAtMenu && kernel->interrupt.menuAnswer.empty())
+            itemsFunction(CancelItem, false);
+        return true;
+    }
     bool isBlocked() const { return kind != InterruptKind::Ordinary; }
 
     void copyFunction(NoteDialog& other) override
@@ -82,8 +90,34 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel)
     const bool isAnswered = asked.wantsAbort || asked.wantsSubsession || asked.wantsReturn;
     if (!isAnswered)
         NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind),
-                           {.instanceKey = kernel.number,
+                           {.owner = WindowThatAsks(kernel),
+                            .instanceKey = kernel.number,
                             .geometry = {.margins = CellStyleCommand::InterruptSettingsWindowMargins}});
+}
+
+// The cell comes into view: of sixty integrals nobody knows which one is meant.
+MacWindow* WindowThatAsks(Kernel& kernel)
+{
+    KernelTask const* const task = kernel.currentTask();
+    Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
+    if (!notebook || !notebook->display)
+        return nullptr;
+    if (cellRecord* const cell = task->place.listedCell()) {
+        const SavedSelection selection = NoteSaveSelection(*notebook);
+        NoteSelectBracket(*notebook, *cell);
+        notebook->display->scrollToSelection();
+        NoteRestoreSelection(*notebook, selection);
+    }
+    return notebook->window();
+}
+
+NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog)
+{
+    const std::vector<NoteDialog*> open = OpenDialogs();
+    const auto found = std::ranges::find_if(open, [&](NoteDialog const* each) {
+        return each->dialogID() == dialog && each->instanceKey() == kernel.number;
+    });
+    return found == open.end() ? nullptr : *found;
 }
 
 void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel)
@@ -95,6 +129,6 @@ void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel)
 
 void CloseInterruptDialog(Kernel& kernel)
 {
-    if (NoteDialog* const dialog = FindDialogWindow(DialogID::KernelInterrupt, nullptr, kernel.number))
+    if (NoteDialog* const dialog = QuestionOf(kernel, DialogID::KernelInterrupt))
         dialog->close();
 }

@@ -4,6 +4,7 @@
 
 #include "Foundation/System/MainLoop.h"
 #include "Kernels/KernelTask.h"
+#include "Platform/Dialogs/DialogItems.h"
 
 #include <chrono>
 #include <memory>
@@ -28,6 +29,7 @@ struct InterruptProtocol
     void clear() { *this = {}; }
 };
 
+class MacWindow;
 class NoteDialog;
 struct KernelRef;
 // The steps that are due. False when the kernel has gone.
@@ -47,5 +49,10 @@ enum class InterruptKind
 };
 void ShowInterruptDialog(InterruptKind kind, Kernel& kernel);
 void CloseInterruptDialog(Kernel& kernel);
+
+// Questions of kernels. They belong to the window of what is evaluated, and stay in front of it.
+MacWindow* WindowThatAsks(Kernel& kernel);
+// Null while it asks nothing of that kind.
+NoteDialog* QuestionOf(Kernel const& kernel, DialogID dialog);
 // Several kernels may ask at a time.
 void PutKernelIntoTitle(NoteDialog& dialog, Kernel const& kernel);

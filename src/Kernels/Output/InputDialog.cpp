@@ -35,7 +35,13 @@ private:
         kind = next.kind;
         question = next.question;
     }
-    bool disposeOnClose() override { return isOver; }
+    // Its window may be closed without an answer. The kernel would wait for ever.
+    bool disposeOnClose() override
+    {
+        if (!isOver && !std::exchange(isAnswered, true))
+            answer(true);
+        return isOver;
+    }
     bool initFunction(bool, bool) override
     {
         isAnswered = false;
@@ -89,7 +95,8 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
 {
     NoteDialog* const dialog =
         NoteDialog::create(FERef<InputDialog>::make(origin, kind, question),
-                           {.instanceKey = origin.kernel->number,
+                           {.owner = WindowThatAsks(*origin.kernel),
+                            .instanceKey = origin.kernel->number,
                             .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});
     if (dialog && size.x > 0 && size.y > 0)
         dialog->sizeTo(size.x, size.y);
@@ -99,6 +106,6 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
 
 void CloseInputDialog(Kernel const& kernel)
 {
-    if (NoteDialog* const dialog = FindDialogWindow(DialogID::KernelInput, nullptr, kernel.number))
+    if (NoteDialog* const dialog = QuestionOf(kernel, DialogID::KernelInput))
         static_cast<InputDialog*>(dialog)->finish();
 }
