@@ -3,10 +3,19 @@
 
 #include "Editing/Actions/Templates.h"
 
+// What takes brackets where it would fall apart (Editing/Syntax/NeededBrackets.h).
+enum class KeepsValue : std::uint8_t
+{
+    AsWritten, // nothing: whoever writes it says all
+    Formulas,
+    Everything // also a single token stays apart from the words beside it
+};
+
 struct PieceUse
 {
     PostSelectionType placement = PostSelectionType::After;
     bool fillsTemplate = false; // what is selected goes into the placeholder for it
     bool keepsTextCell = false; // a single cell of text stands as a cell in a formula
     char const* form = nullptr; // that a formula keeps among boxes of another one
+    KeepsValue keepsValue = KeepsValue::AsWritten;
 };

@@ -71,11 +71,10 @@ int nudge(Selection& selection, int count)
 {
     return NudgeSelection(selection, count, X * count, Y * count);
 }
-// What stands above or below a line needs no parentheses.
-template <TemplateOperator const& Structure, bool IsBase = false>
+template <TemplateOperator const& Structure>
 int structure(Selection& selection, int count)
 {
-    return AddOperatorTemplate(selection, count, Structure, IsBase ? BoxTypePrecedence(Structure.type) : 0);
+    return AddOperatorTemplate(selection, count, Structure);
 }
 template <char16_t Open, char16_t Close>
 int surround(Selection& selection, int)
@@ -150,8 +149,8 @@ constexpr ActionEntry ActionTable[] = {
     {DeleteCellEnd, cellEdge<eActionDelete, true>},
 
     {Fraction, structure<FractionTemplate>},
-    {Subscript, structure<SubscriptTemplate, true>},
-    {Superscript, structure<SuperscriptTemplate, true>},
+    {Subscript, structure<SubscriptTemplate>},
+    {Superscript, structure<SuperscriptTemplate>},
     {Below, structure<UnderscriptTemplate>},
     {Above, structure<OverscriptTemplate>},
     {Radical, ::Radical},

@@ -5,6 +5,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextEdits.h"
@@ -23,6 +24,35 @@ bool becomesCell(cellRecord const& around, CellContent& formula, PieceUse const&
            (choice != OptionCode::False && (isToBeFilled || !formula.isPlainText()));
 }
 
+// The nearest character on that side that is no blank; 0 at an end.
+char16_t characterBeside(std::u16string_view text, int place, int step)
+{
+    for (int i = step < 0 ? place - 1 : place; i >= 0 && i < int(text.size()); i += step)
+        if (text[std::size_t(i)] != u' ')
+            return text[std::size_t(i)];
+    return 0;
+}
+
+// In code a formula among characters needs brackets as a text would; among words nobody multiplies it.
+std::u16string withNeededBrackets(cellRecord const& around, VXRec const& text, TextSelection const& place,
+                                  std::u16string const& formula)
+{
+    return around.isOn(CellStyleCommand::Evaluatable)
+               ? KeptTogether(formula, characterBeside(text.text(), place.start, -1),
+                              characterBeside(text.text(), place.end, 1))
+               : formula;
+}
+
+// From there to the caret, which comes to stand behind them.
+void putBracketsAround(VXRec& text, TextSelection& caret, int start)
+{
+    const int end = caret.end + 1;
+    caret.setCaret(start);
+    InsertText(text, caret, u"(");
+    caret.setCaret(end);
+    InsertText(text, caret, u")");
+}
+
 }
 
 bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use)
@@ -37,15 +67,23 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const CellScope scope(other);
     CellContent& content = scope.shown();
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
+    const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
+                            (use.keepsValue == KeepsValue::Formulas && content.boxTree());
+    const std::u16string plain = content.asText(TextUse::Reading);
+    const std::u16string kept = keepsValue ? withNeededBrackets(cell, characters, place, plain) : plain;
+    const int start = place.start;
     if (content.boxTree() && becomesCell(cell, content, use) &&
-        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
+        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use)) {
+        if (kept != plain && !use.fillsTemplate)
+            putBracketsAround(characters, place, start);
         return true;
+    }
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())
         return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));
     if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
         return InsertRecord(characters, place, text->copy(0, text->length()));
-    return InsertText(characters, place, content.asText(TextUse::Reading));
+    return InsertText(characters, place, kept);
 }
 
 bool TextContent::insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use)

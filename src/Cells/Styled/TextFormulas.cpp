@@ -10,6 +10,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/TextResourceNames.h"
@@ -41,8 +42,15 @@ bool isInTable(cellRecord const& cell)
     return false;
 }
 
+// How much of it the command takes: all, or the operand at its end.
+enum class Takes
+{
+    All,
+    LastOperand
+};
+
 // One Undo takes it back together with what was done to the text.
-void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command)
+void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command, Takes takes)
 {
     LayoutCell(OutermostCell(cell));
     const auto selectAll = [&] {
@@ -60,7 +68,8 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
     if (!typed.empty()) {
         change(
             [&](CellContent& content, ContentSelection& selection) { content.typeText(selection, typed); });
-        selectAll();
+        if (takes == Takes::All)
+            selectAll();
     }
     change(
         [&](CellContent& content, ContentSelection& selection) { content.doCommand(selection, command, 1); });
@@ -70,12 +79,37 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
     }
 }
 
-void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command)
+void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command, Takes takes = Takes::All)
 {
-    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command] {
+    NoLoopScope::afterwards([inside = LiveRef<cellRecord>(cell), typed = std::move(typed), command, takes] {
         if (inside)
-            continueInside(*inside, typed, command);
+            continueInside(*inside, typed, command, takes);
     });
+}
+
+// Of code in whatever language only what the command is meant for; of other text all up to the last blank.
+Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
+                             NMenuCommand command)
+{
+    RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    const std::u16string_view before = text.text(selection.start, selection.end);
+    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
+    const std::u16string_view taken = isCode ? LastOperandOf(before) : InsideOpenBracket(before);
+    if (before.find(ObjectCharacter) == before.npos)
+        selection.setRange(selection.end, selection.end - int(taken.size()));
+    const bool putsAround = command == NMenuCommand::Radical || command == NMenuCommand::NewColumn ||
+                            command == NMenuCommand::NewRow;
+    return isCode || putsAround ? Takes::All : Takes::LastOperand;
+}
+
+// Formulas know no 2.5e-3.
+std::u16string withPowersOfTen(std::u16string typed)
+{
+    const std::size_t mark = typed.find_first_of(u"eE");
+    const bool isNumber = mark != typed.npos && mark > 0 && typed.find_first_not_of(u"0123456789.") == mark &&
+                          mark + 1 < typed.size() &&
+                          typed.find_first_not_of(u"0123456789", mark + 2) == typed.npos;
+    return isNumber ? typed.replace(mark, 1, u"*10^") : typed;
 }
 
 }
@@ -129,8 +163,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     if (!MayHoldCells(cell))
         return count;
     // By itself a formula begins empty; the others take what stands before them.
-    if (selection.isCaret() && command != NMenuCommand::Make2D)
-        RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    const Takes takes = selection.isCaret() && command != NMenuCommand::Make2D
+                            ? selectWhatStandsBefore(cell, text, selection, command)
+                            : Takes::All;
     TextObject* const object = selection.length() == 1 ? text.objectAt(selection.start) : nullptr;
     EmbeddedCell* const only = object ? object->cell() : nullptr;
     if (only && only->cell().type == CellType::Typeset) {
@@ -144,6 +179,6 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
-        continueLater(*made, typed, command);
+        continueLater(*made, withPowersOfTen(typed), command, takes);
     return count;
 }

@@ -1,6 +1,7 @@
 // What other cells hold goes into boxes.
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/FormBox.h"
 #include "Cells/CellOperations.h"
@@ -8,6 +9,8 @@
 #include "Cells/PieceUse.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Notebook/CellList.h"
@@ -43,6 +46,24 @@ BoxSlot boxesFor(Selection& selection, CellList const& cells)
     return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }
 
+// A text is read as it would be typed there.
+KeepsValue valueToKeep(CellList const& cells, PieceUse const& use)
+{
+    const bool isFormula = cells.size() == 1 && CellScope(*cells.first()).shown().boxTree();
+    return isFormula || use.keepsValue != KeepsValue::Formulas ? use.keepsValue : KeepsValue::AsWritten;
+}
+
+void placeKeepingValue(Selection& selection, BoxSlot inserted, KeepsValue keeps, PostSelectionType placement)
+{
+    const BoxSlot selected = selection.isRange() ? SelectionToBoxCopy(selection) : nullptr;
+    const bool isTheSame = BoxesEqual(selected.get(), inserted.get(), false); // with what belongs to it here
+    if (keeps == KeepsValue::Formulas && !isTheSame)
+        KeepTogether(inserted, NeighboursOf(selection));
+    else if (keeps == KeepsValue::Everything)
+        KeepApart(inserted, NeighboursOf(selection));
+    PlaceAfterInsert(selection, std::move(inserted), placement);
+}
+
 }
 
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)
@@ -61,6 +82,6 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))
         SubstituteIntoTemplate(selection, std::move(inserted), true, use.placement == PostSelectionType::All);
     else
-        PlaceAfterInsert(selection, std::move(inserted), use.placement);
+        placeKeepingValue(selection, std::move(inserted), valueToKeep(cells, use), use.placement);
     return true;
 }

@@ -41,7 +41,7 @@ int Tab(Selection& selection, int count);
 int Linebreak(Selection& selection, int count);
 
 // Structure (Structures.cpp). What is selected goes into parentheses when it binds less tightly than that.
-int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure, int precedence);
+int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
 // The caret goes on behind the power.
 void RaiseTo(Selection& selection, std::u16string_view digits);
 int Radical(Selection& selection, int count);

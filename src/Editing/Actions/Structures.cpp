@@ -10,6 +10,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -73,7 +74,7 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
 
 }
 
-int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure, int precedence)
+int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure)
 {
     if (!IsUsable(selection))
         return count;
@@ -81,8 +82,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
-    if (selectsSignBefore(selection, structure))
-        precedence = 0;
+    const bool isSign = selectsSignBefore(selection, structure);
     BoxSlot box;
     if (!selection.isRange() && lexInfo && !selection.isInsideTextBox()) {
         // The parser finds what belongs to it. Nobody parses the text of a string.
@@ -91,8 +91,8 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         BoxSlot content = SelectionToBoxCopy(selection);
         if (!content)
             content = MakePlaceholderToken();
-        if (precedence > 0)
-            ParenthesizeBoxIfNeeded(content, precedence, nullptr);
+        if (!isSign)
+            KeepTogether(content, NeighboursOfBase(structure.type));
         box = CreateBoxAround(structure.type, std::move(content), MakePlaceholderToken());
     }
     CommitEdit(selection, std::move(box), -1, 0);

@@ -12,6 +12,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Grids/GridBox.h"
@@ -123,33 +124,14 @@ void PrepareForInsertion(Selection& selection)
         selection.selectBox(box->parent, true);
 }
 
-namespace {
-
-// How tightly content has to bind in the place of the placeholder; 0 when nothing is asked of it.
-int precedenceAt(Box const& templateBox, Box const& placeholder)
-{
-    Box const* inner = &placeholder;
-    Box const* around = inner->parent;
-    while (around && around->isWrapper()) {
-        inner = around;
-        around = around->parent;
-    }
-    if (!around || inner == &templateBox)
-        return 0;
-    if (around->is(BoxFlag::Scripts))
-        return around->childIndex(inner) == 0 ? BoxTypePrecedence(around->typeNumber()) : 0;
-    return around->is(BoxTypeNumber::RowBox) ? BoxPrecedence(around) : 0;
-}
-
-}
-
 BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content)
 {
     const FoundBox place = FindPlaceholder(*box, PlaceholderKind::TakesSelection);
     if (!place)
         return box;
-    if (const int precedence = precedenceAt(*box, *place.box); precedence > 0)
-        ParenthesizeBoxIfNeeded(content, precedence, nullptr);
+    Neighbours around = NeighboursOf(*box, place.left, place.right);
+    around.isPart = true;
+    KeepTogether(content, around);
     ReplaceInTree(box, *place.box, std::move(content));
     return box;
 }

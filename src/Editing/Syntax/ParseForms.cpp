@@ -6,6 +6,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/LexicalClasses.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/Parse.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
@@ -244,6 +245,8 @@ BoxSlot BuildBoxFromPattern(LexicalInfo const* info, std::span<BoxSlot> boxes, i
         left = joined(left);
     if (info->type() == eInfix)
         right = joined(right);
+    if (!left.empty() && info->pattern->is(BoxFlag::SubSuperscript))
+        KeepTogether(left.front(), NeighboursOfBase(info->pattern->typeNumber()));
     std::ranges::move(right, std::back_inserter(left));
     PatternSlots slots(left);
     BoxSlot built = info->pattern->clone();

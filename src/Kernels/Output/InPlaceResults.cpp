@@ -1,17 +1,8 @@
 #include "Kernels/Output/InPlaceResults.h"
 
-#include "Boxes/BoxMakers.h"
-#include "Boxes/BoxQueries.h"
-#include "Boxes/BoxTree.h"
 #include "Cells/CellOperations.h"
-#include "Cells/CellScope.h"
-#include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
-#include "Editing/SelectionQueries.h"
-#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
-#include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
@@ -47,74 +38,6 @@ private:
     std::optional<SavedSelection> selection;
 };
 
-// How tightly the result has to bind among the boxes around it; 0 when nothing is asked of it.
-int precedenceAround(cellRecord& cell, ContentSelection const& selection)
-{
-    const CellScope scope(cell);
-    BoxDataBox const* const root = scope.shown().boxTree();
-    if (!root)
-        return 0;
-    Selection const& boxes = static_cast<BoxSelection const&>(selection).boxes;
-    const FoundBox around = FindEnclosingBox(*root, boxes.left(), boxes.last());
-    const bool binds = around && (around.box->is(BoxTypeNumber::RowBox) || around.box->is(BoxFlag::Scripts));
-    return binds ? BoxPrecedence(around.box) : 0;
-}
-
-// Whether the nearest character there is a letter or digit, with which another one would make a longer word.
-// What the parser has put in between goes when it reads the line again.
-bool isBesideWord(CellContent& content, ContentSelection const& selection, int place, int step)
-{
-    for (; place >= 0 && place < content.length(); place += step) {
-        const std::unique_ptr<ContentSelection> character = selection.clone();
-        content.select(*character, place, place + 1);
-        const BoxSlot boxes = content.asBoxes(character.get());
-        if (!boxes || BoxIsInsertedToken(boxes.get()))
-            continue;
-        Box const* const token = StripWrapperBoxes(boxes.get());
-        return token->is(BoxFlag::Leaf) && !token->characters().empty() &&
-               !IsNameDelimiter(token->characters().front(), 0, 0);
-    }
-    return false;
-}
-
-struct Neighbours
-{
-    int precedence = 0;
-    bool isWordBefore = false, isWordBehind = false;
-};
-
-Neighbours neighboursOf(cellRecord& cell, ContentSelection const& selection)
-{
-    const CellScope scope(cell);
-    if (!scope.shown().boxTree())
-        return {};
-    const ContentSelection::Range range = selection.range();
-    return {precedenceAround(cell, selection), isBesideWord(scope.shown(), selection, range.start - 1, -1),
-            isBesideWord(scope.shown(), selection, range.end, 1)};
-}
-
-// The result means by itself what it means among the others.
-void setApart(cellRecord& piece, Neighbours const& neighbours)
-{
-    const CellScope scope(piece);
-    if (!scope.shown().boxTree())
-        return;
-    BoxSlot content = scope.shown().asBoxes();
-    if (neighbours.precedence > 0)
-        ParenthesizeBoxIfNeeded(content, neighbours.precedence, nullptr);
-    if (neighbours.isWordBefore || neighbours.isWordBehind) {
-        std::vector<BoxSlot> parts;
-        if (neighbours.isWordBefore)
-            parts.push_back(TokenizeAndCreate(u" "));
-        parts.push_back(std::move(content));
-        if (neighbours.isWordBehind)
-            parts.push_back(TokenizeAndCreate(u" "));
-        content = CreateBox(BoxTypeNumber::RowBox, parts);
-    }
-    piece.content = std::make_unique<TypesetContent>(
-        piece, MakeBoxDataBox(std::move(content), scope.shown().formatName()));
-}
-
 // Some styles want the cell to be seen as it was, too.
 void keepCopy(cellRecord& cell)
 {
@@ -148,11 +71,11 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     const UndoScope whole(notebook.changes());
     if (task.kind == TaskKind::Selection && std::exchange(task.replacesOldOutput, false))
         keepCopy(OutermostCell(cell));
-    setApart(*piece, neighboursOf(cell, *notebook.selection.content));
     pasted.setPiece(std::move(piece));
     {
         const ProtectionOverride written; // the cell is busy with this very evaluation
-        PasteFromClipboard(notebook, pasted, {task.placement});
+        PasteFromClipboard(notebook, pasted,
+                           {.placement = task.placement, .keepsValue = KeepsValue::Everything});
     }
     // A further answer comes behind this one.
     task.savedSelection = NoteSaveSelection(notebook);

@@ -9,6 +9,7 @@
 #include "Editing/BoxSplit.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
@@ -53,7 +54,7 @@ bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, Charac
         if (!BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
             return true;
         const int length = replacement->nChars;
-        ParenthesizeBoxIfNeeded(replacement, BoxPrecedence(this), cstyle);
+        KeepTogether(replacement, NeighboursOfBase(typeNumber()));
         if (replacement->nChars == length)
             return false;
         slot = std::move(replacement);

@@ -59,6 +59,8 @@ bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
     return true;
 }
 
+const PieceUse DroppedPiece{.placement = PostSelectionType::All, .keepsValue = KeepsValue::Formulas};
+
 void selectPlace(Notebook& notebook, DropPlace const& place)
 {
     if (!place.cell)
@@ -91,8 +93,7 @@ bool moveWithinCell(Notebook& notebook, int target)
                             return false;
                         const int place = target < end ? target : target - (length - content.length());
                         content.select(selection, place, place);
-                        return content.insertContents(selection, currentDrag().content.cells(),
-                                                      {PostSelectionType::All});
+                        return content.insertContents(selection, currentDrag().content.cells(), DroppedPiece);
                     });
 }
 
@@ -102,7 +103,7 @@ bool moveIntoOther(Notebook& notebook, DropPlace const& place)
     const UndoScope whole(notebook.changes());
     const SavedSelection source = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
-    if (!PasteFromClipboard(notebook, currentDrag().content, {PostSelectionType::All})) {
+    if (!PasteFromClipboard(notebook, currentDrag().content, DroppedPiece)) {
         NoteRestoreSelection(notebook, source);
         return false;
     }
@@ -247,7 +248,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     Clipboard const& dropped = isOwn ? drag.content : outside;
     const bool isTaken =
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
-                   PasteFromClipboard(*target, dropped, {PostSelectionType::All}));
+                   PasteFromClipboard(*target, dropped, DroppedPiece));
     if (!isTaken && target)
         NoteRestoreSelection(*target, before);
     return isTaken ? DropAction::Copy : DropAction::None;

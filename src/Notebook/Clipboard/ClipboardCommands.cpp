@@ -116,6 +116,13 @@ void selectPasted(Notebook& notebook, std::vector<LiveRef<cellRecord>> const& ce
     }
 }
 
+// Who pastes a piece goes on with it.
+void selectEndOf(Notebook& notebook, cellRecord& cell)
+{
+    const int end = CellScope(cell).shown().length();
+    NoteSelectContent(notebook, cell, end, end);
+}
+
 bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
 {
     if (!SelectionIsCellRange(notebook))
@@ -161,7 +168,8 @@ ClipboardFormat formatForSelection(Notebook& notebook)
 
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
 {
-    const PieceUse use{PlacementOf(record), fillsTemplate(record.command)};
+    PieceUse use{PlacementOf(record), fillsTemplate(record.command)};
+    use.keepsValue = KeepsValue::Formulas;
     if (record.clipboard)
         return PasteFromClipboard(notebook, *record.clipboard, use);
     const ClipboardFormat format = record.command == NMenuCommand::PasteSpecial
@@ -278,7 +286,10 @@ bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, 
         for (cellRecord* const cell : replaced)
             edit.remove(*cell);
     }
-    selectPasted(notebook, placed, placement);
+    if (clipboard.holdsPiece() && placement == PostSelectionType::After)
+        selectEndOf(notebook, *placed.front());
+    else
+        selectPasted(notebook, placed, placement);
     return true;
 }
 

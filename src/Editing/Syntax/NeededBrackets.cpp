@@ -1,0 +1,425 @@
+#include "Editing/Syntax/NeededBrackets.h"
+
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
+#include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Editing/Selection.h"
+#include "Expressions/LexicalInfo.h"
+#include "Foundation/Text/CharacterClasses.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr int CallPrecedence = 750;
+
+// Where a op (b op c) is (a op b) op c.
+constexpr std::u16string_view AssociativeOperators[] = {
+    u"+", u"*", u"\u00D7", u"\u22C5", u"&&", u"||", u"\u2227", u"\u2228", u"<>", u".", u";"};
+
+// A token or structure of a line, whatever rows the parser has made.
+struct Unit
+{
+    Box const* box;
+    int start;
+
+    int end() const { return start + box->nChars; }
+    LexicalInfo const* info() const { return box->getLexInfo(); }
+    bool holds(int left, int right) const
+    {
+        const bool isCaretOutside = left == right && (left == start || left == end());
+        const bool isWhole = left == start && right == end();
+        return start <= left && right <= end() && !isCaretOutside && !isWhole;
+    }
+    bool isSpace() const
+    {
+        return info()->type() == eWhitespace || info() == InvisibleWhitespaceLexInfo ||
+               BoxIsInsertedToken(box);
+    }
+    bool isOperand() const
+    {
+        const LexicalType type = info()->type();
+        return type == eOperand || type == ePostfix || type == eCloseQE;
+    }
+    bool isProduct() const
+    {
+        return info()->type() == eInfix && info()->precedence == TimesLexInfo->precedence;
+    }
+};
+
+void addUnits(Box const& box, int start, std::vector<Unit>& units)
+{
+    Box const* const content = StripWrapperBoxes(&box);
+    if (!content->is(BoxTypeNumber::RowBox) || static_cast<RowBox const*>(content)->isComment()) {
+        units.push_back({&box, start});
+        return;
+    }
+    int place = start + (content == &box ? 0 : content->ncharOffsetInAncestor(&box));
+    for (BoxSlot const& child : content->children()) {
+        addUnits(*child, place, units);
+        place += child->nChars;
+    }
+}
+
+std::vector<Unit> unitsOf(Box const& part, int start)
+{
+    std::vector<Unit> units;
+    addUnits(part, start, units);
+    return units;
+}
+
+bool isAssociative(Unit const& unit)
+{
+    return unit.isSpace() ||
+           std::ranges::find(AssociativeOperators, StripWrapperBoxes(unit.box)->characters()) !=
+               std::end(AssociativeOperators);
+}
+
+bool isSeparator(LexicalInfo const* info)
+{
+    return info == CommaLexInfo || info == NewlineLexInfo || info == InvisibleStatementLexInfo;
+}
+
+bool isWord(Unit const& unit, bool isBefore)
+{
+    Box const* const token = StripWrapperBoxes(unit.box);
+    const std::u16string_view text = token->characters();
+    return token->is(BoxFlag::Leaf) && !text.empty() &&
+           !IsNameDelimiter(isBefore ? text.back() : text.front(), 0, 0);
+}
+
+Neighbour operandBeside(Unit const& unit, bool isBefore, bool isApart)
+{
+    return {TimesLexInfo->precedence, true, true, !isApart && isWord(unit, isBefore)};
+}
+
+// Signs that stand one behind the other all wait for the same operand.
+Neighbour neighbourBefore(std::vector<Unit> const& units, int place)
+{
+    Neighbour found;
+    bool isApart = false;
+    for (std::size_t i = units.size(); i-- > 0;) {
+        Unit const& unit = units[i];
+        LexicalInfo const* const info = unit.info();
+        if (unit.end() > place)
+            continue;
+        if (isSeparator(info))
+            break;
+        if (unit.isSpace()) {
+            isApart |= !BoxIsInsertedToken(unit.box);
+            continue;
+        }
+        if (unit.isOperand())
+            return found.precedence > 0 ? found : operandBeside(unit, true, isApart);
+        if (info->type() != ePrefix && info->type() != eInfix)
+            break;
+        if (info->precedence > found.precedence)
+            found = {info->precedence,
+                     info->type() == ePrefix || info->group == LexicalGroup::Right || isAssociative(unit)};
+        if (info->type() == eInfix)
+            break;
+    }
+    return found;
+}
+
+Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
+{
+    bool isApart = false;
+    for (Unit const& unit : units) {
+        LexicalInfo const* const info = unit.info();
+        if (unit.start < place)
+            continue;
+        if (isSeparator(info))
+            break;
+        if (unit.isSpace()) {
+            isApart |= !BoxIsInsertedToken(unit.box);
+            continue;
+        }
+        if (info->type() == eInfixOpen)
+            return {CallPrecedence, true};
+        if (unit.isOperand() && info->type() == eOperand)
+            return operandBeside(unit, false, isApart);
+        if (info->type() == ePrefix || info->type() == eOpenQE)
+            return {TimesLexInfo->precedence, true, true, !isApart && info == OpenParenLexInfo};
+        if (info->type() != eInfix && info->type() != ePostfix)
+            break;
+        const bool joins = info->type() == eInfix && (info->group == LexicalGroup::Left ||
+                                                      info == PlusMinusLexInfo || isAssociative(unit));
+        return {info->precedence, joins};
+    }
+    return {};
+}
+
+// What a formula offers to the operators beside it.
+struct Offered
+{
+    bool isFormula = false; // complete by itself
+    bool isBalanced = false;
+    bool isSigned = false; // it begins with a sign that could also connect two operands
+    // How tightly it binds to what stands before and behind it: a power at its end is raised alone.
+    int before = SymbolLexInfo->precedence, behind = SymbolLexInfo->precedence;
+};
+
+int precedenceOf(Unit const& unit)
+{
+    if (unit.info()->type() == eInfixOpen)
+        return CallPrecedence;
+    Box const* const content = StripWrapperBoxes(unit.box);
+    return content->is(BoxFlag::Leaf) || unit.info()->type() != eOperand ? unit.info()->precedence
+                                                                         : BoxPrecedence(content);
+}
+
+bool beginsOperand(LexicalInfo const* info)
+{
+    return info->type() == eOperand || info->type() == ePrefix || info->type() == eOpenQE ||
+           info->type() == eMatchfix;
+}
+
+Offered offeredBy(std::vector<Unit> const& all)
+{
+    std::vector<Unit> units;
+    std::ranges::copy_if(all, std::back_inserter(units), [](Unit const& unit) { return !unit.isSpace(); });
+    if (units.empty())
+        return {};
+    LexicalInfo const *const first = units.front().info(), *const last = units.back().info();
+    const bool endsStatement = units.back().box->characters() == u";";
+    Offered offered;
+    offered.isFormula =
+        beginsOperand(first) && (units.back().isOperand() || last->type() == eMatchfix) && !endsStatement;
+    offered.isBalanced = true;
+    offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
+    int depth = 0, loosest = SymbolLexInfo->precedence;
+    bool isBehindOperand = false, isInBars = false;
+    for (Unit const& unit : units) {
+        LexicalInfo const* const info = unit.info();
+        const bool isBar = info->type() == eMatchfix, closesBars = isBar && isInBars;
+        depth -= int(info->type() == eCloseQE || closesBars);
+        offered.isBalanced &= depth >= 0;
+        if (depth == 0) {
+            const bool isProduct = isBehindOperand && beginsOperand(info) && !closesBars;
+            const bool isOperator = info->type() <= ePostfix && info->type() != eOpenQE;
+            offered.isFormula &= !isSeparator(info);
+            if (isProduct || isOperator)
+                loosest = std::min(loosest, isOperator ? precedenceOf(unit) : int(TimesLexInfo->precedence));
+        }
+        depth += int(info->opens() || (isBar && !closesBars));
+        isBehindOperand = unit.isOperand() || closesBars;
+        isInBars ^= isBar;
+    }
+    offered.isBalanced &= depth == 0;
+    const auto atEdge = [loosest](Unit const& unit) {
+        return unit.info()->type() == eOperand ? std::min(loosest, precedenceOf(unit)) : loosest;
+    };
+    offered.before = atEdge(units.front());
+    offered.behind = atEdge(units.back());
+    offered.isFormula &= offered.isBalanced;
+    return offered;
+}
+
+// Nobody multiplies equations and statements: two of them side by side are still to be connected.
+bool reachesFor(Neighbour const& neighbour, int precedence)
+{
+    if (neighbour.isOperand && precedence < PlusMinusLexInfo->precedence)
+        return false;
+    return neighbour.precedence > precedence || (neighbour.precedence == precedence && !neighbour.joinsEqual);
+}
+
+void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
+{
+    if (!content || around.isInsideToken)
+        return;
+    const std::vector<Unit> units = unitsOf(*content, 0);
+    const Offered offered = offeredBy(units);
+    const bool isToken = units.size() == 1 && StripWrapperBoxes(units.front().box)->is(BoxFlag::Leaf);
+    const bool isWhole = offered.isFormula || (around.isPart && offered.isBalanced);
+    if (!isWhole || (isToken && !isAlwaysApart))
+        return;
+    // A sign connects what comes with it.
+    if (offered.isSigned && around.isCaret && around.before.isOperand)
+        around.before = {};
+    const bool isSignTaken = offered.isSigned && around.before.precedence >= PlusMinusLexInfo->precedence;
+    const bool isBracketed =
+        isSignTaken || reachesFor(around.before, offered.before) || reachesFor(around.behind, offered.behind);
+    std::vector<BoxSlot> parts;
+    const auto add = [&parts](BoxSlot part) { parts.push_back(std::move(part)); };
+    const bool isSpacedBefore = around.before.isWord, isSpacedBehind = around.behind.isWord && !isBracketed;
+    if (!isBracketed && !isSpacedBefore && !isSpacedBehind)
+        return;
+    Box* const parent = content->parent;
+    if (isSpacedBefore)
+        add(MakeSpaceToken());
+    if (isBracketed)
+        add(BasicBox::create(u'(', OpenParenLexInfo));
+    add(std::move(content));
+    if (isBracketed)
+        add(BasicBox::create(u')', CloseParenLexInfo));
+    if (isSpacedBehind)
+        add(MakeSpaceToken());
+    content = CreateBox(BoxTypeNumber::RowBox, parts);
+    content->parent = parent;
+}
+
+}
+
+Neighbours NeighboursOf(Box const& root, int left, int right)
+{
+    Box const* part = &root;
+    int start = 0;
+    Neighbours base; // what is all of the base also has the scripts behind it
+    while (true) {
+        const std::vector<Unit> units = unitsOf(*part, start);
+        const auto around =
+            std::ranges::find_if(units, [=](Unit const& unit) { return unit.holds(left, right); });
+        if (around == units.end()) {
+            Neighbours found = {.before = neighbourBefore(units, left),
+                                .behind = neighbourBehind(units, right),
+                                .isCaret = left == right};
+            if (right == start + part->nChars)
+                found.behind = base.behind;
+            return found;
+        }
+        Box const* const structure = StripWrapperBoxes(around->box);
+        int index = 0, place = around->start + structure->ncharOffsetInAncestor(around->box);
+        const auto isAround = [&](int child) {
+            const int begin = place + structure->ncharOffsetToChild(child);
+            return structure->child(child) && begin <= left &&
+                   right <= begin + structure->child(child)->nChars;
+        };
+        while (index < structure->childCount() && !isAround(index))
+            ++index;
+        if (structure->is(BoxTypeNumber::TextBox) || index == structure->childCount())
+            return {.isInsideToken = true};
+        base = structure->is(BoxFlag::SubSuperscript) && index == 0
+                   ? NeighboursOfBase(structure->typeNumber())
+                   : Neighbours();
+        start = place + structure->ncharOffsetToChild(index);
+        part = structure->child(index);
+    }
+}
+
+Neighbours NeighboursOf(Selection const& selection)
+{
+    const int shift = selection.type == CursorLeft ? 1 : 0;
+    return NeighboursOf(*selection.root, selection.left() - shift, selection.last() - shift);
+}
+
+Neighbours NeighboursOfBase(BoxTypeNumber scripts)
+{
+    // Signs with limits have their own place in the line.
+    if (!BoxTypeOf(scripts).has(BoxFlag::SubSuperscript))
+        return {};
+    return {.behind = {BoxTypePrecedence(scripts), false}, .isPart = true};
+}
+
+void KeepTogether(BoxSlot& content, Neighbours const& around)
+{
+    keep(content, around, false);
+}
+
+void KeepApart(BoxSlot& content, Neighbours const& around)
+{
+    keep(content, around, true);
+}
+
+// In text nobody knows the language, but numbers, names, calls and sums look alike in all of them.
+
+namespace {
+
+constexpr std::u16string_view OpeningBrackets = u"([{", ClosingBrackets = u")]}";
+
+bool isWordCharacter(char16_t c)
+{
+    return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'.' || c == u'%' || c == u'$' ||
+           c > u'\x7F';
+}
+
+// Behind the bracket that closes this one; npos when none does.
+std::size_t behindBracket(std::u16string_view text, std::size_t place)
+{
+    int depth = 0;
+    for (; place < text.size(); ++place) {
+        depth += int(OpeningBrackets.find(text[place]) != text.npos);
+        depth -= int(ClosingBrackets.find(text[place]) != text.npos);
+        if (depth == 0)
+            return place + 1;
+    }
+    return text.npos;
+}
+
+// A number, a name, a string, a call, or something in brackets.
+bool isOneOperand(std::u16string_view text)
+{
+    std::size_t place = 0;
+    if (text.starts_with(u'"'))
+        return text.find(u'"', 1) == text.size() - 1;
+    while (place < text.size() && isWordCharacter(text[place])) {
+        // 2.5e-3
+        const bool hasExponent = place > 0 && ASCIIToLower(text[place]) == 'e' &&
+                                 IsASCIIDigit(text.front()) &&
+                                 text.substr(0, place).find_first_not_of(u"0123456789.") == text.npos;
+        place += hasExponent && text.substr(place + 1, 1).find_first_of(u"+-") == 0 ? 2 : 1;
+    }
+    while (place < text.size() && OpeningBrackets.find(text[place]) != text.npos)
+        place = behindBracket(text, place);
+    return place == text.size();
+}
+
+// Neither an equation nor anything with words between its operands.
+bool isArithmetic(std::u16string_view text)
+{
+    bool isBehindWord = false, isBehindBlank = false;
+    for (const char16_t c : text) {
+        const bool isWord = isWordCharacter(c);
+        if (c == u' ') {
+            isBehindBlank = true;
+            continue;
+        }
+        if ((isWord && isBehindWord && isBehindBlank) ||
+            std::u16string_view(u"=<>:!&|~@").find(c) != text.npos)
+            return false;
+        isBehindWord = isWord;
+        isBehindBlank = false;
+    }
+    return true;
+}
+
+}
+
+std::u16string_view LastOperandOf(std::u16string_view text)
+{
+    for (std::size_t start = 0; start < text.size(); ++start) {
+        const bool cutsWord = start > 0 && isWordCharacter(text[start - 1]);
+        if (!cutsWord && isOneOperand(text.substr(start)))
+            return text.substr(start);
+    }
+    return {};
+}
+
+std::u16string_view InsideOpenBracket(std::u16string_view text)
+{
+    int depth = 0;
+    for (std::size_t place = text.size(); place-- > 0;) {
+        depth += int(ClosingBrackets.find(text[place]) != text.npos);
+        depth -= int(OpeningBrackets.find(text[place]) != text.npos);
+        if (depth < 0)
+            return text.substr(place + 1);
+    }
+    return text;
+}
+
+std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind)
+{
+    const auto isAmong = [](char16_t c, std::u16string_view ends) {
+        return c == 0 || ends.find(c) != ends.npos;
+    };
+    const bool isFree = isAmong(before, u"([{,;\n\r") && isAmong(behind, u")]},;$\n\r");
+    const bool isSide =
+        isAmong(before, u"([{,;\n\r=<>:") && isAmong(behind, u")]},;$\n\r=<>:") && isArithmetic(text);
+    std::u16string kept(text);
+    return text.empty() || isFree || isSide || isOneOperand(text) ? kept : u'(' + kept + u')';
+}

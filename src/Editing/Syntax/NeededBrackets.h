@@ -1,0 +1,47 @@
+// What is put among others keeps its value there. Whoever puts something somewhere, by a key, a template, the
+// clipboard or an evaluation, asks here which brackets that takes.
+#pragma once
+
+#include "Boxes/BoxSlot.h"
+#include "Boxes/BoxTypes.h"
+
+#include <string>
+#include <string_view>
+
+class Selection;
+
+// What stands beside a place, and would take a part of the content for its own.
+struct Neighbour
+{
+    int precedence = 0;     // of the operator; 0 where nothing reaches for the content
+    bool joinsEqual = true; // content that binds as tightly may do without brackets
+    bool isOperand = false; // the two are multiplied
+    bool isWord = false;    // letters and digits beside it would belong to it
+};
+
+struct Neighbours
+{
+    Neighbour before = {}, behind = {};
+    bool isInsideToken = false; // what is put there becomes a part of a word
+    bool isPart = false;        // whatever comes there is one part to its structure
+    bool isCaret = false;       // nothing stands there yet
+};
+
+// Of a range in the tree; a caret is an empty one.
+Neighbours NeighboursOf(Box const& root, int left, int right);
+Neighbours NeighboursOf(Selection const& selection);
+// Of the base that such scripts get.
+Neighbours NeighboursOfBase(BoxTypeNumber scripts);
+
+// Puts brackets around a formula that would fall apart there. What is none by itself, as "+ 1" and "a, b",
+// stays as it is, and so does a single token.
+void KeepTogether(BoxSlot& content, Neighbours const& around);
+// The same, and no token joins the words beside it.
+void KeepApart(BoxSlot& content, Neighbours const& around);
+
+// For text in whatever language, between these characters; 0 for an end.
+// The part at its end that an operator behind it would take: a number, a name, a call or a bracket.
+std::u16string_view LastOperandOf(std::u16string_view text);
+// What stands in it behind the last bracket that nothing closes.
+std::u16string_view InsideOpenBracket(std::u16string_view text);
+std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind);

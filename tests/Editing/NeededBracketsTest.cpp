@@ -1,0 +1,79 @@
+// Content keeps its value where it is put, with no more brackets than that takes.
+#include "Editing/Syntax/NeededBrackets.h"
+#include "EditingScript.h"
+#include "Foundation/Text/UTF8.h"
+#include "Support/Boxes.h"
+#include "TreeText.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(NeededBrackets, OfFormulas)
+{
+    test::loadBoxes();
+    // What goes into the place of "z".
+    struct
+    {
+        char const *content, *around, *kept;
+    } const cases[] = {
+        {"b-c", "a-z", "( b - c )"},
+        {"b-c", "a+z", "b - c"},
+        {"b-c", "z-a", "b - c"},
+        {"b*c", "a/z", "( b * c )"},
+        {"b/c", "a*z", "b / c"},
+        {"b^c", "z^a", "( b ^ c )"},
+        {"b^c", "a^z", "b ^ c"},
+        {"b+c", "-z", "( b + c )"},
+        {"-b", "a+z", "( - b )"},
+        {"-b", "a==z", "- b"},
+        {"a==b", "z==c", "( a == b )"},
+        {"a==b", "c&&z", "a == b"},
+        {"a->b", "x/.z", "a -> b"},
+        {"b+c", "f[z,a]", "b + c"},
+        {"b+c", "z[a]", "( b + c )"},
+        // No formula by itself, and a single token.
+        {"b,c", "a*z", "b , c"},
+        {"b;", "a*z", "b ;"},
+        {"b", "a*z", "b"},
+    };
+    for (auto const& each : cases) {
+        const BoxSlot around = ReadFormula(each.around, DefaultSheetStyle("Input"));
+        const std::u16string characters = test::charactersIn(*around);
+        const int place = int(characters.find(u'z'));
+        BoxSlot content = ReadFormula(each.content, DefaultSheetStyle("Input"));
+        KeepTogether(content, NeighboursOf(*around, place, place + 1));
+        std::string kept = test::treeText(*content);
+        std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
+        EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
+    }
+}
+
+TEST(NeededBrackets, OfText)
+{
+    struct
+    {
+        char const* text;
+        char before, behind;
+        bool isBracketed;
+    } const cases[] = {
+        {"y+2", '*', 0, true},       {"(a-b)/3+c", '*', '*', true}, {"y+2", 0, 0, false},
+        {"y+2", '(', ')', false},    {"y+2", ',', ']', false},      {"y+2", '=', ';', false},
+        {"y=2", '=', 0, true},       {"a and b", '=', 0, true},     {"-3", '*', 0, true},
+        {"2.5e-3", '*', '/', false}, {"sin(x)", '*', '^', false},   {"a[1](x)", '*', '^', false},
+        {"(a)*(b)", '/', 0, true},   {"%pi", '*', '^', false},      {"\"a b\"", '+', 0, false},
+    };
+    for (auto const& each : cases) {
+        const std::string bracketed = "(" + std::string(each.text) + ")";
+        EXPECT_EQ(ToUTF8(KeptTogether(FromUTF8(each.text), char16_t(each.before), char16_t(each.behind))),
+                  each.isBracketed ? bracketed : each.text)
+            << each.before << each.behind;
+    }
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
+    EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
+}
+
+}

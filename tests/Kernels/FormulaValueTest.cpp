@@ -1,0 +1,176 @@
+// Formulas are typed, pasted into each other, raised, divided and evaluated in place. Whatever is done, they
+// have the number that the same steps give when each formula stands in brackets.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/Text/UTF8.h"
+#include "Support/Evaluating.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+#include <random>
+
+namespace {
+
+constexpr double Unknown = std::numeric_limits<double>::quiet_NaN();
+
+// Of numbers, and of the variables a, b and c.
+double numberOf(ExprObject const& expression)
+{
+    if (expression.isNumber())
+        return expression.realValue();
+    if (expression.isSymbol()) {
+        const std::string_view name = expression.text();
+        return name == "a" ? 2.5 : name == "b" ? 3.25 : name == "c" ? 7.125 : Unknown;
+    }
+    std::vector<double> parts;
+    for (int i = 1; i <= expression.length(); ++i)
+        parts.push_back(numberOf(*expression.part(i)));
+    const std::string_view head = expression.head()->text() ? expression.head()->text() : "";
+    double result = head == "Times" ? 1 : 0;
+    if (head == "Power" && parts.size() == 2)
+        return std::pow(parts[0], parts[1]);
+    if (head == "Rational" && parts.size() == 2)
+        return parts[0] / parts[1];
+    if (head == "Sqrt" && parts.size() == 1)
+        return std::sqrt(parts[0]);
+    if (head != "Plus" && head != "Times")
+        return Unknown;
+    for (const double part : parts)
+        result = head == "Plus" ? result + part : result * part;
+    return result;
+}
+
+double numberOf(std::string const& text)
+{
+    const ExprRef read = ParseStringToExpr(text);
+    return read ? numberOf(*read) : Unknown;
+}
+
+// One that is typeset, and an input of text that it is pasted into.
+class RandomFormula
+{
+public:
+    explicit RandomFormula(unsigned seed) : random(seed)
+    {
+        notebook = test::makeNotebook("Cell[BoxData[\"\"], \"Input\"], Cell[\"\", \"Input\"]");
+        typeset = *notebook->cells.first();
+        text = *notebook->cells.last();
+        plain = typed();
+        play("\"" + plain + "\"");
+    }
+
+    void step()
+    {
+        switch (random() % 6) {
+        case 0:
+            play(selectAll() + " Command-/ \"3\" Right");
+            plain = "(" + plain + ")/3";
+            return;
+        case 1:
+            if (raised++ > 0)
+                return;
+            play(selectAll() + " Command-^ \"2\" Right");
+            plain = "(" + plain + ")^2";
+            return;
+        case 2:
+            return evaluatePart(*typeset);
+        default:
+            play(selectAll() + " !Cut");
+            plain = pasteAmongOthers();
+        }
+    }
+
+    std::string pasteIntoText()
+    {
+        play(selectAll() + " !Copy");
+        return pasteAmongOthers(*text);
+    }
+
+    // A part around some place, of a text what stands in brackets; its value stays.
+    void evaluatePart(cellRecord& cell)
+    {
+        const bool isText = cell.type == CellType::Text;
+        play(cell, "!MoveCellBeginning Right*" + std::to_string(1 + random() % 12) +
+                       (isText ? " !CellBalance" : " !ExpandSelection*" + std::to_string(1 + random() % 3)));
+        if (notebook->selection.type != NoteSelection::Content)
+            return; // further out is the whole cell
+        trace += "evaluate in place\n";
+        EvaluateSelectedCells(*notebook, {.inPlace = true});
+        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    }
+
+    void check(cellRecord& cell, std::string const& wanted)
+    {
+        const CellScope scope(cell);
+        const std::string shown = ToUTF8(scope.shown().asText(TextUse::Input));
+        trace += "= " + shown + '\n';
+        const double number = numberOf(wanted);
+        if (std::isfinite(number))
+            EXPECT_NEAR(numberOf(shown), number, 1e-9 * std::max(1.0, std::abs(number)))
+                << trace << "instead of " << wanted;
+    }
+
+    LiveOwner<Notebook> notebook;
+    LiveRef<cellRecord> typeset, text;
+    std::string plain; // the same in brackets
+    std::string trace;
+
+private:
+    std::string pick(std::initializer_list<char const*> list) { return list.begin()[random() % list.size()]; }
+    std::string operand() { return pick({"a", "b", "c", "2", "5", "9"}); }
+    std::string sign() { return pick({"+", "-", "*", "/"}); }
+    std::string typed()
+    {
+        std::string typed = operand();
+        for (unsigned count = random() % 3; count > 0; --count)
+            typed += sign() + operand();
+        return random() % 4 == 0 ? "-" + typed : typed;
+    }
+    static std::string selectAll() { return "!MoveCellBeginning !SelectCellEnd"; }
+
+    void play(cellRecord& cell, std::string const& steps)
+    {
+        if (notebook->selection.theCell != &cell || notebook->selection.type != NoteSelection::Content)
+            NoteSelectContent(*notebook, cell, 0, 0);
+        trace += steps + '\n' + test::runNotebookSteps(*notebook, steps);
+    }
+    void play(std::string const& steps) { play(*typeset, steps); }
+
+    // In the place of an operand, or behind or before an operator.
+    std::string pasteAmongOthers(cellRecord& cell)
+    {
+        const std::string before = random() % 3 ? operand() + sign() : "";
+        const std::string behind = random() % 3 ? sign() + operand() : "";
+        play(cell, selectAll() + " \"" + before + "x" + behind + "\"" +
+                       (behind.empty() ? "" : " Left*" + std::to_string(behind.size())) +
+                       " Shift-Left !Paste");
+        return before + "(" + plain + ")" + behind;
+    }
+    std::string pasteAmongOthers() { return pasteAmongOthers(*typeset); }
+
+    std::mt19937 random;
+    int raised = 0;
+};
+
+}
+
+TEST(FormulaValue, StaysWhateverIsDone)
+{
+    test::connectKernels();
+    unsigned const start = std::getenv("SEED") ? unsigned(std::atoi(std::getenv("SEED"))) : 1;
+    unsigned const rounds = std::getenv("ROUNDS") ? unsigned(std::atoi(std::getenv("ROUNDS"))) : 40;
+    for (unsigned seed = start; seed < start + rounds && !testing::Test::HasFailure(); ++seed) {
+        RandomFormula formula(seed);
+        formula.trace = "SEED=" + std::to_string(seed) + '\n' + formula.trace;
+        for (int count = 0; count < 5 && !testing::Test::HasFailure(); ++count) {
+            formula.step();
+            formula.check(*formula.typeset, formula.plain);
+        }
+        const std::string among = formula.pasteIntoText();
+        formula.check(*formula.text, among);
+        formula.evaluatePart(*formula.text);
+        formula.check(*formula.text, among);
+    }
+}
