@@ -4,6 +4,7 @@
 #include "Synaptor/Synaptor.h"
 #include "Synaptor/UTF8Text.h"
 
+#include <cctype>
 #include <csignal>
 #include <poll.h>
 #include <string>
@@ -23,6 +24,14 @@ void send(char const* packet, std::string const& text)
     SYPutUTF8String(program, text);
     SYEndPacket(program);
     SYFlush(program);
+}
+
+// Maxima wants the sign that formulas leave out: 2 x, but f(x).
+bool areFactors(std::string const& left, std::string const& right)
+{
+    auto const isWord = [](char c) { return std::isalnum((unsigned char)c) || c == '%'; };
+    return !left.empty() && (isWord(left.back()) || left.back() == ')') && !right.empty() &&
+           (isWord(right.front()) || (right.front() == '(' && right.size() > 1));
 }
 
 // A text; of boxes what they stand for: fractions, powers and roots in one line, else piece by piece.
@@ -46,9 +55,23 @@ std::string takeInput()
         std::string const first = takeInput();
         return "((" + first + (head == "FractionBox" ? ")/(" : ")^(") + takeInput() + "))";
     }
-    for (; count > 0; --count)
-        text += takeInput();
+    for (; count > 0; --count) {
+        std::string const part = takeInput();
+        text += (areFactors(text, part) ? "*" : "") + part;
+    }
     return text;
+}
+
+// The program asks for a formula of an input in maxima's language. Nothing else is known here.
+std::string answerRequest()
+{
+    char const* name = "";
+    int count = 0;
+    if (SYGetType(program) != SYTypeFunction || !SYGetFunction(program, &name, &count))
+        return "$Failed";
+    bool const isFormula = std::string(name) == "BoxForm`ConvertForm";
+    SYDisownSymbol(program, name);
+    return isFormula ? takeInput() : "$Failed";
 }
 
 // The program asks the user, and gives the answer as a packet.
@@ -205,7 +228,7 @@ int main(int count, char** words)
             evaluate(takeInput(), number);
             send("InputNamePacket", "In[" + std::to_string(++number) + "]:= ");
         } else if (packet == "EvaluatePacket") {
-            send("ReturnPacket", "$Failed");
+            send("ReturnPacket", answerRequest());
         }
         SYNewPacket(program);
     }

@@ -191,6 +191,26 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     QuitKernel(kernel, true);
 }
 
+TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") +
+                                  "\", \"NotebookOptions\" -> {TraditionalFunctionNotation -> True, "
+                                  "CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
+    const auto notebook = test::makeNotebook(
+        R"nb(Cell[TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}], "Input"])nb");
+    EXPECT_FALSE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    EXPECT_TRUE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
+    EXPECT_STREQ(GetCellStyleString(notebook->style(), CellStyleCommand::CommonDefaultFormatTypesInput),
+                 "TextForm");
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell[OutputFormData["<float(2*(sqrt(2)*x));>"])");
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
 // A server that takes the request and never answers.
 TEST(Evaluation, AWebPageThatNeverComesHoldsNobodyElse)
 {
@@ -325,7 +345,6 @@ TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText);
     EXPECT_EQ(text ? text->data : "nothing", "6");
 }
-
 }
 
 TEST(Evaluation, ConvertsOldNotebooksWhileTheUserWaits)

@@ -1,17 +1,30 @@
 // What other cells hold goes into a text.
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Expressions/LexicalInfo.h"
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/Typing.h"
 
 namespace {
+
+// 2 x, which in languages that write f(x) is no product: their kernel has to write it.
+bool leavesOutSigns(cellRecord const& around, Box const& formula)
+{
+    return around.isOn(CellStyleCommand::Evaluatable) &&
+           around.isOn(CellStyleCommand::TraditionalFunctionNotation) &&
+           FindOuterBox(formula, 0, formula.nChars, [](Box const& each) {
+               return each.is(BoxFlag::Leaf) && (each.getLexInfo() == InvisibleWhitespaceLexInfo ||
+                                                 each.getLexInfo() == ImplicitTimesLexInfo);
+           });
+}
 
 // Plain formulas go among the characters, unless they are still to be filled in, or the cell wants all or
 // none as cells of their own.
@@ -21,7 +34,8 @@ bool becomesCell(cellRecord const& around, CellContent& formula, PieceUse const&
     const bool isToBeFilled =
         use.fillsTemplate && FindPlaceholder(*formula.boxTree(), PlaceholderKind::Any).box;
     return choice == OptionCode::True ||
-           (choice != OptionCode::False && (isToBeFilled || !formula.isPlainText()));
+           (choice != OptionCode::False &&
+            (isToBeFilled || !formula.isPlainText() || leavesOutSigns(around, *formula.boxTree())));
 }
 
 // The nearest character on that side that is no blank; 0 at an end.
