@@ -116,13 +116,6 @@ void selectPasted(Notebook& notebook, std::vector<LiveRef<cellRecord>> const& ce
     }
 }
 
-// Who pastes a piece goes on with it.
-void selectEndOf(Notebook& notebook, cellRecord& cell)
-{
-    const int end = CellScope(cell).shown().length();
-    NoteSelectContent(notebook, cell, end, end);
-}
-
 bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
 {
     if (!SelectionIsCellRange(notebook))
@@ -286,10 +279,7 @@ bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, 
         for (cellRecord* const cell : replaced)
             edit.remove(*cell);
     }
-    if (clipboard.holdsPiece() && placement == PostSelectionType::After)
-        selectEndOf(notebook, *placed.front());
-    else
-        selectPasted(notebook, placed, placement);
+    selectPasted(notebook, placed, placement);
     return true;
 }
 
@@ -303,12 +293,27 @@ static bool holdsTemplate(Clipboard const& clipboard)
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
+// Below which the selection stands. Programs go on there, people with what they have pasted.
+static void goOnInPastedCell(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::BelowCell)
+        return;
+    cellRecord& cell = *selection.theCell;
+    const int end = CellScope(cell).shown().length();
+    NoteSelectContent(notebook, cell, end, end);
+}
+
 static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
     if (use.fillsTemplate && holdsTemplate(clipboard))
         SelectContentForTemplate(notebook);
-    if (notebook.selection.type != NoteSelection::Content)
-        return pasteCells(notebook, clipboard, use.placement);
+    if (notebook.selection.type != NoteSelection::Content) {
+        const bool isPasted = pasteCells(notebook, clipboard, use.placement);
+        if (isPasted && clipboard.holdsPiece() && use.keepsValue == KeepsValue::Formulas)
+            goOnInPastedCell(notebook);
+        return isPasted;
+    }
     const bool isPasted = pasteIntoContent(notebook, clipboard, use);
     if (isPasted && use.fillsTemplate && use.placement != PostSelectionType::All)
         SelectPlaceholderInText(notebook);
