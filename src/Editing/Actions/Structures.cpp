@@ -106,7 +106,7 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
         return FindBoxAround(*selection.root, selection.left(), selection.last(),
                              [](Box const& box) { return box.is(BoxTypeNumber::SuperscriptBox); });
     };
-    AddOperatorTemplate(selection, 1, SuperscriptTemplate, BoxTypePrecedence(BoxTypeNumber::SuperscriptBox));
+    AddOperatorTemplate(selection, 1, SuperscriptTemplate);
     FoundBox raised = power();
     if (!raised)
         return;

@@ -86,7 +86,7 @@ TemplateOperator const* keyStructureOf(Box const& box)
 // The parser knows what belongs to it. It stays selected with the structure that it has been put into.
 BoxSlot takeOperandBefore(Selection& selection, TemplateOperator const& structure)
 {
-    AddOperatorTemplate(selection, 1, structure, 0);
+    AddOperatorTemplate(selection, 1, structure);
     const FoundBox made = FindBoxAround(*selection.root, selection.left(), selection.last(),
                                         [&](Box const& box) { return box.is(structure.type); });
     if (!made)
