@@ -134,7 +134,7 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
         {R"({\rtf1 na\'efve \uc1\u945?\u8364\'80 \{x\}\tab y\line z})",
          "\"na\\[IDiaeresis]ve \\[Alpha]\\[Euro] {x}\\ty\\[LineSeparator]z\""},
         {R"({\rtf1 a{\field{\*\fldinst HYPERLINK "x"}{\fldrslt link}}{\*\unknown b}{\pict\pngblip 00ff}\bin3 }}}c)",
-         "\"alinkc\""},
+         "\"alink[PNG]c\""},
         {R"({\rtf1\ansi{\fonttbl{\f0\fcharset204 Serif;}}\f0 \'cf\'f0})", R"("\:041f\:0440")"},
         {R"({\rtf1\ansi\ansicpg1253 \'e1})", R"("\[Alpha]")"},
         {R"({\rtf1 a{\*\x\bin3 {{{}b})", "\"ab\""},
