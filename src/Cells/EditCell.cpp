@@ -118,11 +118,12 @@ static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
                    [&] { return stepFor(cell, content.recordUndo()); });
     if (!change(content, *cell.notebook().selection.content))
         return std::nullopt;
-    // What changes nothing leaves a result one.
+    // What changes nothing leaves a result as it is.
     const bool hasChange = undo.hasChange();
+    const bool isSameResult = !hasChange && OutermostCell(cell).isOn(CellStyleCommand::GeneratedCell);
     if (hasChange && !FollowFieldEdit(cell.notebook()))
         MakeCellOwn(OutermostCell(cell));
-    CellChanged(cell);
+    CellChanged(cell, isSameResult ? CellChange::Layout : CellChange::Content);
     return hasChange;
 }
 
