@@ -4,6 +4,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Opening/Documents.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/CommandTable.h"
@@ -195,6 +196,7 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
         pretended.serve();
         closeDialogs();
     }
+    AbandonAllNotebooks(); // that the packets have opened
     NoDialogMode = false;
     std::filesystem::current_path(folder);
     EXPECT_EQ(test::cellsText(*others), "    ----\n    Cell[\"Untouched\", \"Text\"]\n");
