@@ -85,6 +85,7 @@ BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
     }
     if (children.size() > 1) {
         SetLexicalClassToPartner(children.front(), ePrefix);
+        SetLexicalClassToPartner(children.front(), eOpenQE); // of a list: nothing is called there
         SetLexicalClassToPartner(children.back(), ePostfix);
         holdsSpecial |= children.front()->getLexInfo()->type() == eWhitespace ||
                         children.back()->getLexInfo()->type() == eWhitespace;
