@@ -41,7 +41,7 @@ std::u16string writtenIn(FormulaEditor& editor)
         if (box->children().empty() && !box->isPlaceholder() && !box->getLexInfo()->implicit)
             text += box->characters();
     std::erase(text, u' ');
-    std::erase(text, TypedSpaceCharacter);
+    std::erase_if(text, [](Unicode c) { return c == TypedSpaceCharacter || c == SpaceTimesCharacter; });
     return text;
 }
 
@@ -132,12 +132,18 @@ TEST_P(Everywhere, ANewStructureBeginsWithAnEmptyPart)
         atEveryPlace(oneLine, [command](FormulaEditor& editor) -> std::string {
             if (editor.selection().isInsideTextBox())
                 return {}; // nobody parses that
-            const std::u16string before = writtenIn(editor);
+            // A power or fraction gets brackets when it is raised.
+            const auto written = [&editor] {
+                std::u16string text = writtenIn(editor);
+                std::erase_if(text, [](Unicode c) { return c == u'(' || c == u')'; });
+                return text;
+            };
+            const std::u16string before = written();
             editor.doCommand(command);
             Box const* const selected = editor.selection().selectedBox();
             if (!selected || !StripWrapperBoxes(selected)->isPlaceholder())
                 return "no placeholder is selected";
-            return writtenIn(editor) == before ? "" : "something else has changed";
+            return written() == before ? "" : "something else has changed";
         });
 }
 
