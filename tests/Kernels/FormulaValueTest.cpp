@@ -107,9 +107,10 @@ public:
         const std::string shown = ToUTF8(scope.shown().asText(TextUse::Input));
         trace += "= " + shown + '\n';
         const double number = numberOf(wanted);
-        if (std::isfinite(number))
+        if (std::isfinite(number)) {
             EXPECT_NEAR(numberOf(shown), number, 1e-9 * std::max(1.0, std::abs(number)))
                 << trace << "instead of " << wanted;
+        }
     }
 
     LiveOwner<Notebook> notebook;

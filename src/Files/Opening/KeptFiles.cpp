@@ -220,13 +220,15 @@ private:
     // Those that have none yet get a file together, as soon as they are worth one.
     void placeTexts(ReferringText const& text)
     {
-        constexpr std::size_t smallestFile = 1 << 16, leastPart = 4;
+        constexpr std::size_t smallestFile = 1 << 16;
         std::map<std::shared_ptr<std::string const>, std::size_t> lengths;
         for (ReferringText::Range const& range : text.ranges)
             if (!places.contains(range.shared.whole))
                 lengths[range.shared.whole] += range.shared.text.size();
-        std::erase_if(lengths,
-                      [](auto const& entry) { return entry.second < entry.first->size() / leastPart; });
+        std::erase_if(lengths, [](auto const& entry) {
+            constexpr std::size_t leastPart = 4;
+            return entry.second < entry.first->size() / leastPart;
+        });
         std::string together;
         for (auto const& [whole, length] : lengths)
             together += *whole;
