@@ -5,6 +5,7 @@
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Images/NBitmap.h"
 
+#include <algorithm>
 #include <QBuffer>
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -12,11 +13,44 @@
 #include <QMediaPlayer>
 #include <QUrl>
 #include <QVideoFrame>
+#include <QVideoFrameFormat>
 #include <QVideoSink>
 
 namespace {
 
 constexpr double MillisecondsPerSecond = 1000, MicrosecondsPerSecond = 1e6;
+
+// The toolkit converts two rows and two columns at a time, beyond the end of an image with an odd size.
+QVideoFrame withEvenSize(QVideoFrame frame)
+{
+    QVideoFrameFormat format = frame.surfaceFormat();
+    const QSize even((frame.width() + 1) & ~1, (frame.height() + 1) & ~1);
+    if (even == frame.size())
+        return frame;
+    format.setFrameSize(even);
+    QVideoFrame padded(format);
+    if (!frame.map(QVideoFrame::ReadOnly))
+        return {};
+    if (padded.map(QVideoFrame::WriteOnly)) {
+        for (int plane = 0; plane < std::min(frame.planeCount(), padded.planeCount()); ++plane) {
+            const int from = frame.bytesPerLine(plane), to = padded.bytesPerLine(plane);
+            const int rows = from > 0 && to > 0
+                                 ? std::min(frame.mappedBytes(plane) / from, padded.mappedBytes(plane) / to)
+                                 : 0;
+            for (int row = 0; row < rows; ++row)
+                std::copy_n(frame.bits(plane) + row * from, std::min(from, to),
+                            padded.bits(plane) + row * to);
+        }
+        padded.unmap();
+    }
+    frame.unmap();
+    return padded;
+}
+
+QImage imageOf(QVideoFrame const& frame)
+{
+    return frame.isValid() ? withEvenSize(frame).toImage().copy(QRect(QPoint(), frame.size())) : QImage();
+}
 
 class ToolkitPlayer final : public MoviePlayer
 {
@@ -36,6 +70,8 @@ public:
         player.setSourceDevice(&buffer, QUrl(QStringLiteral("movie.mov")));
         player.pause();
     }
+    // Its parts still speak to the player while they go.
+    ~ToolkitPlayer() override { player.setSource({}); }
 
     void start() override
     {
@@ -58,7 +94,7 @@ public:
 
     FERef<NBitmap> readyFrame() override
     {
-        const QImage image = latest.isValid() ? latest.toImage() : QImage();
+        const QImage image = imageOf(latest);
         return image.isNull() ? FERef<NBitmap>() : NBitmap::create(image);
     }
     FERef<NBitmap> frame() override
