@@ -16,6 +16,7 @@ CellHandle NewCellInNotebook(Notebook& notebook, char const* styleName, CellType
     const NoLoopScope walk;
     const PlaceScope place(*cell);
     cell->content = KindOfCellType(type).makeEmpty(*cell);
+    cell->forgetStyle(); // its form is a part of it
     return cell;
 }
 

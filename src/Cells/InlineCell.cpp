@@ -319,6 +319,14 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MoveExpressionEnd:
         moveOut(*inside, command);
         return true;
+    case MoveLineBeginning:
+    case MoveLineEnd: {
+        const int place = command == MoveLineEnd ? around.end : around.start;
+        selectInParent(*inside, place, place);
+        const CellScope scope(*notebook.selection.theCell);
+        scope.shown().moveSelection(*notebook.selection.content, command, 1);
+        return true;
+    }
     case DeletePrevious:
     case DeleteNext:
         if (isPicture)

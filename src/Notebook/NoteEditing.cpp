@@ -12,9 +12,13 @@
 #include "Editing/SelectionQueries.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Input/CompleteName.h"
 #include "Notebook/Input/SpeakCell.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
@@ -285,6 +289,24 @@ bool wrapToPlaceholder(Notebook& notebook, NMenuCommand command)
     return false;
 }
 
+// The caret goes to the end of what was written above.
+bool removeEmptyCell(Notebook& notebook)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    if (cell.isInline() || !cell.isNative || !cell.isOn(CellStyleCommand::Deletable) ||
+        !notebook.isOn(CellStyleCommand::Editable) || CellScope(cell).shown().dataSize() != 0)
+        return false;
+    const LiveRef<cellRecord> before = notebook.cells.previousShown(cell), behind = cell.node.next;
+    {
+        NoteDeselect(notebook);
+        CellListEdit edit(notebook);
+        edit.remove(cell);
+    }
+    if (!before || before->isOn(CellStyleCommand::GeneratedCell) || !enterCell(notebook, *before, true))
+        NoteSelectGapBefore(notebook, behind.get());
+    return true;
+}
+
 bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
 {
     if (LeaveInlineCell(notebook, command))
@@ -312,7 +334,9 @@ bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
     case NMenuCommand::SelectAll:
         return commandOnCells(notebook, command);
     case NMenuCommand::DeletePrevious:
-        return JoinWithPreviousCell(notebook);
+        return JoinWithPreviousCell(notebook) || removeEmptyCell(notebook);
+    case NMenuCommand::DeleteNext:
+        return removeEmptyCell(notebook);
     default:
         return false;
     }
@@ -418,8 +442,48 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     }
 }
 
+// Escape begins the name of a character only with the letter that follows, at the same place. Whoever wants
+// to get away from something changes nothing by it.
+struct AliasToCome
+{
+    LiveRef<Notebook> notebook;
+    LiveRef<cellRecord> cell;
+    ContentSelection::Range range = {};
+
+    static AliasToCome& only()
+    {
+        static Everlasting<AliasToCome> alias;
+        return *alias;
+    }
+    static AliasToCome at(Notebook& notebook)
+    {
+        NoteSelection const& selection = notebook.selection;
+        return {notebook, selection.theCell,
+                selection.content ? selection.content->range() : ContentSelection::Range()};
+    }
+    bool isAt(Notebook& place) const
+    {
+        const AliasToCome here = at(place);
+        return notebook.get() == &place && cell.get() == here.cell.get() && range.start == here.range.start &&
+               range.end == here.range.end;
+    }
+};
+
+// False where a name is open, which the sign ends.
+bool beginsAliasLater(Notebook& notebook)
+{
+    if (IsAliasOpen(notebook))
+        return false;
+    AliasToCome& alias = AliasToCome::only();
+    const bool isGivenUp = alias.isAt(notebook) || SelectionIsCellRange(notebook);
+    alias = isGivenUp ? AliasToCome() : AliasToCome::at(notebook);
+    return true;
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
+    if (command == NMenuCommand::ShortNameDelimiter && beginsAliasLater(notebook))
+        return 0;
     if (notebook.selection.type != NoteSelection::Content) {
         if (!insertsSomething(command))
             return count - commandOnCells(notebook, command);
@@ -463,10 +527,13 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if ((text == u" " && OperateSelectedControl(notebook, KeyAction::Press)) || IsControlSelected(notebook))
         return;
     const UndoScope whole(notebook.changes()); // with the cell that is made for the text
+    const bool beginsAlias = std::exchange(AliasToCome::only(), {}).isAt(notebook) && !text.starts_with(u' ');
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
     cellRecord& cell = *notebook.selection.theCell;
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
+        if (beginsAlias)
+            content.doCommand(place, NMenuCommand::ShortNameDelimiter, 1);
         content.typeText(place, withPlainSyntax(cell, place, inTypingFont(content, place, text)));
         return true;
     });

@@ -250,6 +250,15 @@ bool CompleteName(Notebook& notebook, CompletionChoice choice)
     return !chosen.text.empty() && typed.isStillThere() && insert(typed, chosen);
 }
 
+bool IsAliasOpen(Notebook const& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return false;
+    const CellScope scope(*selection.theCell);
+    return scope.shown().completionContext(*selection.content).kind == CompletionKind::Alias;
+}
+
 void AddCompletions(std::span<std::string const> names)
 {
     for (std::string const& name : names)

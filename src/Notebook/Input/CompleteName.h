@@ -14,6 +14,8 @@ enum class CompletionChoice
 };
 // False, after a message, when nothing was inserted.
 bool CompleteName(Notebook& notebook, CompletionChoice choice);
+// Whether the caret stands behind the beginning of an alias.
+bool IsAliasOpen(Notebook const& notebook);
 // Kernels know names too. What they send while they are asked joins the program's own.
 void AddCompletions(std::span<std::string const> names);
 
