@@ -37,6 +37,33 @@ TEST_P(SessionFixture, GoesAsBefore)
 INSTANTIATE_TEST_SUITE_P(Scripts, SessionFixture, testing::ValuesIn(test::fixtures("", ".session")),
                          test::fixtureName);
 
+// What a page of the documentation shows below its examples is what comes of them.
+TEST(Documentation, ShowsWhatItsExamplesGive)
+{
+    const std::string copy = std::filesystem::temp_directory_path() / ("page-" + std::to_string(getpid()));
+    const std::string script = copy + ".session", saved = copy + ".nb";
+    for (auto const& file :
+         std::filesystem::directory_iterator(test::sourcePath("resources/Documentation"))) {
+        const std::string page = test::readFile(file.path());
+        const std::size_t last = page.rfind("\"Out[");
+        if (file.path().extension() != ".nb" || last == page.npos)
+            continue;
+        std::ofstream(script) << "!Open:\"" << file.path().string() << "\"\n!EvaluateNotebook ?"
+                              << page.substr(last, page.find('=', last) + 1 - last) << "\"\n!SaveRename:\""
+                              << saved << "\"\n";
+        const std::string shown = play("--session " + script);
+        const std::string evaluated = test::readFile(saved);
+        const std::size_t end = page.rfind("\n},"); // its options may tell of the window
+        const std::string cells = evaluated.substr(0, evaluated.rfind("\n},"));
+        if (std::getenv("REBASELINE"))
+            std::ofstream(file.path()) << cells + page.substr(end);
+        else
+            EXPECT_EQ(page.substr(0, end), cells) << file.path() << '\n' << shown;
+    }
+    std::filesystem::remove(script);
+    std::filesystem::remove(saved);
+}
+
 // SEED=7 ROUNDS=100 tries others. "mode" is the argument that starts such a user; the answer is what he saw.
 void playRandomUsers(std::string const& mode)
 {

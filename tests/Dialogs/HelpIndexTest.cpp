@@ -1,10 +1,14 @@
 #include "Dialogs/Help/HelpIndexReader.h"
 #include "Expressions/ParseExpr.h"
+#include "Platform/Dialogs/DialogTable.h"
+#include "Platform/Exchange/WebBrowser.h"
 #include "Support/Documents.h"
+#include "Support/Fixtures.h"
 
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <regex>
 
 namespace {
 
@@ -181,4 +185,25 @@ TEST(MasterIndex, FilesTermsUnderTheirLetter)
                                                              {"+++\\:30c9+++Text", "  ト"}};
     for (auto const& [term, group] : cases)
         EXPECT_EQ(MasterIndexGroupName(term), group) << term;
+}
+
+TEST(Documentation, HasAPageForEachDialogAndLink)
+{
+    const std::filesystem::path folder = test::sourcePath("resources/Documentation");
+    const std::unique_ptr<HelpIndex> index = indexOf(
+        "BrowserCategory[\"Help\", None, {HelpDirectoryListing[{\"" + folder.string() + "\"}, False]}]");
+    const auto expectPage = [&](std::string const& topic, std::string const& from) {
+        const int found = index->find(topic);
+        ASSERT_NE(found, HelpIndex::None) << topic << " in " << from;
+        EXPECT_TRUE(std::filesystem::exists(index->fullPath(found))) << topic << " in " << from;
+    };
+    for (DialogRow const& row : DialogRows)
+        if (*row.helpTopic && !IsWebAddress(row.helpTopic))
+            expectPage(row.helpTopic, row.title);
+    const std::regex link("BaseStyle->\"Link\",\\s*ButtonData->\"([^\"]*)\"");
+    for (auto const& file : std::filesystem::directory_iterator(folder)) {
+        const std::string page = test::readFile(file.path());
+        for (std::sregex_iterator found(page.begin(), page.end(), link), end; found != end; ++found)
+            expectPage((*found)[1], file.path());
+    }
 }

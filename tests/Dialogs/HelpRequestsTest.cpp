@@ -35,7 +35,7 @@ TEST(HelpRequests, AreAnsweredFromTheIndex)
     fs::copy(test::sourcePath("tests/Dialogs/Documentation"), files,
              fs::copy_options::recursive | fs::copy_options::overwrite_existing);
     sCellStyle* const before = GetGlobalCellStyle();
-    ApplyGlobalOptionChanges(SetCellStyleValue(before, CellStyleCommand::AddOnHelpPath,
+    ApplyGlobalOptionChanges(SetCellStyleValue(before, CellStyleCommand::SystemHelpPath,
                                                MakeListExpr(MakeStringExpr(folder.string())).get()));
 
     EXPECT_EQ(ask("HelpBrowserLookupReturnResult[{\"Knots\", \"plait\"}]"), "True");

@@ -212,6 +212,20 @@ bool HelpBrowser::showPage(int entry)
     return true;
 }
 
+bool HelpBrowser::showFirstPage()
+{
+    if (columns().chosen() != HelpIndex::Top)
+        return true;
+    for (const int category : index->below(HelpIndex::Top))
+        if (const int first = index->entryBeside(category, true); first != HelpIndex::None) {
+            const bool isShown = showEntry(first);
+            if (MacControl* const field = tools.field())
+                field->setText({}); // for what will be looked up
+            return isShown;
+        }
+    return true;
+}
+
 void HelpBrowser::showEntryBeside(bool isForward)
 {
     const int next = index->entryBeside(columns().chosen(), isForward);
@@ -237,7 +251,7 @@ bool OpenHelpBrowser(std::string_view text, bool alwaysNew)
     if (!browser)
         return false;
     browser->bringForward();
-    return text.empty() || browser->lookUp({}, text);
+    return text.empty() ? browser->showFirstPage() : browser->lookUp({}, text);
 }
 
 static bool openBrowser(CommandCall& call)

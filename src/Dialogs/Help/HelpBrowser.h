@@ -33,6 +33,8 @@ public:
     // Shows where it stands, and leaves the page.
     void chooseWhileTyping(std::string_view text);
     bool showEntry(int entry);
+    // Unless one shows already.
+    bool showFirstPage();
     void showEntryBeside(bool isForward);
 
     // The page that the link stands for in the history of a browser's notebook.
