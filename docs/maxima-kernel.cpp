@@ -134,8 +134,9 @@ void startMaxima()
 struct Answer
 {
     std::string said, question;
-    bool isAborted = false;
+    int aborts = 0; // how often the program has asked, five times a second
 
+    bool isAborted() const { return aborts > 0; }
     bool isLast() const { return question.starts_with("(%i"); }
 };
 Answer listen()
@@ -147,8 +148,9 @@ Answer listen()
             _exit(0);
         if (message == SYMessageInterrupt && askAtInterrupt() == "a")
             message = SYMessageAbort;
-        if (message == SYMessageAbort && !answer.isAborted)
-            answer.isAborted = kill(maxima, SIGINT) == 0;
+        // Again after a second: one that comes before a statement runs is lost.
+        if (message == SYMessageAbort && answer.aborts++ % 5 == 0)
+            kill(maxima, SIGINT);
         message = 0;
         pollfd news{fromMaxima, POLLIN, 0};
         if (poll(&news, 1, 50) <= 0)
@@ -198,9 +200,9 @@ void evaluate(std::string input, int number)
     while (input.find_first_not_of(" \n;$") != input.npos) {
         tell(takeStatement(input));
         Answer answer = listen();
-        for (; !answer.isLast() && !answer.isAborted; answer = listen())
+        for (; !answer.isLast() && !answer.isAborted(); answer = listen())
             tell(ask(answer.said + answer.question) + ';');
-        if (answer.isAborted)
+        if (answer.isAborted())
             return send("ReturnTextPacket", "$Aborted");
         show(answer.said, number);
     }
