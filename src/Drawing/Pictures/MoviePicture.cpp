@@ -99,6 +99,8 @@ public:
     }
     FERef<NBitmap> frame() override
     {
+        // On a busy machine the picture of the place before can come once more, ahead of the right one.
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         waitUntil([this] { return latest.isValid(); });
         return readyFrame();
     }

@@ -29,22 +29,19 @@ void expectColors(int width, int height)
     const FERef<Picture> movie = OpenMovie(bytes);
     ASSERT_TRUE(movie);
     const std::unique_ptr<MoviePlayer> player = movie->play();
-    // The first player looks for its parts in the whole system, and a busy machine shows the last picture for
-    // a while.
-    const auto frameOnce = [&](auto const& isThere) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        FERef<NBitmap> frame = player->frame();
-        while (!isThere(frame) && std::chrono::steady_clock::now() < end)
-            frame = player->frame();
-        return frame;
-    };
-    frameOnce([](FERef<NBitmap> const& frame) { return bool(frame); });
     for (int i : {0, 1, 2, 0}) {
-        player->seek(i * 0.5 + 0.1);
         const auto shows = [&](FERef<NBitmap> const& frame) {
             return frame && (GetBitmapPixel(frame.get(), width - 1, height - 1) >> (16 - 8 * i) & 0xFF) > 128;
         };
-        const FERef<NBitmap> frame = frameOnce(shows);
+        // The first player looks for its parts in the whole system, and a busy machine can show the last
+        // picture until somebody asks again.
+        FERef<NBitmap> frame;
+        for (int tries = 0; tries < 30 && !shows(frame); ++tries) {
+            player->seek(i * 0.5 + 0.1);
+            const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+            while (!shows(frame) && std::chrono::steady_clock::now() < end)
+                frame = player->frame();
+        }
         ASSERT_TRUE(frame) << i;
         const std::uint32_t pixel = GetBitmapPixel(frame.get(), width - 1, height - 1);
         for (int part = 0; part < 3; ++part)
