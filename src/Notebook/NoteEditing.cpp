@@ -13,7 +13,6 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
-#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"

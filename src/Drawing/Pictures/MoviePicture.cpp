@@ -29,6 +29,8 @@ QVideoFrame withEvenSize(QVideoFrame frame)
         return frame;
     format.setFrameSize(even);
     QVideoFrame padded(format);
+    padded.setRotationAngle(frame.rotationAngle());
+    padded.setMirrored(frame.mirrored());
     if (!frame.map(QVideoFrame::ReadOnly))
         return {};
     if (padded.map(QVideoFrame::WriteOnly)) {
@@ -49,7 +51,14 @@ QVideoFrame withEvenSize(QVideoFrame frame)
 
 QImage imageOf(QVideoFrame const& frame)
 {
-    return frame.isValid() ? withEvenSize(frame).toImage().copy(QRect(QPoint(), frame.size())) : QImage();
+    if (!frame.isValid())
+        return {};
+    const QVideoFrame even = withEvenSize(frame);
+    const QImage image = even.toImage(); // turned as the movie asks for
+    if (even.size() == frame.size())
+        return image;
+    const QSize size = image.size() == even.size() ? frame.size() : frame.size().transposed();
+    return image.copy(QRect(QPoint(), size));
 }
 
 class ToolkitPlayer final : public MoviePlayer
