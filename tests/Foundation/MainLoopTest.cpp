@@ -211,7 +211,10 @@ TEST(Processes, CommandsEndWithTheProgram)
         "read -r key; echo $key >&2; (trap '' TERM; sleep 20) & trap '' TERM; cat; sleep 20", "key\n");
     EXPECT_TRUE(loop.runUntil([=] { return FELastWords(process) == "key\n"; }));
     FEEndCommands();
-    EXPECT_TRUE(loop.runUntil([=] { return ::kill(-process, 0) != 0; }));
+    EXPECT_TRUE(loop.runUntil([=] {
+        ServiceProcessPipes(); // some systems count who has ended until somebody has asked
+        return ::kill(-process, 0) != 0;
+    }));
     EXPECT_EQ(FELastWords(process), "key\n");
 }
 
