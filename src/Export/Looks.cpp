@@ -11,11 +11,9 @@ using enum CellStyleCommand;
 
 void LookAsOnPaper(Notebook& copy)
 {
-    const double magnification = GetCellStyleDouble(copy.style(), PrintingOptionsMagnification);
     sCellStyle* style = SetCellStyleBool(copy.ownStyle(), ShowPageBreaks, true);
     style = SetCellStylePoint(style, WindowSize, {AutomaticLength, AutomaticLength});
-    copy.setOwnStyle(CellStyleWithNoteFont(
-        style, SetNoteFontMagnification(style->font, magnification > 0 ? magnification : 1)));
+    copy.setOwnStyle(CellStyleWithNoteFont(style, SetNoteFontMagnification(style->font, 1)));
 }
 
 bool LookAsInDocuments(Notebook& copy)

@@ -41,14 +41,6 @@ constexpr RunningHeads::Band Bands[] = {
      PrintingOptionsRestPagesFooter, "Footer", "LeftFooter", true},
 };
 
-// Every page is a right one, unless they face each other.
-bool isLeftPage(sCellStyle const* style, int page)
-{
-    constexpr int left = 0; // among the keywords of FirstPageFace
-    const bool beginsLeft = GetCellStyleInt(style, PrintingOptionsFirstPageFace) == left;
-    return GetCellStyleBool(style, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
-}
-
 // Where something of that height begins: with its first line at the asked distance from the paper's edge, or
 // else in the middle of the margin. It stays on the paper.
 FixCoord topInBand(RunningHeads::Band const& band, NRect const& paper, NRect const& text, FixCoord distance,
@@ -64,6 +56,13 @@ FixCoord topInBand(RunningHeads::Band const& band, NRect const& paper, NRect con
     return std::max(top, paper.top);
 }
 
+}
+
+bool IsLeftPage(sCellStyle const* notebookStyle, int page)
+{
+    constexpr int left = 0; // among the keywords of FirstPageFace
+    const bool beginsLeft = GetCellStyleInt(notebookStyle, PrintingOptionsFirstPageFace) == left;
+    return GetCellStyleBool(notebookStyle, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
 }
 
 class RunningHeads::Item
@@ -142,7 +141,7 @@ private:
     FixCoord left = 0;
 };
 
-RunningHeads::RunningHeads(Notebook& notebook, NRect const& text) : notebook(notebook), text(text)
+RunningHeads::RunningHeads(Notebook& notebook, TextAreas const& text) : notebook(notebook), areas(text)
 {}
 
 RunningHeads::~RunningHeads() = default;
@@ -157,14 +156,14 @@ std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool is
     const int count = items && items->isList() ? std::min(items->length(), 3) : 0;
     for (int i = 1; i <= count; ++i)
         place->second.emplace_back(notebook, items->part(i), isLeft ? band.styleOfLeftPages : band.style,
-                                   i - 2, text);
+                                   i - 2, areas.on(isLeft));
     return place->second;
 }
 
 void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
 {
     sCellStyle const* const style = notebook.style();
-    const NRect paper = GetNotebookPaperRect(style);
+    const NRect paper = GetNotebookPaperRect(style), text = areas.on(isLeft);
     const NPoint distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
     FixCoord top = text.top, bottom = 0, spacing = 0;
@@ -196,7 +195,7 @@ void RunningHeads::onEach(int page, Action const& act)
     sCellStyle const* const style = notebook.style();
     for (Band const& band : Bands)
         if (GetCellStyleBool(style, page == 1 ? band.onFirstPage : band.onOtherPages))
-            act(band, isLeftPage(style, page));
+            act(band, IsLeftPage(style, page));
 }
 
 void RunningHeads::prepare(int page)

@@ -10,15 +10,25 @@
 
 class NGraphics;
 class Notebook;
+struct sCellStyle;
+
+// The part of the paper between its margins, which change sides on left pages.
+struct TextAreas
+{
+    NRect right = EmptyRect, left = EmptyRect;
+
+    NRect const& on(bool isLeftPage) const { return isLeftPage ? left : right; }
+};
+// Every page is a right one, unless they face each other. They are counted from 1.
+bool IsLeftPage(sCellStyle const* notebookStyle, int page);
 
 class RunningHeads
 {
 public:
-    // The text has that area of the paper.
-    RunningHeads(Notebook& notebook, NRect const& text);
+    RunningHeads(Notebook& notebook, TextAreas const& text);
     ~RunningHeads();
 
-    // The notebook's display says which page it is; it is counted from 1. First it is prepared: kernels may
+    // The notebook's display says which page it is. First it is prepared: kernels may
     // be asked for values then, and ask for drawings themselves.
     void prepare(int page);
     void draw(NGraphics& graphics, int page);
@@ -34,7 +44,7 @@ private:
     void drawBand(NGraphics& graphics, Band const& band, bool isLeft);
 
     Notebook& notebook;
-    NRect const text;
+    TextAreas const areas;
     std::map<std::pair<Band const*, bool>, std::vector<Item>> made;
 };
 

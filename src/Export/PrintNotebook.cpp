@@ -22,17 +22,17 @@
 namespace {
 
 // False when the user has stopped it.
-bool drawDocument(NGraphics& graphics, PrintedPages& pages, NRect const& paper)
+bool drawDocument(NGraphics& graphics, PrintedPages& pages, PageRange const& range, NPoint paper)
 {
-    const std::vector<PrintedSheet> sheets = pages.sheets();
+    const std::vector<PrintedSheet> sheets = pages.sheets(range);
     const int count = int(sheets.size());
     ProgressScope progress(u"", ProgressDelay::Short, true);
     graphics.startDocument();
     int drawn = 0;
     while (drawn < count && !IsUserInterrupting()) {
         PrintedSheet const& sheet = sheets[std::size_t(drawn++)];
-        graphics.startPage(paper, drawn);
-        pages.draw(graphics, sheet);
+        graphics.startPage({0, 0, paper.x, paper.y}, drawn);
+        pages.draw(graphics, sheet, paper);
         graphics.endPage(drawn);
         const std::array number = {MessageArgument(sheet.page)};
         progress.show(
@@ -45,9 +45,9 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, NRect const& paper)
 }
 
 template <class Document>
-std::string documentText(Document& graphics, PrintedPages& pages)
+std::string documentText(Document& graphics, PrintedPages& pages, PageRange const& range, NPoint paper)
 {
-    if (!drawDocument(graphics, pages, pages.paper()))
+    if (!drawDocument(graphics, pages, range, paper))
         return {};
     const std::unique_ptr<NData> data = graphics.getStreamData();
     return data ? std::string(data->text()) : std::string();
@@ -58,15 +58,23 @@ std::string titleOf(Notebook& notebook)
     return NoteWindowTitle(notebook, TitleUse::Name).toUTF8();
 }
 
-std::string postScript(Notebook& notebook, PrintedPages& pages)
+std::string pdf(Notebook& notebook, PrintedPages& pages, PageRange const& range, NPoint paper)
 {
+    PDFGraphics graphics(nullptr);
+    graphics.setTitle(titleOf(notebook));
+    return documentText(graphics, pages, range, paper);
+}
+
+std::string postScript(Notebook& notebook, PrintedPages& pages, PageRange const& range)
+{
+    const NPoint paper = pages.paper();
     PostScriptDocumentInfo info;
     info.title = titleOf(notebook);
-    info.paper = pages.paper();
+    info.paper = {0, 0, paper.x, paper.y};
     info.isLandscape = info.paper.width() > info.paper.height();
-    info.pages = int(pages.sheets().size());
+    info.pages = int(pages.sheets(range).size());
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
-    return documentText(graphics, pages);
+    return documentText(graphics, pages, range, paper);
 }
 
 bool writeToCommand(std::string const& command, std::string_view text)
@@ -80,62 +88,48 @@ bool writeToCommand(std::string const& command, std::string_view text)
 }
 
 // Page numbers are kept in sixteenths, as all lengths.
-FixCoord storedPage(int page)
-{
-    return page > 0 ? page * FixCoordsPerPoint : AutomaticLength;
-}
-
 int pageFromStored(FixCoord page)
 {
     return page == AutomaticLength ? 0 : page / FixCoordsPerPoint;
 }
 
+PageRange rangeOf(Notebook& notebook)
+{
+    const NPoint range = GetCellStylePoint(notebook.style(), CellStyleCommand::PrintingPageRange);
+    return {pageFromStored(range.x), pageFromStored(range.y)};
+}
+
 PrintSettings settingsOf(Notebook& notebook)
 {
-    sCellStyle const* const style = notebook.style();
-    const NPoint range = GetCellStylePoint(style, CellStyleCommand::PrintingPageRange);
+    const PageRange range = rangeOf(notebook);
     return {.title = titleOf(notebook),
-            .paper = PaperFor(style),
-            .firstPage = pageFromStored(range.x),
-            .lastPage = pageFromStored(range.y),
-            .copies = GetCellStyleInteger(style, CellStyleCommand::PrintingCopies)};
-}
-
-void keepSettings(Notebook& notebook, PrintSettings const& chosen)
-{
-    const PrintSettings before = settingsOf(notebook);
-    sCellStyle* style = notebook.ownStyle();
-    if (chosen.firstPage != before.firstPage || chosen.lastPage != before.lastPage)
-        style = SetCellStylePoint(style, CellStyleCommand::PrintingPageRange,
-                                  {storedPage(chosen.firstPage), storedPage(chosen.lastPage)});
-    if (chosen.copies != before.copies)
-        style = SetCellStyleInt(style, CellStyleCommand::PrintingCopies, chosen.copies * FixCoordsPerPoint);
-    notebook.recordWindowOptions(style);
+            .paper = PaperFor(notebook.style()),
+            .firstPage = range.first,
+            .lastPage = range.last,
+            .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies)};
 }
 
 }
 
-std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat format)
+std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat format, PageRange const& range)
 {
     const LiveRef<Notebook> original = notebook;
     PrintedPages pages(notebook, part);
     if (!original || pages.pageCount() == 0)
         return {};
-    if (format == FileFormat::PDF) {
-        PDFGraphics graphics(nullptr);
-        graphics.setTitle(titleOf(notebook));
-        return documentText(graphics, pages);
-    }
+    if (format == FileFormat::PDF)
+        return pdf(notebook, pages, range, pages.paper());
     if (format == FileFormat::EPS)
-        return postScript(notebook, pages);
+        return postScript(notebook, pages, range);
     DumpGraphics graphics;
-    return drawDocument(graphics, pages, pages.paper()) ? graphics.takeText() : std::string();
+    return drawDocument(graphics, pages, range, pages.paper()) ? graphics.takeText() : std::string();
 }
 
 bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path)
 {
     const bool isPDF = FileTypeFromName(path) == FileFormat::PDF;
-    const std::string document = DrawPrintedPages(notebook, part, isPDF ? FileFormat::PDF : FileFormat::EPS);
+    const std::string document =
+        DrawPrintedPages(notebook, part, isPDF ? FileFormat::PDF : FileFormat::EPS, rangeOf(notebook));
     if (document.empty())
         return false;
     if (path.starts_with('!'))
@@ -152,21 +146,19 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
 {
     const LiveRef<Notebook> original = notebook;
     PrintJob job(settingsOf(notebook));
-    if (dialog == PrintDialogUse::Ask) {
-        if (!job.askUser(notebook.window()) || !original)
-            return false;
-        keepSettings(notebook, job.settings());
-    }
-    PrintedPages pages(notebook, part);
-    if (pages.pageCount() == 0)
+    if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
-    const bool isDrawn = drawDocument(*job.begin(), pages, job.paperAround(pages.paper()));
-    if (!isDrawn)
-        job.cancel();
-    const int error = isDrawn ? job.finish() : 0;
+    PrintedPages pages(notebook, part);
+    const PrintSettings chosen = job.settings();
+    const std::string document = pages.pageCount() == 0 || !original
+                                     ? std::string()
+                                     : pdf(notebook, pages, {chosen.firstPage, chosen.lastPage}, job.sheet());
+    if (document.empty())
+        return false;
+    const int error = job.send(document);
     if (error != 0 && job.isForFile())
         ReportError(TextResource::fileTakesFewerBytes);
     else if (error != 0)
         ReportError(TextResource::printingFailed, error);
-    return isDrawn && error == 0;
+    return error == 0;
 }

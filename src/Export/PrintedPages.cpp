@@ -7,6 +7,7 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
+#include "Foundation/Transform2D.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
@@ -55,6 +56,32 @@ NRect textAreaOf(sCellStyle const* style)
     return {area.left, area.top, area.left + size.x, area.top + size.y};
 }
 
+TextAreas textAreasOf(sCellStyle const* style)
+{
+    const NRect paper = GetNotebookPaperRect(style), right = textAreaOf(style);
+    const FixCoord moved = paper.right - right.right - (right.left - paper.left);
+    return {right, {right.left + moved, right.top, right.right + moved, right.bottom}};
+}
+
+FixCoord divided(FixCoord length, double scale)
+{
+    return BoundedFixCoord(std::int64_t(length / scale));
+}
+
+// A little smaller will do: the same paper has other measures in inches.
+Transform2D placedOn(NPoint given, NRect const& paper)
+{
+    constexpr FixCoord tolerance = 2 * FixCoordsPerPoint;
+    const bool hasRoom = given.x + tolerance >= paper.width() && given.y + tolerance >= paper.height();
+    const double scale =
+        hasRoom ? 1 : std::min(double(given.x) / paper.width(), double(given.y) / paper.height());
+    const auto start = [scale](FixCoord room, FixCoord from, FixCoord to) {
+        return (room - scale * (from + to)) / 2 / FixCoordsPerPoint;
+    };
+    return {
+        scale, 0, 0, scale, start(given.x, paper.left, paper.right), start(given.y, paper.top, paper.bottom)};
+}
+
 // The whole notebook, or what is selected inside of a cell.
 LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
 {
@@ -90,9 +117,11 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(copyOf(n
     if (part == PrintedPart::Selection && copy->cells.size() == notebook.cells.size())
         hideOthers(*copy, placesOfSelected(notebook));
     sCellStyle const* const style = copy->style();
-    textArea = textAreaOf(style);
-    display.emplace(*copy, textArea.width());
-    headers.emplace(*copy, textArea);
+    areas = textAreasOf(style);
+    scale = PrintingScale(style);
+    textSize = {divided(areas.right.width(), scale), divided(areas.right.height(), scale)};
+    display.emplace(*copy, textSize.x);
+    headers.emplace(*copy, areas);
     if (!copy->cells.isEmpty() && layOut())
         divide();
 }
@@ -116,7 +145,7 @@ bool PrintedPages::layOut()
     };
     if (!layOutCells())
         return false;
-    display->breaks = PageBreaks(*copy, *copy->cells.last(), textArea.height());
+    display->breaks = PageBreaks(*copy, *copy->cells.last(), textSize.y);
     display->drawn.pages = lastPage();
     // What shows page numbers has them only now. The pages stay as they are.
     copy->updateCounterReaders();
@@ -163,55 +192,59 @@ int PrintedPages::columnsOf(Page const& page) const
     FixCoord width = 0;
     for (Piece const& piece : page)
         width = std::max(width, piece.cell->frame.content.left + piece.cell->measures.contentWidth);
-    return std::clamp((width + textArea.width() - 1) / textArea.width(), 1, most);
+    return std::clamp((width + textSize.x - 1) / textSize.x, 1, most);
 }
 
-std::vector<PrintedSheet> PrintedPages::sheets() const
+std::vector<PrintedSheet> PrintedPages::sheets(PageRange const& range) const
 {
     std::vector<PrintedSheet> sheets;
     if (pages.empty())
         return sheets;
-    sCellStyle const* const style = copy->style();
-    const int firstNumber = GetCellStyleInteger(style, PrintingStartingPageNumber);
-    const NPoint range = GetCellStylePoint(style, PrintingPageRange);
-    const auto pageFor = [&](FixCoord number, int otherwise) {
-        const int page = number == AutomaticLength ? otherwise : number / FixCoordsPerPoint - firstNumber + 1;
-        return std::clamp(page, 1, pageCount());
+    const int firstNumber = GetCellStyleInteger(copy->style(), PrintingStartingPageNumber);
+    const auto pageFor = [&](int number, int otherwise) {
+        return std::clamp(number == 0 ? otherwise : number - firstNumber + 1, 1, pageCount());
     };
-    const auto [first, last] = std::minmax({pageFor(range.x, 1), pageFor(range.y, pageCount())});
+    const auto [first, last] = std::minmax({pageFor(range.first, 1), pageFor(range.last, pageCount())});
     for (int page = first; page <= last; ++page)
         for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
             sheets.push_back({page, column});
     return sheets;
 }
 
-NRect PrintedPages::paper() const
+NPoint PrintedPages::paper() const
 {
-    return copy ? PaperFor(copy->style()) : EmptyRect;
+    const NRect paper = copy ? PaperFor(copy->style()) : EmptyRect;
+    return {paper.width(), paper.height()};
 }
 
+// They count from the corner of the text.
 void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const
 {
     Page const& page = pages[std::size_t(sheet.page) - 1];
-    const NRect all = paper();
+    sCellStyle const* const style = copy->style();
+    const NRect area = areas.on(IsLeftPage(style, sheet.page)), paper = PaperFor(style);
+    const NRect all = {divided(paper.left - area.left, scale), divided(paper.top - area.top, scale),
+                       divided(paper.right - area.left, scale), divided(paper.bottom - area.top, scale)};
     const bool isWide = columnsOf(page) > 1;
+    graphics.gsave();
+    graphics.concatTransform({scale, 0, 0, scale, FixCoordToPoints(area.left), FixCoordToPoints(area.top)});
     for (Piece const& piece : page) {
-        const FixCoord top = textArea.top + piece.top;
-        const NPoint corner = {textArea.left - sheet.column * textArea.width(), top - piece.from};
+        const NPoint corner = {-sheet.column * textSize.x, piece.top - piece.from};
         // Only where something is cut off: letters may reach a little out of their cells.
         const bool isWhole = piece.from == 0 && piece.to == piece.cell->measures.height;
         NRect shown = all;
         if (!isWhole)
-            shown.top = top, shown.bottom = top + piece.to - piece.from;
+            shown.top = piece.top, shown.bottom = piece.top + piece.to - piece.from;
         if (isWide)
-            shown.left = textArea.left, shown.right = textArea.right;
+            shown.left = 0, shown.right = textSize.x;
         const ClipScope clip(graphics, shown);
         DrawCellOnPaper(graphics, *piece.cell, corner, shown);
         DrawBracketsOnPaper(graphics, *piece.cell, corner);
     }
+    graphics.grestore();
 }
 
-void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
+void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given)
 {
     Page const& page = pages[std::size_t(sheet.page) - 1];
     display->drawn.page = sheet.page;
@@ -220,8 +253,11 @@ void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet)
     headers->prepare(sheet.page);
     const PortScope port(graphics);
     const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
+    graphics.gsave();
+    graphics.concatTransform(placedOn(given, PaperFor(copy->style())));
     drawPieces(graphics, sheet);
     headers->draw(graphics, sheet.page);
     if (copy->isOn(PrintingOptionsPrintRegistrationMarks))
         DrawRegistrationMarks(graphics, GetNotebookPaperRect(copy->style()));
+    graphics.grestore();
 }

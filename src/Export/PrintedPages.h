@@ -20,6 +20,12 @@ enum class PrintedPart
     Selection // the selected cells
 };
 
+// As the pages are numbered; 0 for the first one and the last one that there are.
+struct PageRange
+{
+    int first = 0, last = 0;
+};
+
 struct PrintedSheet
 {
     int page = 1;   // counted from 1
@@ -36,11 +42,11 @@ public:
     PrintedPages(Notebook& notebook, PrintedPart part);
 
     int pageCount() const { return int(pages.size()); }
-    // Those of the page range that the notebook's options ask for.
-    std::vector<PrintedSheet> sheets() const;
-    // As it lies in the printer.
-    NRect paper() const;
-    void draw(NGraphics& graphics, PrintedSheet const& sheet);
+    std::vector<PrintedSheet> sheets(PageRange const& range = {}) const;
+    // That they ask for.
+    NPoint paper() const;
+    // In the middle of the paper that there is, and smaller where that has less room.
+    void draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint given);
 
 private:
     // What of a cell is on one page, and where on it.
@@ -60,7 +66,9 @@ private:
 
     LiveOwner<Notebook> const copy;
     std::optional<PaperDisplay> display;
-    NRect textArea = EmptyRect; // of the paper, between its margins
+    TextAreas areas;
+    double scale = 1;     // of the text on its way to paper
+    NPoint textSize = {}; // before that
     std::vector<Page> pages;
     std::optional<RunningHeads> headers;
 };

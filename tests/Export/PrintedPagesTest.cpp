@@ -1,4 +1,6 @@
 #include "Export/PrintNotebook.h"
+#include "Notebook/Clipboard/SaveSelection.h"
+#include "Notebook/Clipboard/SystemClipboard.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -99,7 +101,6 @@ TEST(PrintedPages, FollowThePageRange)
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(300));
     const int all = PrintedPages(*notebook, PrintedPart::All).pageCount();
     ASSERT_GT(all, 4);
-    constexpr FixCoord automatic = -32014;
     struct Case
     {
         int first, last, startingNumber, expectedFirst, expectedLast;
@@ -107,16 +108,60 @@ TEST(PrintedPages, FollowThePageRange)
     const Case cases[] = {{0, 0, 1, 1, all},  {2, 3, 1, 2, 3},    {0, 99, 1, 1, all}, {3, 2, 1, 2, 3},
                           {12, 13, 11, 2, 3}, {0, 0, -5, 1, all}, {1, 12, 11, 1, 2}};
     for (Case const& each : cases) {
-        const auto stored = [](int page) { return page ? page * FixCoordsPerPoint : automatic; };
-        sCellStyle* const style = SetCellStylePoint(notebook->ownStyle(), PrintingPageRange,
-                                                    {stored(each.first), stored(each.last)});
-        notebook->setOwnStyle(
-            SetCellStyleInt(style, PrintingStartingPageNumber, each.startingNumber * FixCoordsPerPoint));
-        const std::vector<PrintedSheet> sheets = PrintedPages(*notebook, PrintedPart::All).sheets();
+        notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), PrintingStartingPageNumber,
+                                              each.startingNumber * FixCoordsPerPoint));
+        const std::vector<PrintedSheet> sheets =
+            PrintedPages(*notebook, PrintedPart::All).sheets({each.first, each.last});
         ASSERT_FALSE(sheets.empty());
         EXPECT_EQ(sheets.front().page, each.expectedFirst) << each.first << '-' << each.last;
         EXPECT_EQ(sheets.back().page, each.expectedLast) << each.first << '-' << each.last;
     }
+}
+
+// That of the notebook's options is for prints, not for documents that hold all of it.
+TEST(PrintedPages, AreAllInSavedDocuments)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    notebook->setOwnStyle(SetCellStylePoint(notebook->ownStyle(), PrintingPageRange,
+                                            {2 * FixCoordsPerPoint, 2 * FixCoordsPerPoint}));
+    const std::string path = testing::TempDir() + "whole.pdf";
+    const auto paragraphsIn = [&] { return countOf(outputOf("pdftotext '" + path + "' -"), "Paragraph"); };
+    ASSERT_TRUE(SaveNotebookInForm(*notebook, path, ClipboardFormat::PDF));
+    EXPECT_EQ(paragraphsIn(), 100);
+    ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
+    EXPECT_LT(paragraphsIn(), 100);
+    std::filesystem::remove(path);
+}
+
+// What is cut through would show on both pages.
+TEST(PrintedPages, EndBetweenLinesAndRows)
+{
+    std::string row, rows;
+    for (int i = 1000; i < 2000; ++i)
+        row += (i > 1000 ? ", \",\", \"n" : "\"n") + std::to_string(i) + "\"";
+    for (int i = 1000; i < 1100; ++i)
+        rows += (i > 1000 ? ", {\"n" : "{\"n") + std::to_string(i) + "\", \"x\"}";
+    for (std::string const& boxes :
+         {"RowBox[{\"{\", RowBox[{" + row + "}], \"}\"}]", "GridBox[{" + rows + "}]",
+          "FormBox[RowBox[{\"m\", \"=\", RowBox[{\"(\", GridBox[{" + rows +
+              "}], \")\"}]}], TraditionalForm]"}) {
+        const std::string text = pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"Output\"]}]");
+        EXPECT_GT(countOf(text, "end of page"), 1);
+        for (int i = 1000; i < 1100; ++i)
+            EXPECT_EQ(countOf(text, "n" + std::to_string(i)), 1) << i;
+    }
+}
+
+TEST(PrintedPages, HoldMoreOfSmallerText)
+{
+    const auto pages = [](char const* scale) {
+        return countOf(pagesOf("Notebook[{" + paragraphs(200) +
+                               "}, PrintingOptions -> {\"Magnification\" -> " + scale + "}]"),
+                       "end of page");
+    };
+    const int usual = pages("1");
+    EXPECT_NEAR(2 * pages("0.5"), usual, 1);
+    EXPECT_NEAR(pages("2"), 2 * usual, 2);
 }
 
 TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
@@ -199,6 +244,7 @@ TEST(PrintedPages, BecomeADocumentThatOthersRead)
 TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(3));
+    setenv("CUPS_SERVER", "/nowhere", 1);
     const std::filesystem::path home = testing::TempDir() + "printing-home", file = home / "Print.pdf";
     std::filesystem::create_directory(home);
     char const* const given = std::getenv("HOME");

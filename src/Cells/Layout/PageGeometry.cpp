@@ -79,3 +79,9 @@ NPoint PrintableSize(sCellStyle const* notebookStyle)
     return {width > least ? BoundedFixCoord(width) : usual.x,
             height > least ? BoundedFixCoord(height) : usual.y};
 }
+
+double PrintingScale(sCellStyle const* notebookStyle)
+{
+    const double scale = GetCellStyleDouble(notebookStyle, CellStyleCommand::PrintingOptionsMagnification);
+    return scale > 0 ? scale : 1;
+}

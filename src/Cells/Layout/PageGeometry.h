@@ -11,5 +11,7 @@ bool GetPageOrientation(sCellStyle const* notebookStyle); // true when it lies o
 NRect GetPrinterPaperRect(sCellStyle const* notebookStyle);
 // Centred on the printer's.
 NRect GetNotebookPaperRect(sCellStyle const* notebookStyle);
-// Between the printing margins. At full size.
+// Between the printing margins.
 NPoint PrintableSize(sCellStyle const* notebookStyle);
+// How much larger than its styles say the text comes onto paper.
+double PrintingScale(sCellStyle const* notebookStyle);

@@ -39,12 +39,13 @@ bool hasOwnMagnification(cellRecord const& cell)
 // As it shows at the cell's magnification when the print has another one.
 FixCoord paperWidth(cellRecord const& cell)
 {
-    sCellStyle const* const notebook = cell.notebook().style();
-    const FixCoord paper = PrintablePaperWidth(notebook);
-    const double printed = GetCellStyleDouble(notebook, CellStyleCommand::PrintingOptionsMagnification);
-    if (hasOwnMagnification(cell) || !(printed > 0))
+    Notebook& notebook = cell.notebook();
+    if (notebook.display && notebook.display->isPaper())
+        return notebook.cellAreaWidth();
+    const FixCoord paper = PrintablePaperWidth(notebook.style());
+    if (hasOwnMagnification(cell))
         return paper;
-    return ScaledLength(cell.style(), BoundedFixCoord(std::int64_t(paper / printed)));
+    return ScaledLength(cell.style(), BoundedFixCoord(std::int64_t(paper / PrintingScale(notebook.style()))));
 }
 
 FixCoord inlinePageWidth(cellRecord const& cell)

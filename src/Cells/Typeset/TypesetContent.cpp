@@ -44,6 +44,7 @@
 #include "Graphics/Editing/ElementHighlight.h"
 #include "Graphics/Editing/ElementSelecting.h"
 #include "Layout/Grids/GridBox.h"
+#include "Layout/Grids/GridBreaks.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -332,12 +333,9 @@ FixCoord TypesetContent::baseline() const
 
 std::vector<FixCoord> TypesetContent::pageBreaks() const
 {
-    std::vector<FixCoord> places;
     if (picture)
-        return places;
-    if (Box const* const wrapped = root().child(); wrapped->is(BoxTypeNumber::LineWrapBox))
-        for (LineBreak const& line : static_cast<LineWrapBox const*>(wrapped)->lines())
-            places.push_back(boxes->ascent + line.top);
+        return {};
+    std::vector<FixCoord> places = BoxBreakPositions(*root().child(), boxes->ascent);
     places.push_back(height());
     return places;
 }

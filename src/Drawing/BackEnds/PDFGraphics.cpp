@@ -23,37 +23,31 @@ constexpr int unitsToInch = 72 * FixCoordsPerPoint;
 
 }
 
-// The pages go to the printer, or else into the buffer.
 struct PDFGraphics::Document
 {
-    explicit Document(QPagedPaintDevice* printer)
-        : writer(printer ? nullptr : makeWriter(buffer)), pages(printer ? *printer : *writer),
-          surface(pages, FixCoordsPerPoint)
-    {}
+    explicit Document(std::string const& title)
+    {
+        writer.setPdfVersion(QPagedPaintDevice::PdfVersion_1_4);
+        writer.setResolution(unitsToInch);
+        writer.setPageMargins(QMarginsF());
+        writer.setTitle(QString::fromStdString(title));
+    }
 
-    static std::unique_ptr<QPdfWriter> makeWriter(QBuffer& buffer)
+    static QBuffer& opened(QBuffer& buffer)
     {
         buffer.open(QIODevice::WriteOnly);
-        auto writer = std::make_unique<QPdfWriter>(&buffer);
-        writer->setPdfVersion(QPagedPaintDevice::PdfVersion_1_4);
-        writer->setResolution(unitsToInch);
-        writer->setPageMargins(QMarginsF());
-        return writer;
+        return buffer;
     }
 
     QBuffer buffer;
-    std::unique_ptr<QPdfWriter> writer;
-    QPagedPaintDevice& pages;
-    DrawingSurface surface;
+    QPdfWriter writer{&opened(buffer)};
+    DrawingSurface surface{writer, FixCoordsPerPoint};
     SurfacePainter painter{surface, PixelAlignment::Exact};
     DocumentGlyphs glyphs;
     EmbeddedPages embedded;
 };
 
 PDFGraphics::PDFGraphics(MacWindow* window, sNoteStream* stream) : ConversionGraphics(window, stream)
-{}
-
-PDFGraphics::PDFGraphics(QPagedPaintDevice& printer) : ConversionGraphics(nullptr), printer(&printer)
 {}
 
 PDFGraphics::~PDFGraphics() = default;
@@ -68,17 +62,14 @@ void PDFGraphics::startPage(NRect const& page, int index)
     ConversionGraphics::startPage(page, index);
     const bool isFirst = !document;
     if (isFirst) {
-        document = std::make_unique<Document>(printer);
         if (title.empty() && getWindow())
             title = getWindow()->getTitle().toUTF8();
-        if (document->writer)
-            document->writer->setTitle(QString::fromStdString(title));
+        document = std::make_unique<Document>(title);
     }
     const QSizeF size(FixCoordToPoints(page.width()), FixCoordToPoints(page.height()));
-    if (document->writer)
-        document->writer->setPageSize(QPageSize(size, QPageSize::Point, QString(), QPageSize::ExactMatch));
+    document->writer.setPageSize(QPageSize(size, QPageSize::Point, QString(), QPageSize::ExactMatch));
     if (!isFirst)
-        document->pages.newPage();
+        document->writer.newPage();
     QPainter& painter = document->surface.painter();
     painter.setRenderHint(QPainter::LosslessImageRendering);
     painter.resetTransform();
@@ -136,7 +127,7 @@ void PDFGraphics::endPostScript()
 bool PDFGraphics::includePage(std::string_view other, int page, FloatRect const& place)
 {
     constexpr int patience = 10'000; // milliseconds
-    if (!document || !document->writer)
+    if (!document)
         return false;
     const int pages[] = {page + 1};
     std::vector<std::string> separate = SeparatePDFPages(other, pages, patience);

@@ -6,15 +6,12 @@
 
 #include <string>
 
-class QPagedPaintDevice;
 class SurfacePainter;
 
 class PDFGraphics final : public ConversionGraphics
 {
 public:
     explicit PDFGraphics(MacWindow* window, sNoteStream* stream = nullptr);
-    // Onto a printer, whose paper is chosen already: it takes pages as a document does.
-    explicit PDFGraphics(QPagedPaintDevice& printer);
     ~PDFGraphics() override;
 
     // Of the document, in the place of its window's.
@@ -48,7 +45,6 @@ private:
     // With the present state.
     SurfacePainter& readyPainter();
 
-    QPagedPaintDevice* const printer = nullptr;
     std::unique_ptr<Document> document;
     std::string program, title;
 };

@@ -4,22 +4,64 @@
 #include "Layout/Lines/LineWrapBox.h"
 
 #include <algorithm>
+#include <iterator>
+#include <optional>
 
 namespace {
 
-BreakList breaksOfItem(Box const& item, FixCoord baseline)
+// What holds one thing, or some side by side, as it is.
+bool isCutWithItsContent(Box const& box)
 {
-    BreakList breaks;
-    breaks.bottom = baseline + item.descent;
-    if (item.is(BoxTypeNumber::LineWrapBox))
-        breaks.places = GetLineBreakPositions(item, baseline - item.ascent);
-    else if (item.is(BoxTypeNumber::GridBox))
-        breaks.places = GridBreakPositions(static_cast<GridBox const&>(item), baseline);
-    if (breaks.places.empty())
-        breaks.places = {baseline - item.ascent};
-    return breaks;
+    switch (box.typeNumber()) {
+    case BoxTypeNumber::RowBox:
+    case BoxTypeNumber::LineWrapBox:
+    case BoxTypeNumber::StyleBox:
+    case BoxTypeNumber::FormBox:
+    case BoxTypeNumber::TagBox:
+    case BoxTypeNumber::InterpretationBox:
+    case BoxTypeNumber::AdjustmentBox:
+    case BoxTypeNumber::FrameBox:
+    case BoxTypeNumber::PaneBox:
+    case BoxTypeNumber::TooltipBox:
+        return true;
+    default:
+        return false;
+    }
 }
 
+BreakList breaksOfItem(Box const& item, FixCoord baseline)
+{
+    return {BoxBreakPositions(item, baseline), baseline + item.descent};
+}
+
+// Brackets are as high as what they stand around, and can be cut anywhere.
+std::vector<FixCoord> breaksOfContent(Box const& box, FixCoord baseline)
+{
+    const FixCoord top = baseline - box.ascent;
+    std::optional<BreakList> common;
+    const std::span<BoxSlot const> children = box.children();
+    for (std::size_t i = 0; i < children.size(); ++i) {
+        Box const* const child = children[i].get();
+        if (!child || child->containsStretchableSpan())
+            continue;
+        BreakList breaks = breaksOfItem(*child, baseline + box.xyOffsetToChild(int(i)).y);
+        common = common ? MergeLineBreaks(*common, breaks) : std::move(breaks);
+    }
+    std::vector<FixCoord> places = {top};
+    if (common)
+        std::ranges::copy_if(common->places, std::back_inserter(places),
+                             [top](FixCoord place) { return place > top; });
+    return places;
+}
+
+}
+
+std::vector<FixCoord> BoxBreakPositions(Box const& box, FixCoord baseline)
+{
+    if (box.is(BoxTypeNumber::GridBox))
+        return GridBreakPositions(static_cast<GridBox const&>(box), baseline);
+    std::vector<FixCoord> lines = GetLineBreakPositions(box, baseline - box.ascent);
+    return lines.size() == 1 && isCutWithItsContent(box) ? breaksOfContent(box, baseline) : lines;
 }
 
 // A place of one box may stay when the other can be cut there too, or does not reach there.

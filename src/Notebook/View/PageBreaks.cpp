@@ -51,7 +51,8 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord p
 FixCoord heightInWindow(Notebook& notebook)
 {
     sCellStyle const* const style = notebook.style();
-    return FixCoord(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font));
+    return BoundedFixCoord(std::int64_t(PrintableSize(style).y * GetNoteFontMagnificationRatio(style->font) /
+                                        PrintingScale(style)));
 }
 
 }

@@ -1,6 +1,5 @@
 #include "Platform/Printing/PrintJob.h"
 
-#include "Drawing/BackEnds/PDFGraphics.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/ShellState.h"
 #include "Platform/Toolkit/SystemDialog.h"
@@ -9,20 +8,22 @@
 #include <cerrno>
 #include <dlfcn.h>
 #include <limits>
+#include <QApplication>
+#include <QComboBox>
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 #include <QPageLayout>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QPushButton>
+#include <QRadioButton>
 #include <QStandardPaths>
-#include <QTemporaryDir>
+#include <QTemporaryFile>
 
 namespace {
 
-// The program's own units, so that no coordinate is rounded.
-constexpr int UnitsToInch = 72 * FixCoordsPerPoint;
 constexpr int MostPages = 9999;
 
 // Without any printer there is a file for the pages.
@@ -34,18 +35,71 @@ QString fileFor(std::string const& title)
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
 
-// The toolkit hands the pages over without looking at the answer, so the system's library is asked for its
-// last one. Where that is not loaded, there was no printer.
-int refusal()
+// The print system's own library, which the toolkit has loaded wherever there is a printer.
+class PrintSystem
 {
-    constexpr int lastSuccess = 0xFF;
-    void* const library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD);
-    if (!library)
-        return 0;
-    const auto lastAnswer = reinterpret_cast<int (*)()>(dlsym(library, "cupsLastError"));
-    const int answer = lastAnswer ? lastAnswer() : 0;
-    dlclose(library);
-    return answer > lastSuccess ? answer : 0;
+public:
+    PrintSystem() : library(dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD)) {}
+    ~PrintSystem()
+    {
+        if (library)
+            dlclose(library);
+    }
+    PrintSystem(PrintSystem const&) = delete;
+    PrintSystem& operator=(PrintSystem const&) = delete;
+
+    struct Option
+    {
+        char const *name, *value;
+    };
+    // 0, or the number that it gives the failure.
+    int print(QByteArray const& queue, QByteArray const& file, QByteArray const& title,
+              std::vector<Option> const& options) const
+    {
+        auto const printFile = function<int (*)(char const* queue, char const* file, char const* title,
+                                                int count, Option const* options)>("cupsPrintFile");
+        auto const lastError = function<int (*)()>("cupsLastError");
+        if (!printFile || !lastError)
+            return ENOSYS;
+        const int job = printFile(queue, file, title, int(options.size()), options.data());
+        return job > 0 ? 0 : std::max(lastError(), 1);
+    }
+
+private:
+    template <class Function>
+    Function function(char const* name) const
+    {
+        return library ? reinterpret_cast<Function>(dlsym(library, name)) : nullptr;
+    }
+
+    void* const library;
+};
+
+// What the user has chosen on the dialog's further pages, as names and values in turn.
+QStringList chosenOptions(QPrinter const& device)
+{
+    constexpr auto ofPrintSystem = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+    return device.printEngine()->property(ofPrintSystem).toStringList();
+}
+
+QStringList optionsOf(QPrinter const& device)
+{
+    const QString media = device.pageLayout().pageSize().key();
+    const bool isUpright = device.pageLayout().orientation() == QPageLayout::Portrait;
+    QStringList options = {QStringLiteral("copies"), QString::number(std::max(device.copyCount(), 1)),
+                           QStringLiteral("collate"),
+                           device.collateCopies() ? QStringLiteral("true") : QStringLiteral("false")};
+    if (!media.isEmpty())
+        options << QStringLiteral("media") << media;
+    if (device.pageOrder() == QPrinter::LastPageFirst)
+        options << QStringLiteral("outputorder") << QStringLiteral("reverse");
+    const bool turnsAtLongEdge =
+        device.duplex() == QPrinter::DuplexLongSide || (device.duplex() == QPrinter::DuplexAuto && isUpright);
+    options << QStringLiteral("sides")
+            << (device.duplex() == QPrinter::DuplexNone ? QStringLiteral("one-sided")
+                : turnsAtLongEdge                       ? QStringLiteral("two-sided-long-edge")
+                                                        : QStringLiteral("two-sided-short-edge"));
+    return options + chosenOptions(device);
 }
 
 // A little smaller will do: the same paper has other measures in inches.
@@ -55,56 +109,98 @@ bool holds(QSizeF const& paper, QSizeF const& wanted)
     return paper.width() + tolerance >= wanted.width() && paper.height() + tolerance >= wanted.height();
 }
 
-// The smallest paper of the printer that holds it; that size itself where none does, or where there is no
-// printer. Both stand upright.
-QPageSize paperFor(QPrinter const& device, QSizeF const& wanted)
+// The smallest that holds it; -1 where none does. All stand upright.
+int placeOfPaper(QList<QPageSize> const& sizes, QSizeF const& wanted)
 {
-    QPageSize best(wanted, QPageSize::Point);
-    if (device.outputFormat() != QPrinter::NativeFormat)
-        return best;
+    int best = -1;
     double least = std::numeric_limits<double>::infinity();
-    for (QPageSize const& size : QPrinterInfo(device).supportedPageSizes()) {
-        const QSizeF points = size.size(QPageSize::Point);
+    for (int i = 0; i < sizes.size(); ++i) {
+        const QSizeF points = sizes[i].size(QPageSize::Point);
         const double area = points.width() * points.height();
         if (area < least && holds(points, wanted)) {
-            best = size;
+            best = i;
             least = area;
         }
     }
     return best;
 }
 
-void centerAround(FixCoord& start, FixCoord& end, double length)
+QSizeF uprightSize(NRect const& paper)
 {
-    const FixCoord more = PointsToFixCoord(length) - (end - start);
-    start -= more / 2;
-    end += more - more / 2;
+    const double width = FixCoordToPoints(paper.width()), height = FixCoordToPoints(paper.height());
+    return {std::min(width, height), std::max(width, height)};
 }
+
+bool isLandscape(NRect const& paper)
+{
+    return paper.width() > paper.height();
+}
+
+// The dialog folds away what the job begins with.
+void openOptions(QPrintDialog const& dialog)
+{
+    for (QPushButton* const button : dialog.findChildren<QPushButton*>())
+        if (button->text().endsWith(QStringLiteral(">>")))
+            button->click();
+}
+
+// The page of the dialog on which paper is chosen begins with the printer's usual one. This has it begin with
+// the document's.
+class PaperProposal final : public QObject
+{
+public:
+    explicit PaperProposal(NRect const& paper) : paper(paper) { qApp->installEventFilter(this); }
+
+    // Whether the user has seen it, and chosen another one or not.
+    static bool wasSeenIn(QPrintDialog const& dialog)
+    {
+        return std::ranges::any_of(dialog.findChildren<QDialog*>(),
+                                   [](QDialog const* page) { return page->property(Mark).isValid(); });
+    }
+
+private:
+    static constexpr char const* Mark = "hasPaperOfDocument";
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        auto* const page = event->type() == QEvent::Show ? qobject_cast<QDialog*>(object) : nullptr;
+        if (page && !page->property(Mark).isValid())
+            if (auto* const sizes = page->findChild<QComboBox*>(QStringLiteral("pageSizeCombo"))) {
+                page->setProperty(Mark, true);
+                propose(*page, *sizes);
+            }
+        return false;
+    }
+
+    void propose(QDialog const& page, QComboBox& sizes) const
+    {
+        QList<QPageSize> papers;
+        for (int i = 0; i < sizes.count(); ++i)
+            papers.push_back(sizes.itemData(i).value<QPageSize>());
+        if (const int place = placeOfPaper(papers, uprightSize(paper)); place >= 0)
+            sizes.setCurrentIndex(place);
+        if (auto* const landscape = page.findChild<QRadioButton*>(QStringLiteral("landscape"));
+            landscape && isLandscape(paper))
+            landscape->click();
+    }
+
+    NRect const paper;
+};
 
 }
 
 struct PrintJob::Printer
 {
     QPrinter device{QPrinter::HighResolution};
-    // The toolkit tells nobody about a full disk, so a file gets the pages only when all are there.
-    const QTemporaryDir scratch;
-    const QString pages = scratch.filePath(QStringLiteral("pages.pdf"));
 };
 
 PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Printer>()), given(settings)
 {
     QPrinter& device = printer->device;
-    device.setResolution(UnitsToInch);
     device.setDocName(QString::fromStdString(settings.title));
-    const double width = FixCoordToPoints(settings.paper.width());
-    const double height = FixCoordToPoints(settings.paper.height());
-    const bool isLandscape = width > height;
     if (QPrinterInfo::availablePrinterNames().isEmpty())
         device.setOutputFileName(fileFor(settings.title));
-    const QPageSize size = paperFor(device, {std::min(width, height), std::max(width, height)});
-    device.setPageLayout(
-        QPageLayout(size, isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF()));
-    device.setFullPage(true);
+    choosePaper();
     device.setCopyCount(std::max(settings.copies, 1));
     if (settings.firstPage > 0 || settings.lastPage > 0) {
         device.setPrintRange(QPrinter::PageRange);
@@ -116,6 +212,20 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
 
 PrintJob::~PrintJob() = default;
 
+void PrintJob::choosePaper()
+{
+    QPrinter& device = printer->device;
+    QPageSize size(uprightSize(given.paper), QPageSize::Point);
+    if (device.outputFormat() == QPrinter::NativeFormat) {
+        const QPrinterInfo queue(device);
+        const QList<QPageSize> papers = queue.supportedPageSizes();
+        const int place = placeOfPaper(papers, uprightSize(given.paper));
+        size = place < 0 ? queue.defaultPageSize() : papers[place];
+    }
+    device.setPageSize(size);
+    device.setPageOrientation(isLandscape(given.paper) ? QPageLayout::Landscape : QPageLayout::Portrait);
+}
+
 bool PrintJob::askUser(MacWindow* owner)
 {
     if (NoDialogMode)
@@ -124,10 +234,19 @@ bool PrintJob::askUser(MacWindow* owner)
     QPrintDialog dialog(&device);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, false);
     dialog.setMinMax(1, MostPages);
+    if (given.copies > 1 || given.firstPage > 0 || given.lastPage > 0)
+        openOptions(dialog);
+    const PaperProposal proposal(given.paper);
     if (!RunSystemDialog(dialog, owner))
         return false;
-    device.setFullPage(true);
-    return device.outputFileName().isEmpty() || !QFileInfo(device.outputFileName()).isDir();
+    if (!PaperProposal::wasSeenIn(dialog))
+        choosePaper(); // the dialog has put the printer's usual one in its place
+    return !isForFile() || !QFileInfo(device.outputFileName()).isDir();
+}
+
+bool PrintJob::isForFile() const
+{
+    return !printer->device.outputFileName().isEmpty();
 }
 
 PrintSettings PrintJob::settings() const
@@ -141,40 +260,28 @@ PrintSettings PrintJob::settings() const
     return chosen;
 }
 
-std::unique_ptr<NGraphics> PrintJob::begin()
+NPoint PrintJob::sheet() const
 {
-    QPrinter& device = printer->device;
-    file = device.outputFileName().toStdString();
+    const QSizeF size = printer->device.pageLayout().fullRect(QPageLayout::Point).size();
+    return {PointsToFixCoord(size.width()), PointsToFixCoord(size.height())};
+}
+
+int PrintJob::send(std::string const& document)
+{
+    QPrinter const& device = printer->device;
     if (isForFile())
-        device.setOutputFileName(printer->pages);
-    return std::make_unique<PDFGraphics>(device);
-}
-
-NRect PrintJob::paperAround(NRect const& paper) const
-{
-    const QRectF whole = printer->device.pageLayout().fullRect(QPageLayout::Point);
-    NRect around = paper;
-    centerAround(around.left, around.right, whole.width());
-    centerAround(around.top, around.bottom, whole.height());
-    return around;
-}
-
-int PrintJob::finish()
-{
-    const QPrinter::PrinterState state = printer->device.printerState();
-    if (state == QPrinter::Error || state == QPrinter::Aborted)
-        return int(state);
-    if (isForFile()) {
-        QFile pages(printer->pages);
-        const QByteArray document = pages.open(QIODevice::ReadOnly) ? pages.readAll() : QByteArray();
-        if (!document.trimmed().endsWith("%%EOF"))
-            return ENOSPC;
-        return ReplaceFile(file.c_str(), {document.constData(), std::size_t(document.size())}) ? 0 : errno;
-    }
-    return printer->device.outputFormat() == QPrinter::NativeFormat ? refusal() : 0;
-}
-
-void PrintJob::cancel()
-{
-    printer->device.abort();
+        return ReplaceFile(device.outputFileName().toLocal8Bit().constData(), document) ? 0 : errno;
+    QTemporaryFile file;
+    const qint64 size = qint64(document.size());
+    if (!file.open() || file.write(document.data(), size) != size || !file.flush())
+        return ENOSPC;
+    std::vector<QByteArray> words;
+    for (QString const& word : optionsOf(device))
+        words.push_back(word.toLocal8Bit());
+    std::vector<PrintSystem::Option> options;
+    for (std::size_t i = 0; i + 1 < words.size(); i += 2)
+        options.push_back({words[i], words[i + 1]});
+    // Behind a slash stands a set of options that has a name.
+    const QByteArray queue = device.printerName().section(u'/', 0, 0).toLocal8Bit();
+    return PrintSystem().print(queue, file.fileName().toLocal8Bit(), device.docName().toLocal8Bit(), options);
 }

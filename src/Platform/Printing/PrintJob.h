@@ -1,4 +1,4 @@
-// Pages on their way to a printer: the user's choices, and the object to draw on.
+// A finished document on its way to a printer, and the user's choices about it.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -7,7 +7,6 @@
 #include <string>
 
 class MacWindow;
-class NGraphics;
 
 struct PrintSettings
 {
@@ -27,19 +26,17 @@ public:
     // Shows the dialog; false when the user does not want to print.
     bool askUser(MacWindow* owner);
     PrintSettings settings() const;
+    // Of what lies in the printer, as it is read.
+    NPoint sheet() const;
 
-    // Takes pages of the size of the paper, as a document does, and goes before the job.
-    std::unique_ptr<NGraphics> begin();
-    // What lies in the printer, with that paper in its middle.
-    NRect paperAround(NRect const& paper) const;
-    // Once all is drawn: 0 when the printer took it, or the file holds it as a whole.
-    int finish();
-    bool isForFile() const { return !file.empty(); }
-    void cancel();
+    // Takes all pages at once, as a PDF document of such sheets. 0 when the printer has them, or the file.
+    int send(std::string const& document);
+    bool isForFile() const;
 
 private:
+    void choosePaper();
+
     struct Printer;
     std::unique_ptr<Printer> const printer;
     PrintSettings const given;
-    std::string file; // in the place of a printer
 };
