@@ -41,8 +41,8 @@ std::string drawingCalls(Drawing const& draw)
 std::string picture(NRect const& page, Drawing const& draw)
 {
     const double scale = pixelsPerPoint(page);
-    const FERef<NBitmap> bitmap = NBitmap::create(int(int(FixCoordToPoints(page.right)) * scale),
-                                                  int(int(FixCoordToPoints(page.bottom)) * scale), false);
+    const auto pixels = [scale](FixCoord length) { return int(std::ceil(FixCoordToPoints(length) * scale)); };
+    const FERef<NBitmap> bitmap = NBitmap::create(pixels(page.right), pixels(page.bottom), false);
     if (!bitmap)
         return {};
     bitmap->pixels->getGWorld()->setScale(scale);

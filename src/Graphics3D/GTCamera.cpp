@@ -196,14 +196,18 @@ void GTCamera::findDepths(GTViewRequest const& request)
 void GTCamera::findImageRange(GTViewRequest const& request)
 {
     image = {0, 1, 0, 1};
-    isShowingBox = !request.angle && !request.projectionMatrix && !request.imageRange && seesWholeBox;
-    isFollowing = isShowingBox && !request.isSphericalRegion && !request.range;
+    // Once it is moved aside, what leaves the picture is cut.
+    const bool isCentered = request.imageCenter.x == 0.5 && request.imageCenter.y == 0.5;
+    const bool fitsBox = !request.angle && !request.projectionMatrix && !request.imageRange && seesWholeBox;
+    isShowingBox = fitsBox && isCentered;
+    const bool isAsLargeAsBox = fitsBox && !request.isSphericalRegion && !request.range;
+    isFollowing = isAsLargeAsBox && isCentered;
     if (request.imageRange) {
         image = *request.imageRange;
         imagePlace = request.imageCenter;
         return;
     }
-    if (isFollowing) {
+    if (isAsLargeAsBox) {
         image = {1e300, -1e300, 1e300, -1e300};
         for (int i = 0; i < 8; ++i) {
             const GTVector place = toPlane.mapPoint(corner(i));

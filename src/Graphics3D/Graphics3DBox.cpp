@@ -510,17 +510,18 @@ void Graphics3DBox::drawScene(DrawData& data)
         current.isTranslucent && triangles > mostTranslucent &&
         GetCellStyleInt(cstyle, CellStyleCommand::PrintingOptionsOpacityRenderingMethod) == automatic;
     const bool isPicture = graphics.hasPixels() || showsSeams || BecomesPictureIn(graphics, cstyle, features);
-    if (!isPicture && DrawSorted(current, viewInto(*data.world, {}), graphics, DrawingOrder::Exact))
+    // More bytes than a picture takes.
+    constexpr std::size_t mostPieces = 5000;
+    if (!isPicture &&
+        DrawSorted(current, viewInto(*data.world, {}), graphics, DrawingOrder::Exact, mostPieces))
         return;
     const SceneView into = viewInto(*data.world, area);
     const NRect whole = {0, 0, area.width(), area.height()};
     const double density = graphics.hasPixels()
                                ? graphics.getPixelDensity() * graphics.getState()->transform().lengthScale()
                                : DensityOfPrintedPictures(cstyle);
-    const bool isCurrent =
-        picture.bitmap && picture.scene == scene && picture.area == whole && picture.density == density &&
-        picture.isCoarse == isMoving && picture.view.toPicture == into.toPicture &&
-        picture.view.lighting == into.lighting && picture.view.magnification == into.magnification;
+    const bool isCurrent = picture.bitmap && picture.scene == scene && picture.area == whole &&
+                           picture.density == density && picture.isCoarse == isMoving && picture.view == into;
     if (!isCurrent) {
         constexpr int software = 1; // among its keywords
         const bool isSoftware =

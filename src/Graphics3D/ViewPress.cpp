@@ -119,6 +119,7 @@ private:
     RotationScheme const scheme;
     GTCamera const start;
     NRect picture;
+    FloatPoint sight; // where the view looks, in the square
     // Of the picture when it does not follow the box any more: its size, and an angle in degrees at which the
     // box looks as large as before.
     FloatPoint size;
@@ -149,6 +150,9 @@ ViewPress::ViewPress(Graphics3DBox const& graphic, ViewMotion motion)
     DrawingWorld world;
     BoxComputeRootOffset(graphic.child(0), world);
     picture = world.RectToScreen(graphic.imageRect());
+    FloatPoint middle;
+    world.frame().kind(CoordinateKind::Plain).mapPoint({0.5, 0.5}, middle);
+    sight = inSquare({PointsToFixCoord(middle.x), PointsToFixCoord(middle.y)});
     const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
     const NRect whole = graphic.imageRect();
     size = {FixCoordToPoints(whole.width()) / magnification,
@@ -281,13 +285,11 @@ void ViewPress::keepSize(Graphics3DBox& graphic, bool isLast)
 
 void ViewPress::pan(double aside, double upward)
 {
-    // Half the square is half the picture's smaller side.
-    FloatRect const& image = start.imageRange();
-    const double half = std::min(image.right - image.left, image.top - image.bottom) / 2;
-    const FloatPoint imageCenter = start.imageCenter();
+    if (hasAutomaticAngle)
+        add(NMenuCommand::Graphics3DBoxOptionsViewAngle, MakeRealExpr(angle * std::numbers::pi / 180));
     add(NMenuCommand::Graphics3DBoxOptionsViewCenter,
         MakeListExpr(toList(toScaled(start.viewCenter())),
-                     MakeListExpr({1 - imageCenter.x + half * aside, 1 - imageCenter.y + half * upward})));
+                     MakeListExpr({0.5 + (sight.x + aside) / 2, 0.5 + (sight.y + upward) / 2})));
 }
 
 void ViewPress::move(Graphics3DBox& graphic, GraphicsDrag const& drag)

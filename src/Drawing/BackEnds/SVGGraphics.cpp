@@ -182,7 +182,7 @@ void SVGGraphics::putStroke()
     NGState const& state = *getState();
     constexpr char const* caps[] = {"butt", "round", "square"};
     constexpr char const* joins[] = {"miter", "round", "bevel"};
-    output.put(" fill='none' stroke='");
+    output.put(" stroke='");
     putColor(output, TypedColorToRGBColor(state.getColor()));
     // Elsewhere no width means the thinnest line that there is.
     constexpr double hairline = 0.25;
@@ -312,11 +312,23 @@ void SVGGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)
 
 void SVGGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* color)
 {
+    putPolygon(points, color, false);
+}
+
+void SVGGraphics::frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color)
+{
+    putPolygon(points, color, true);
+}
+
+void SVGGraphics::putPolygon(std::span<NPoint const> points, RGBColor const* color, bool hasFrame)
+{
     if (!beginElement(points))
         return;
     openClipGroup();
     output.put("<polygon fill-rule='evenodd'");
     putFill(color ? *color : TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    if (hasFrame)
+        putStroke();
     output.put(" points='");
     for (NPoint const& point : points)
         output.put(getState()->transform().mapFixPoint(point), ' ');
@@ -334,7 +346,7 @@ void SVGGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)
         output.put(" d='").putPath(path).put("' />\n");
     }
     if (stroke) {
-        output.put("<path");
+        output.put("<path fill='none'");
         putStroke();
         output.put(" d='").putPath(path).put("' />\n");
     }

@@ -18,6 +18,7 @@ public:
 
     void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
+    void frameAndFillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
 
 protected:
     void drawText_(std::u16string_view characters, NPoint const& point) override;
@@ -32,6 +33,7 @@ private:
 
     void putFill(RGBColor const& color, double opacity);
     void putStroke();
+    void putPolygon(std::span<NPoint const> points, RGBColor const* color, bool hasFrame);
     void putTransform(Transform2D const& transform);
     void putFontStyle(sNoteFont const* font);
     void putCharacters(std::u16string_view characters, NPoint const& origin);

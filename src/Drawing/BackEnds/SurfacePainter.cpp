@@ -238,8 +238,13 @@ void SurfacePainter::updateClip(NGState const& state)
             QRectF(toQt(NPoint{bounds.left, bounds.top}), toQt(NPoint{bounds.right, bounds.bottom})));
         constexpr double farOff = 1 << 24;
         const QRectF everything(-farOff, -farOff, 2 * farOff, 2 * farOff);
+        // A pixel of which only a part is inside belongs to it, but for what rounding leaves.
+        constexpr double nothing = 1e-3;
+        const QRectF inside = device & everything;
         painter.resetTransform();
-        painter.setClipRect((device & everything).toRect());
+        painter.setClipRect(inside.isEmpty()
+                                ? QRect()
+                                : inside.adjusted(nothing, nothing, -nothing, -nothing).toAlignedRect());
         painter.setWorldTransform(transform);
         return;
     }

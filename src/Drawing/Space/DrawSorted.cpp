@@ -34,7 +34,7 @@ class SortedDrawing
 public:
     SortedDrawing(Scene const& scene, SceneView const& view, NGraphics& graphics);
 
-    bool draw(DrawingOrder order);
+    bool draw(DrawingOrder order, std::size_t mostPieces);
 
 private:
     // What an owner of pieces looks like.
@@ -63,6 +63,7 @@ private:
     void addLine(std::span<Scene::Position const> points, std::uint32_t owner);
     void addPiece(SortedPiece piece);
 
+    double plainPieces(SortedPiece const& piece) const;
     void drawPiece(SortedPiece const& piece);
     void drawSurface(SortedPiece const& piece, SurfaceStyle const& style);
     void drawEdges(SortedPiece const& piece, LineStyle const& style);
@@ -404,7 +405,28 @@ void SortedDrawing::drawPiece(SortedPiece const& piece)
         drawEdges(piece, *style.edges);
 }
 
-bool SortedDrawing::draw(DrawingOrder order)
+// Colours that differ are blended by halving triangles, down to a point or two.
+double SortedDrawing::plainPieces(SortedPiece const& piece) const
+{
+    constexpr float visible = 1.0f / 32;
+    constexpr double finest = 2;
+    float difference = 0;
+    double length = 0;
+    for (Corner const& corner : piece.corners) {
+        Corner const& first = piece.corners.front();
+        difference = std::max({difference, std::abs(corner.color.red - first.color.red),
+                               std::abs(corner.color.green - first.color.green),
+                               std::abs(corner.color.blue - first.color.blue)});
+        const NPoint from = project(first.place), to = project(corner.place);
+        length =
+            std::max(length, std::hypot(FixCoordToPoints(to.x - from.x), FixCoordToPoints(to.y - from.y)));
+    }
+    const double parts = std::min(double(difference / visible), length / finest);
+    const double halvings = std::ceil(std::log2(std::max(parts, 1.0)));
+    return 1 + std::pow(4, halvings) * double(piece.corners.size() - 2);
+}
+
+bool SortedDrawing::draw(DrawingOrder order, std::size_t mostPieces)
 {
     for (Scene::Polygon const& polygon : scene.polygons) {
         // Where neighbours share an edge its dashes must agree, so they are lines of their own.
@@ -438,7 +460,10 @@ bool SortedDrawing::draw(DrawingOrder order)
     }
 
     const SortedPieces sorted = FromBackToFront(std::move(pieces), eye);
-    if (order == DrawingOrder::Exact && !sorted.isExact)
+    double pieceCount = 0;
+    for (SortedPiece const& piece : sorted.pieces)
+        pieceCount += piece.corners.size() > 2 ? plainPieces(piece) : 1;
+    if ((order == DrawingOrder::Exact && !sorted.isExact) || pieceCount > double(mostPieces))
         return false;
     graphics.gsave();
     graphics.setDashing({});
@@ -452,7 +477,8 @@ bool SortedDrawing::draw(DrawingOrder order)
 
 }
 
-bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics, DrawingOrder order)
+bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics, DrawingOrder order,
+                std::size_t mostPieces)
 {
-    return !view.isUsable() || SortedDrawing(scene, view, graphics).draw(order);
+    return !view.isUsable() || SortedDrawing(scene, view, graphics).draw(order, mostPieces);
 }

@@ -5,6 +5,8 @@
 #include "Drawing/Space/SceneView.h"
 #include "Foundation/FEObject.h"
 
+#include <limits>
+
 class NBitmap;
 class NGraphics;
 
@@ -12,14 +14,16 @@ class NGraphics;
 FERef<NBitmap> PaintScene(Scene const& scene, SceneView const& view, PictureWish const& wish);
 
 // Draws from back to front, for documents. Bodies that pierce one another in too many places are drawn in
-// nearly that order or, where this is asked for, not at all: the answer is false then.
+// nearly that order or, where this is asked for, not at all: the answer is false then. So it is where blended
+// colours would come to more plain pieces than that.
 enum class DrawingOrder
 {
     Exact,
     Nearly
 };
 bool DrawSorted(Scene const& scene, SceneView const& view, NGraphics& graphics,
-                DrawingOrder order = DrawingOrder::Nearly);
+                DrawingOrder order = DrawingOrder::Nearly,
+                std::size_t mostPieces = std::numeric_limits<std::size_t>::max());
 
 struct SceneHit
 {

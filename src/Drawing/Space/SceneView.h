@@ -37,6 +37,8 @@ struct SceneView
     double magnification = 1;
     double plotWidth = 0;
 
+    friend bool operator==(SceneView const&, SceneView const&) = default;
+
     SceneEye eye() const;
     // Whether its matrices are of numbers.
     bool isUsable() const;

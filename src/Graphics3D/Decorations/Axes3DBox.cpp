@@ -4,6 +4,8 @@
 #include "Boxes/Traversal.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Graphics/Decorations/Pieces.h"
 #include "Graphics/Decorations/ResolvedOptions.h"
 #include "Graphics/Decorations/Ticks.h"
@@ -62,6 +64,7 @@ private:
     }
     ExprRef makeText(double part, double distance, ExprRef text) const;
     double markLength(bool isMajor) const;
+    FloatPoint outward() const;
     double roomForLabels(std::vector<Tick> const& ticks) const;
 
     Graphics3DBox const& graphic;
@@ -113,8 +116,7 @@ ExprRef AxisMaker::marks(std::vector<Tick> const& ticks) const
         if (tick.hasOwnLength)
             start[across] -= inward * tick.outward * whole;
         end[across] += inward * (tick.hasOwnLength ? tick.inward * whole : tick.isMajor ? major : minor);
-        ExprRef line = makeLine(start, end);
-        lines.push_back(tick.directives ? MakeListExpr(tick.directives, std::move(line)) : std::move(line));
+        lines.push_back(WithDirectives(tick.directives.get(), makeLine(start, end)));
     }
     return listOrNothing(lines);
 }
@@ -129,37 +131,64 @@ ExprRef AxisMaker::tickLabels(std::vector<Tick> const& ticks) const
     return listOrNothing(texts);
 }
 
-// About as much as they take, as a part of the picture's width.
+std::size_t letterCount(ExprObject const* label)
+{
+    if (label->isString())
+        return ExprToNoteString(label).view().size();
+    std::size_t count = 0;
+    for (int i = 1; i <= label->length(); ++i)
+        count += letterCount(label->part(i));
+    return count;
+}
+
+// About as much as they take away from the edge, as a part of the picture's width.
 double AxisMaker::roomForLabels(std::vector<Tick> const& ticks) const
 {
     constexpr double letterWidth = 5.5, lineHeight = 12, gap = 3; // points
+    constexpr double leastPart = 0.8;                             // that the texts around leave the picture
     std::size_t letters = 0;
     for (Tick const& tick : ticks)
-        if (tick.label && tick.label->isString())
-            letters = std::max(letters, std::string_view(tick.label->text()).size());
+        if (tick.label)
+            letters = std::max(letters, letterCount(tick.label.get()));
     if (letters == 0)
         return 0;
-    const double room = std::abs(edge.tickWay.x) * letterWidth * double(letters) +
-                        std::abs(edge.tickWay.y) * lineHeight + gap;
-    return room / std::max(graphic.expectedPlot().x, 1.0);
+    const FloatPoint way = outward();
+    const double room = std::abs(way.x) * letterWidth * double(letters) + std::abs(way.y) * lineHeight + gap;
+    return room / std::max(leastPart * graphic.expectedPlot().x, 1.0);
 }
 
-// Away from the box in the picture; the side of the text that is turned to the edge stands there.
+// Across the edge in the picture and away from the box, of length 1.
+FloatPoint AxisMaker::outward() const
+{
+    const GTVector along =
+        camera.fullMatrix().mapPoint(edge.at(camera, 1)) - camera.fullMatrix().mapPoint(edge.at(camera, 0));
+    const double length = std::hypot(along.x, along.y);
+    if (!(length > 0))
+        return {-edge.tickWay.x, -edge.tickWay.y};
+    const FloatPoint across = {-along.y / length, along.x / length};
+    const bool isInward = across.x * edge.tickWay.x + across.y * edge.tickWay.y > 0;
+    return isInward ? FloatPoint{-across.x, -across.y} : across;
+}
+
+// The corner of the text that is turned to the edge stands there, or the middle of a side that runs along it.
 ExprRef AxisMaker::makeText(double part, double distance, ExprRef text) const
 {
     GTVector place = camera.fullMatrix().mapPoint(edge.at(camera, part));
     FloatRect const& image = camera.imageRange();
     const double width = image.right - image.left;
-    place.x -= distance * width * edge.tickWay.x;
-    place.y -= distance * width * edge.tickWay.y;
+    const FloatPoint way = outward();
+    place.x += distance * width * way.x;
+    place.y += distance * width * way.y;
     GTMatrix fromPicture = camera.fullMatrix();
     if (!fromPicture.invert())
         return nullptr;
-    const double larger = std::max(std::abs(edge.tickWay.x), std::abs(edge.tickWay.y));
-    const double x = larger > 0 ? edge.tickWay.x / larger : 0, y = larger > 0 ? edge.tickWay.y / larger : 0;
+    const auto side = [](double slant) {
+        constexpr double steepness = 4;
+        return std::clamp(-steepness * slant, -1.0, 1.0);
+    };
     return MakeFunctionExpr("Text3DBox", std::move(text),
                             toList(camera.plotBox().toPlot(fromPicture.mapPoint(place))),
-                            MakeListExpr({x, y}));
+                            MakeListExpr({side(way.x), side(way.y)}));
 }
 
 }

@@ -124,7 +124,7 @@ ExprRef makeLines(PlotRange const& range, FaceGrid const& face, int across, int 
                   ExprObject const* values)
 {
     std::vector<ExprRef> lines;
-    const auto add = [&](double value, ExprRef style) {
+    const auto add = [&](double value, ExprObject const* style) {
         std::array<std::array<double, 3>, 2> ends = {};
         for (const std::size_t end : {0, 1}) {
             PlotInterval const& height = range[std::size_t(face.axis)];
@@ -133,10 +133,10 @@ ExprRef makeLines(PlotRange const& range, FaceGrid const& face, int across, int 
             ends[end][std::size_t(across)] = value;
             ends[end][std::size_t(along)] = end == 0 ? length.min : length.max;
         }
-        ExprRef line =
+        lines.push_back(WithDirectives(
+            style,
             MakeFunctionExpr("Line3DBox", MakeListExpr(MakeListExpr(std::span<double const>(ends[0])),
-                                                       MakeListExpr(std::span<double const>(ends[1]))));
-        lines.push_back(style ? MakeListExpr(std::move(style), std::move(line)) : std::move(line));
+                                                       MakeListExpr(std::span<double const>(ends[1]))))));
     };
     PlotInterval const& shown = range[std::size_t(across)];
     if (values == BuiltinSymbol(Symbol::Automatic)) {
@@ -152,7 +152,7 @@ ExprRef makeLines(PlotRange const& range, FaceGrid const& face, int across, int 
             throw GridFault{TextResource::GEFaceGridsBadStyledLineSpec, given};
         const double value = isStyled ? given->partReal(1) : given->realValue();
         if (value >= shown.min && value <= shown.max)
-            add(value, isStyled ? ExprRef(given->part(2)) : nullptr);
+            add(value, isStyled ? given->part(2) : nullptr);
     }
     return MakeListExpr(std::span<ExprRef const>(lines));
 }

@@ -4,6 +4,8 @@
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
+#include "Foundation/TextResourceNames.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Graphics/Ranges/PlotRange.h"
 #include "Graphics/ShapeVisitor.h"
@@ -28,7 +30,7 @@ BoxSlot Primitive3DBox::read(BoxArguments& arguments)
 void Primitive3DBox::setArguments(ExprRef coordinates, ExprRef newSecond)
 {
     plain.setWritten(std::move(coordinates));
-    second = std::move(newSecond);
+    second.setWritten(std::move(newSecond));
     recomputeFlags();
     set(BoxMark::NeedsFormat);
 }
@@ -36,8 +38,8 @@ void Primitive3DBox::setArguments(ExprRef coordinates, ExprRef newSecond)
 std::vector<ExprRef> Primitive3DBox::writtenArguments() const
 {
     std::vector<ExprRef> arguments = {plain.written()};
-    if (second)
-        arguments.push_back(second);
+    if (second.written())
+        arguments.emplace_back(second.written());
     return arguments;
 }
 
@@ -46,6 +48,16 @@ void Primitive3DBox::update(FormatFrame& frame)
     readNumbers();
     if (listEnds.empty())
         plain.update(*this, frame.info());
+    if (!second.written() || isSecondArgument(*second.written()))
+        return;
+    second.update(*this, frame.info());
+    if (second.value() && !isSecondArgument(*second.value()))
+        ReportAboutExpression(TextResource::GEBadCoordinateArray, second.value());
+}
+
+bool Primitive3DBox::isSecondArgument(ExprObject const& value) const
+{
+    return value.fitsMachineNumber();
 }
 
 // Within a complex whole numbers are points of that: a list of them, or a list of such lists.
@@ -145,7 +157,8 @@ Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) cons
 
 double Primitive3DBox::radius() const
 {
-    return second && second->fitsMachineNumber() ? second->realValue() : 1;
+    ExprObject const* const given = secondArgument();
+    return given && given->fitsMachineNumber() ? given->realValue() : 1;
 }
 
 GTMatrix Primitive3DBox::transformationAround(Box const& box)

@@ -3,6 +3,7 @@
 
 #include "Drawing/Space/SceneBuilder.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphEditBox.h"
 
 class BoxArguments;
@@ -51,7 +52,9 @@ protected:
     std::span<int const> numbers(int list) const;
     GraphicsComplex3DBox const* complexAround() const;
     double radius() const;
-    ExprObject const* secondArgument() const { return second.get(); }
+    // What it comes to.
+    ExprObject const* secondArgument() const { return second.value() ? second.value() : second.written(); }
+    virtual bool isSecondArgument(ExprObject const& value) const;
     GraphCoordArray const& coordinates() const { return plain; }
 
 private:
@@ -60,7 +63,7 @@ private:
     void readNumbers();
 
     GraphCoordArray plain{3};
-    ExprRef second;
+    EvaluatedArgument second;
     // Points of a complex, counted from 0, and where each list of them ends; none when the coordinates are
     // places.
     std::vector<int> pointNumbers;

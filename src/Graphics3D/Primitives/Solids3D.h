@@ -36,5 +36,6 @@ private:
     void addElements(SceneBuilder& builder) const override;
     Points outermostPoints(GTMatrix const& mapping) const override;
     std::vector<Points> outlines(PlotBox const&) const override { return edgesAround(); }
+    bool isSecondArgument(ExprObject const& value) const override { return value.isVector(3); }
     Points corners(PlotBox const& box) const;
 };

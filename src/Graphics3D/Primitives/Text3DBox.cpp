@@ -31,10 +31,7 @@ std::optional<FloatPoint> pairFrom(EvaluatedArgument const& argument)
 
 BoxSlot Text3DBox::read(BoxArguments& arguments)
 {
-    arguments.require(1);
-    BoxReading reading = arguments.reading().ofContent();
-    reading.context = BoxContext::Typeset;
-    BoxSlot content = arguments.readBox(reading);
+    BoxSlot content = readContent(arguments);
     // Without a place it shows nowhere.
     ExprRef further[3];
     for (ExprRef& each : further)
@@ -74,12 +71,14 @@ void Text3DBox::format(BoxSlot& slot, sCellStyle* style, int place, FormatInfo* 
     update(direction, TextResource::GEBadDirection);
     // A text within it is none of the graphic.
     const BoxContext outer = std::exchange(info->targetContext, BoxContext::Typeset);
+    standOnGround(*info);
     frame.formatChildren();
     info->targetContext = outer;
 }
 
 sCellStyle* Text3DBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
+    style = contentStyle(style);
     ExprObject const* const form = metaclass()->indexedOption(FormatTypeOption)->display();
     return form == BuiltinSymbol(Symbol::Automatic)
                ? style

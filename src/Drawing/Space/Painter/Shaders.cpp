@@ -122,12 +122,17 @@ void shade(Surface surface, vec3 place, vec3 normal, vec4 own, bool hasOwn, out 
         back.rgb = min(backSum, 1);
 }
 
-vec4 placeNearer(vec3 place)
+// A mark is flat to the viewer, so the surface on which it lies rises through what is wide. What is seen stays in
+// sight.
+vec4 placeNearer(vec3 place, float halfWidth)
 {
     vec4 clip = toClip * vec4(place, 1);
-    vec4 moved = toClip * vec4(place + nearer * normalize(eye.xyz - place * eye.w), 1);
-    if (moved.w > 0)
-        clip.z = moved.z / moved.w * clip.w;
+    if (clip.z < -clip.w)
+        return clip;
+    float unit = length(vec3(toClip[0][0], toClip[1][0], toClip[2][0])) * size.x / 2;
+    float way = max(nearer, 2 * halfWidth * clip.w / unit);
+    vec4 moved = toClip * vec4(place + way * normalize(eye.xyz - place * eye.w), 1);
+    clip.z = moved.w > 0 ? max(moved.z / moved.w, -1) * clip.w : -clip.w;
     return clip;
 }
 
@@ -201,7 +206,7 @@ void main()
 {
     Surface surface = surfaces[style & 0x7FFFFFFFu];
     color = surface.edge;
-    gl_Position = (surface.edgePath & path) != 0 ? placeNearer(place) : nowhere;
+    gl_Position = (surface.edgePath & path) != 0 ? placeNearer(place, 0) : nowhere;
 }
 )",
      R"(
@@ -221,7 +226,7 @@ void main()
     Stroke stroke = strokes[items[gl_VertexID & ~1].number];
     color = stroke.color;
     line = items[gl_VertexID | 1].number >> 2;
-    gl_Position = (stroke.path & path) != 0 ? placeNearer(item.place) : nowhere;
+    gl_Position = (stroke.path & path) != 0 ? placeNearer(item.place, 0) : nowhere;
 }
 )",
      R"(
@@ -250,7 +255,8 @@ void main()
     flags = items[first + 1].number;
 
     // Only what lies before the eye has a place in the picture.
-    vec4 a = placeNearer(items[first].place), b = placeNearer(items[first + 1].place);
+    vec4 a = placeNearer(items[first].place, stroke.halfWidth);
+    vec4 b = placeNearer(items[first + 1].place, stroke.halfWidth);
     float nearA = a.z + a.w, nearB = b.z + b.w;
     if (nearA < 0 && nearB < 0)
         return;
@@ -309,7 +315,7 @@ void main()
     Item item = items[gl_VertexID];
     Stroke stroke = strokes[item.number];
     color = stroke.color;
-    gl_Position = (stroke.path & path) != 0 ? placeNearer(item.place) : nowhere;
+    gl_Position = (stroke.path & path) != 0 ? placeNearer(item.place, 0) : nowhere;
 }
 )",
      R"(
@@ -329,7 +335,7 @@ void main()
     Item item = items[gl_VertexID / 4];
     Stroke stroke = strokes[item.number];
     gl_Position = nowhere;
-    vec4 clip = placeNearer(item.place);
+    vec4 clip = placeNearer(item.place, stroke.halfWidth);
     if ((stroke.path & path) == 0 || clip.w <= 0)
         return;
     color = stroke.color;
@@ -409,6 +415,7 @@ float depthOf(vec3 fromCenter)
     vec4 clip = toClip * vec4(center + fromCenter, 1);
     return clip.w > 0 ? clip.z / clip.w * 0.5 + 0.5 : -1;
 }
+bool isWithin(float depth) { return depth >= 0 && depth <= 1; }
 
 void main()
 {
@@ -429,7 +436,7 @@ void main()
         vec3 place = side == 0 ? entry : leave;
         float far = depthOf(place), opacity = side == 0 ? surface.front.color.a : surface.back.color.a;
         shade(surface, center + place, normalize(place), vec4(0), false, front, back);
-        if (far >= 0 && isWanted(opacity))
+        if (isWithin(far) && isWanted(opacity))
             put(side == 0 ? front : back, far, vec2(dFdx(far), dFdy(far)), covered, 0);
     }
 #else
@@ -439,7 +446,7 @@ void main()
     vec3 place = isInside ? leave : entry;
     float far = depthOf(place);
     opacity = isInside ? surface.back.color.a : opacity;
-    if (far < 0 || opacity < 0 || !isWanted(opacity))
+    if (!isWithin(far) || opacity < 0 || !isWanted(opacity))
         discard;
     shade(surface, center + place, normalize(place), vec4(0), false, front, back);
     gl_SampleMask[0] = int(covered);
