@@ -35,8 +35,8 @@ ExprRef usualSign(bool isEnabled)
     return EvaluateFullFormForOption(plain, resource.get(), settings);
 }
 
-// In points, by name or number.
-double lengthOf(double value, double otherwise)
+// In points, by a name that the option knows.
+std::optional<double> namedLength(NMenuCommand option, double value)
 {
     constexpr struct
     {
@@ -45,10 +45,10 @@ double lengthOf(double value, double otherwise)
     } sizes[] = {{"Tiny", 7}, {"Small", 11}, {"Medium", 17}, {"Large", 27}};
     for (auto const& [name, length] : sizes) {
         int code = 0;
-        if (CommandValueFromKeyword(NMenuCommand::LocatorBoxOptionsImageSize, name, code) && value == code)
+        if (CommandValueFromKeyword(option, name, code) && value == code)
             return length;
     }
-    return value > 0 ? value : otherwise;
+    return std::nullopt;
 }
 
 }
@@ -81,19 +81,33 @@ void LocatorBox::makeSign(bool isEnabled)
     BoxSlot content = shown ? BoxFromBoxExpr(shown.get()) : nullptr;
     if (!content)
         return;
-    if (isUsualSign(appearance) && content->isGraphicsRoot()) {
-        double const* const sizes =
-            metaclass()->option(NMenuCommand::LocatorBoxOptionsImageSize)->doubleValues();
-        constexpr double usual = 17;
-        const double width = lengthOf(sizes[1], usual);
-        const NoteCommandData size = {
-            NMenuCommand::GraphicsBoxOptionsImageSize, false,
-            MakeListExpr({width, lengthOf(sizes[3], sizes[1] > 0 ? width : usual)})};
-        ChangeGraphicOptions(static_cast<GraphEditRootBox&>(*content), {&size, 1});
-    }
     sign().setChild(0, std::move(content));
+    if (const std::optional<FloatPoint> size = sizeOfSign()) {
+        const ExprRef places[] = {ExprRef(sign().places().front()->written()),
+                                  MakeFunctionExpr("Offset", MakeListExpr({size->x, size->y}))};
+        sign().setPlaces(places);
+    }
     sign().set(BoxMark::NeedsFormat);
     set(BoxMark::NeedsFormat);
+}
+
+// A sign of one's own that is given none has its natural size.
+std::optional<FloatPoint> LocatorBox::sizeOfSign() const
+{
+    const int appearanceSize =
+        metaclass()->option(NMenuCommand::LocatorBoxOptionsAppearance)->appearanceValue().size;
+    if (const std::optional<double> named = namedLength(NMenuCommand::mcAppearanceSizeDummy, appearanceSize))
+        return FloatPoint{*named, *named};
+    double const* const sizes = metaclass()->option(NMenuCommand::LocatorBoxOptionsImageSize)->doubleValues();
+    const auto lengthOf = [](double value) {
+        const std::optional<double> named = namedLength(NMenuCommand::LocatorBoxOptionsImageSize, value);
+        return named || !(value > 0) ? named : std::optional(value);
+    };
+    const std::optional<double> width = lengthOf(sizes[1]), height = lengthOf(sizes[3]);
+    if (!width && !height && !isUsualSign(appearance))
+        return std::nullopt;
+    constexpr double usual = 17;
+    return FloatPoint{width.value_or(usual), height.value_or(width.value_or(usual))};
 }
 
 std::vector<GraphCoordArray const*> LocatorBox::places() const

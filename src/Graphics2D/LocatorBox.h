@@ -30,6 +30,8 @@ public:
 private:
     // In the place of the sign that it has.
     void makeSign(bool isEnabled);
+    // In points.
+    std::optional<FloatPoint> sizeOfSign() const;
     GraphEditBox& sign() const { return static_cast<GraphEditBox&>(*child()); }
 
     ExprRef appearance, further; // as they are written; null without one
