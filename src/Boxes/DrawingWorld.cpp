@@ -320,6 +320,9 @@ void DrawingWorld::applyDashing(sCellStyle const* style, CellStyleCommand option
         addDash(dashes);
     if (!isValid || sum <= 0)
         lengths.clear();
+    // Square ends would fill the gaps. Without them there would be no dots.
+    const bool hasDots = std::ranges::find(lengths, 0) != lengths.end();
+    graphics->setLineCap(lengths.empty() || hasDots ? LineCap::Square : LineCap::Butt);
     graphics->setDashing(lengths);
 }
 

@@ -11,7 +11,11 @@ TickSpacing ComputeTickSpacing(double minimum, double maximum, int most)
     };
     constexpr Step steps[] = {{1, 5}, {2, 4}, {5, 5}, {10, 5}};
 
+    // Nearer places than that could not be told apart.
+    constexpr double least = 1e-290;
     const double distance = (maximum - minimum) / most;
+    if (!(distance > least) || !std::isfinite(distance))
+        return {};
     double power = std::pow(10, std::floor(std::log10(distance)));
     double size = distance / power;
     // The logarithm may miss a power of ten by a hair.

@@ -10,5 +10,5 @@ struct TickSpacing
     int minorTicks = 1; // from one major tick to the next
 };
 
-// With at most that many major ticks.
+// With at most that many major ticks. Without a step there are none: the range is no range.
 TickSpacing ComputeTickSpacing(double minimum, double maximum, int most);

@@ -103,7 +103,7 @@ double aspectRatio(GraphEditRootBox const& graphic)
 bool hasDecorations(GraphEditRootBox const& graphic)
 {
     using enum BoxTypeNumber;
-    return std::ranges::any_of(std::array{GridLinesBox, FrameOptionBox, AxesBox, PlotLabelBox},
+    return std::ranges::any_of(std::array{GridLinesBox, FrameOptionBox, AxesBox, Axes3DBox, PlotLabelBox},
                                [&](BoxTypeNumber type) {
                                    GraphEditOptionBox const* const part = graphic.optionBox(type);
                                    return part && !part->isEmpty();
@@ -120,8 +120,9 @@ double numberOr(double value, double otherwise)
 FloatRect GraphicMargins(GraphEditRootBox const& graphic)
 {
     FloatRect margins = graphic.option(GraphicOption::ImageMargins).doubleRectValue();
+    constexpr double ofPaper = 4;
     for (double* const side : {&margins.left, &margins.right, &margins.bottom, &margins.top})
-        *side = *side < 0 ? 0 : std::min(*side, CoordinateLimit);
+        *side = (*side < 0 ? 0 : std::min(*side, CoordinateLimit)) + (graphic.isOnPaper() ? ofPaper : 0);
     return margins;
 }
 
@@ -162,16 +163,23 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
         return ImageRangeRequest::End{sidePadding >= 0, std::max(sidePadding, 0.0),
                                       followsContent && !isClipped};
     };
-    // A line on the right or the lower edge fills the pixels beyond it.
-    if (GetNoteFontType(graphic.cstyle->font) == FontType::Bitmap) {
-        const bool isDecorated = hasDecorations(graphic);
-        const auto room = [&](double sidePadding, double rangeEnd) {
-            return sidePadding < 0 && (isDecorated || end(sidePadding, rangeEnd).isOpen) ? 1 / magnification
-                                                                                         : 0;
-        };
-        request.margins.right = room(padding.right, asked.right);
-        request.margins.bottom = room(padding.bottom, asked.bottom);
-    }
+    // Round letters reach a little beyond the line on which they stand. On pixels a line on the right or the
+    // lower edge fills those beyond it.
+    const bool isOnPixels = GetNoteFontType(graphic.cstyle->font) == FontType::Bitmap;
+    const bool isDecorated = hasDecorations(graphic);
+    const auto room = [&](double sidePadding, double rangeEnd, double ofLine) {
+        constexpr double ofLetters = 0.5;
+        const double points = sidePadding >= 0                                  ? 0
+                              : isDecorated                                     ? std::max(ofLetters, ofLine)
+                              : isOnPixels && end(sidePadding, rangeEnd).isOpen ? ofLine
+                                                                                : 0;
+        return points / magnification;
+    };
+    const double pixel = isOnPixels ? 1 : 0;
+    request.margins = {.left = room(padding.left, asked.left, 0),
+                       .right = room(padding.right, asked.right, pixel),
+                       .bottom = room(padding.bottom, asked.bottom, pixel),
+                       .top = room(padding.top, asked.top, 0)};
     request.measure = [&](int axis, double unitsPerWidth, double pointsPerWidth) {
         ImageRangeRequest measuring;
         measuring.axis = axis;

@@ -96,11 +96,12 @@ EllipseBox::Angles EllipseBox::angles() const
     ExprObject const* const given = turn.value();
     if (!given || !given->isVector(2))
         return {0, wholeTurn};
-    const double start = given->partReal(1), end = given->partReal(2);
-    if (!(std::abs(end - start) < wholeTurn))
+    const double length = given->partReal(2) - given->partReal(1);
+    if (!(std::abs(length) < wholeTurn))
         return {0, wholeTurn};
-    // Always counterclockwise.
-    return {start, end < start ? end + wholeTurn : end};
+    // Always counterclockwise, and within the first turns, where angles are exact.
+    const double start = std::fmod(given->partReal(1), wholeTurn);
+    return {start, start + (length < 0 ? length + wholeTurn : length)};
 }
 
 std::optional<ShapeEllipse> EllipseBox::ellipseIn(DrawingWorld const& world) const

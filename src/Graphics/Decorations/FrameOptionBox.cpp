@@ -8,6 +8,7 @@
 #include "Graphics/Decorations/TickedLine.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Graphics2D/InsetBox.h"
+#include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
 
@@ -94,7 +95,7 @@ void FrameOptionBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
                                  {graphic.option(Graphic2DOption::DefaultFrameStyle),
                                   graphic.option(Graphic2DOption::FrameStyle),
                                   graphic.option(Graphic2DOption::DefaultFrameTicksStyle),
-                                  graphic.option(Graphic2DOption::FrameTicksStyle), side},
+                                  graphic.option(Graphic2DOption::FrameTicksStyle), FrameSideStyle + side},
                                  graphic));
     }
     setContent(CreateBox(BoxTypeNumber::ListBox, sides), info);

@@ -91,9 +91,9 @@ private:
         const auto point = [&](double end) {
             return axis == 0 ? MakeListExpr({place, end}) : MakeListExpr({end, place});
         };
-        std::vector<ExprRef> pieces = readable(directives);
-        pieces.push_back(MakeFunctionExpr("LineBox", MakeListExpr(point(across.min), point(across.max))));
-        lines.push_back(pieces.size() == 1 ? pieces.front() : MakeListExpr(std::span<ExprRef const>(pieces)));
+        const ExprRef style = MakeListExpr(std::span<ExprRef const>(readable(directives)));
+        lines.push_back(WithDirectives(
+            style.get(), MakeFunctionExpr("LineBox", MakeListExpr(point(across.min), point(across.max)))));
     }
     static std::vector<ExprRef> readable(ExprObject const* directives)
     {

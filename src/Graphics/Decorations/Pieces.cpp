@@ -4,6 +4,8 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditRootBox.h"
@@ -20,6 +22,16 @@ BoxSlot PieceFrom(ExprRef const& expression, BoxContext context)
 {
     BoxSlot piece = expression ? BoxFromBoxExpr(expression.get(), context) : nullptr;
     return piece ? std::move(piece) : CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
+}
+
+ExprRef WithDirectives(ExprObject const* directives, ExprRef piece)
+{
+    if (!directives || directives->isListOf(0))
+        return piece;
+    std::vector<ExprRef> pieces =
+        directives->isList() ? ArgumentsOf(directives) : std::vector<ExprRef>{ExprRef(directives)};
+    pieces.push_back(std::move(piece));
+    return MakeListExpr(std::span<ExprRef const>(pieces));
 }
 
 BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index)

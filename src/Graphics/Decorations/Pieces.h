@@ -13,6 +13,8 @@ class TickedLine;
 
 // The placeholder for null.
 BoxSlot PieceFrom(ExprRef const& expression, BoxContext context = BoxContext::Graphics2D);
+// The piece behind one directive or a list of them; null for none.
+ExprRef WithDirectives(ExprObject const* directives, ExprRef piece);
 // In the styles of that axis or side, the own over the default.
 BoxSlot Styled(BoxSlot piece, FullFormPlusCache const& defaults, FullFormPlusCache const& own, int index);
 // As all texts of a graphic that no other option concerns.

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Decorations/Pieces.h"
 #include "Graphics/GraphEditRootBox.h"
 
 #include <algorithm>
@@ -76,7 +77,7 @@ ExprRef TickedLine::mark(Tick const& tick) const
             ? makeLine(pointScaled(tick.place, -tick.outward), pointScaled(tick.place, tick.inward))
             : makeLine(point(tick.place),
                        pointBeside(tick.place, markLength(graphic.expectedPlot(), tick.isMajor)));
-    return tick.directives ? MakeListExpr(tick.directives, std::move(line)) : line;
+    return WithDirectives(tick.directives.get(), std::move(line));
 }
 
 ExprRef TickedLine::marks(std::vector<Tick> const& ticks) const

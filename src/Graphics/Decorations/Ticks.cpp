@@ -21,26 +21,43 @@ constexpr int usualDigits = 6, mostDigits = 15;
 // More than can be told apart along a line that fills a screen.
 constexpr int mostMarks = 4000;
 
-// As it can be typed: 1.5*^-7.
-std::string numberText(double value, int digits)
+// Times a power of ten, where it is none too large or small to be written without.
+struct NumberText
+{
+    std::string digits;
+    int power = 0;
+};
+
+NumberText numberText(double value, int digits)
 {
     char text[40];
     std::snprintf(text, sizeof text, "%.*g", digits, value + 0.0); // no zero has a sign
-    std::string written = text;
-    if (const std::size_t at = written.find('e'); at != written.npos)
-        written = written.substr(0, at) + "*^" + std::to_string(std::stoi(written.substr(at + 1)));
-    return written;
+    const std::string written = text;
+    const std::size_t end = written.find('e');
+    return end == written.npos ? NumberText{written}
+                               : NumberText{written.substr(0, end), std::stoi(written.substr(end + 1))};
+}
+
+ExprRef labelOf(NumberText const& number)
+{
+    ExprRef digits = MakeStringExpr(number.digits);
+    if (number.power == 0)
+        return digits;
+    return MakeFunctionExpr("RowBox",
+                            MakeListExpr(std::move(digits), MakeStringExpr("\\:00d7"),
+                                         MakeFunctionExpr("SuperscriptBox", MakeStringExpr("10"),
+                                                          MakeStringExpr(std::to_string(number.power)))));
 }
 
 // One that stands alone shows all digits of whole numbers.
-std::string numberText(double value)
+ExprRef labelOf(double value)
 {
     const bool isWhole = std::abs(value) < 1e15 && value == std::floor(value);
-    return numberText(value, isWhole ? mostDigits : usualDigits);
+    return labelOf(numberText(value, isWhole ? mostDigits : usualDigits));
 }
 
-// Labels of one line have as many decimals as any of them needs; so have those with a power of ten.
-std::vector<std::string> labelTexts(std::span<double const> values, double step)
+// Labels of one line have as many decimals as any of them needs, and the same power of ten if any needs one.
+std::vector<ExprRef> labelsOf(std::span<double const> values, double step)
 {
     double largest = 0;
     for (const double value : values)
@@ -48,31 +65,29 @@ std::vector<std::string> labelTexts(std::span<double const> values, double step)
     const int needed = largest > 0 ? int(std::ceil(std::log10(largest / step))) + 2 : usualDigits;
     const int digits = std::clamp(needed, usualDigits, mostDigits);
 
-    struct Number
-    {
-        std::string text;
-        std::size_t end;      // of the decimals
-        std::size_t decimals; // none when there is no point
-        bool hasPower;
-    };
-    std::vector<Number> numbers;
-    std::size_t most[2] = {};
-    for (const double value : values) {
-        std::string text = numberText(value, digits);
-        const std::size_t power = text.find('*'), end = std::min(power, text.size()), point = text.find('.');
-        const std::size_t decimals = point == text.npos ? 0 : end - point - 1;
-        const bool hasPower = power != text.npos;
-        most[hasPower] = std::max(most[hasPower], decimals);
-        numbers.push_back({std::move(text), end, decimals, hasPower});
-    }
+    const bool haveSameLook =
+        std::ranges::all_of(values, [digits](double value) { return numberText(value, digits).power == 0; });
+    const int power = haveSameLook ? 0 : int(std::floor(std::log10(largest)));
+    const double unit = std::pow(10, power);
+
     std::vector<std::string> texts;
-    for (Number& number : numbers) {
-        if (const std::size_t wanted = most[number.hasPower]; wanted > number.decimals)
-            number.text.insert(number.end, (number.decimals == 0 ? "." : "") +
-                                               std::string(wanted - number.decimals, '0'));
-        texts.push_back(std::move(number.text));
+    std::size_t decimals = 0;
+    const auto decimalsOf = [](std::string const& text) {
+        const std::size_t point = text.find('.');
+        return point == text.npos ? 0 : text.size() - point - 1;
+    };
+    for (const double value : values) {
+        texts.push_back(numberText(value / unit, digits).digits);
+        decimals = std::max(decimals, decimalsOf(texts.back()));
     }
-    return texts;
+    std::vector<ExprRef> labels;
+    for (std::string& text : texts) {
+        if (const std::size_t own = decimalsOf(text); own < decimals)
+            text += (own == 0 ? "." : "") + std::string(decimals - own, '0');
+        const bool isZero = text.find_first_not_of("0.") == text.npos;
+        labels.push_back(power != 0 && isZero ? MakeStringExpr("0") : labelOf({text, power}));
+    }
+    return labels;
 }
 
 bool readLength(ExprObject const* length, Tick& tick)
@@ -175,11 +190,11 @@ std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor, doubl
             labelled.push_back(tick.place);
         ticks.push_back(std::move(tick));
     }
-    const std::vector<std::string> texts = labelTexts(labelled, spacing.step * steps);
-    auto text = texts.begin();
+    const std::vector<ExprRef> labels = labelsOf(labelled, spacing.step * steps);
+    auto label = labels.begin();
     for (Tick& tick : ticks)
         if (tick.isMajor)
-            tick.label = MakeStringExpr(*text++);
+            tick.label = *label++;
     return ticks;
 }
 
@@ -198,7 +213,7 @@ std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
             tick.place = element->realValue();
             if (!sieve.lets(tick.place))
                 continue;
-            tick.label = MakeStringExpr(numberText(tick.place));
+            tick.label = labelOf(tick.place);
             ticks.push_back(std::move(tick));
         } else if (element->isList()) {
             if (std::optional<Tick> tick = readEntry(element); tick && sieve.lets(tick->place))
