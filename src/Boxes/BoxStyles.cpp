@@ -95,6 +95,12 @@ void BoxComputeBackgroundFlag(Box& box, sCellStyle const* style, sCellStyle cons
         box.set(BoxMark::DrawsBackground);
 }
 
+sCellStyle* StyleOnGround(sCellStyle* style, TypedColor const& ground)
+{
+    return ground.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, ground))
+                            : style;
+}
+
 double GraphicsStyleLength(sCellStyle const* style, CellStyleCommand option)
 {
     LengthValue const& length = GetStyleLengthCoefficients(style, option);

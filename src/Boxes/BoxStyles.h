@@ -20,6 +20,10 @@ void BoxComputeBackgroundFlag(Box& box, sCellStyle const* style, sCellStyle cons
                               FormatInfo& info);
 void BoxUpdateBackgroundFlag(Box& box, TypedColor const& around, TypedColor const& own, FormatInfo& info);
 
+// For content that stands on a colour of its own: text goes by it. What is no colour lets through what is
+// behind.
+sCellStyle* StyleOnGround(sCellStyle* style, TypedColor const& ground);
+
 // A length of the style in printer's points: Thickness, EdgeThickness or PointSize. Outside of graphics a
 // part of the plot counts as points.
 double GraphicsStyleLength(sCellStyle const* style, CellStyleCommand option);

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
@@ -243,9 +244,7 @@ sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
 // Clicks on the content reach the button.
 sCellStyle* ButtonBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
-    TypedColor const& background = ControlBox::option(ControlOption::Background).colorValue();
-    if (background.isColor())
-        style = CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background));
+    style = StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
     return option(Active).intValue() == OptionCode::False
                ? style
                : SetCellStyleBool(style, CellStyleCommand::Active, false);

@@ -3,6 +3,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxStyles.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -266,9 +267,7 @@ sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
     style = StyleWithPermission(style, CellStyleCommand::Editable, option(Editable).intValue());
     style = StyleWithPermission(style, CellStyleCommand::Selectable, option(Selectable).intValue());
-    TypedColor const& background = ControlBox::option(ControlOption::Background).colorValue();
-    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
-                                : style;
+    return StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
 }
 
 // What is not known yet takes the room that it had when it was saved: {width, {descent, ascent}}, {width,

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxStyles.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/SelectionInLayout.h"
 #include "Boxes/Tokens/CommonTokens.h"
@@ -190,9 +191,7 @@ sCellStyle* InputFieldBox::childStyle(sCellStyle* style, int, FormatInfo*) const
               CellStyleCommand::MultiLetterItalics, CellStyleCommand::ShowSyntaxStyles,
               CellStyleCommand::ShowAutoStyles})
             set(formulaOnly, false);
-    TypedColor const& background = option(ControlOption::Background).colorValue();
-    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
-                                : style;
+    return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 
 ButtonKind InputFieldBox::frameKind() const

@@ -1,5 +1,6 @@
 #include "Controls/PanelBox.h"
 
+#include "Boxes/BoxStyles.h"
 #include "Controls/ClippedContent.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
@@ -9,9 +10,7 @@
 
 sCellStyle* PanelBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
-    TypedColor const& background = option(ControlOption::Background).colorValue();
-    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
-                                : style;
+    return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 
 NRect PanelBox::frameBorder() const

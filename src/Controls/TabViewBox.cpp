@@ -143,9 +143,7 @@ bool TabViewBox::doKeyAction(KeyAction key)
 
 sCellStyle* TabViewBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
-    TypedColor const& background = option(ControlOption::Background).colorValue();
-    return background.isColor() ? CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background))
-                                : style;
+    return StyleOnGround(style, option(ControlOption::Background).colorValue());
 }
 
 void TabViewBox::layOutLabels(ControlFrame& frame)

@@ -9,7 +9,6 @@
 namespace {
 
 bool isKeptLegible = false;
-std::pair<TypedColor, TypedColor> replacedGround;
 
 constexpr int Most = 0xFFFF;
 
@@ -33,11 +32,6 @@ bool isLegible(RGBColor const& color, RGBColor const& ground)
 {
     constexpr double least = 4.5;
     return contrast(color, ground) >= least;
-}
-
-TypedColor const& groundOf(sNoteFont const* font)
-{
-    return font->background == replacedGround.first ? replacedGround.second : font->background;
 }
 
 // Whatever lets something through lies on a dark page.
@@ -65,18 +59,15 @@ LegibleTextScope::~LegibleTextScope()
     isKeptLegible = outer;
 }
 
-TextGroundScope::TextGroundScope(TypedColor const& usual, TypedColor const& real)
-    : outer(std::exchange(replacedGround, {usual, real}))
-{}
-
-TextGroundScope::~TextGroundScope()
-{
-    replacedGround = outer;
-}
-
 bool IsDarkGround(RGBColor const& ground)
 {
     return contrast(ground, {Most, Most, Most}) > contrast(ground, {});
+}
+
+bool IsSeenOn(RGBColor const& color, RGBColor const& ground)
+{
+    constexpr double least = 3;
+    return contrast(color, ground) >= least;
 }
 
 RGBColor LegibleColor(RGBColor const& color, RGBColor const& ground)
@@ -101,9 +92,9 @@ RGBColor LegibleColor(RGBColor const& color, RGBColor const& ground)
 
 RGBColor ShownFontColor(sNoteFont const* font)
 {
-    if (!isKeptLegible || !groundOf(font).isColor())
+    TypedColor const& ground = font->background;
+    if (!isKeptLegible || !ground.isColor())
         return font->color;
-    TypedColor const& ground = groundOf(font);
     struct Known
     {
         RGBColor color;
@@ -114,14 +105,4 @@ RGBColor ShownFontColor(sNoteFont const* font)
     if (last.color != font->color || !(last.ground == ground))
         last = {font->color, ground, LegibleColor(font->color, onScreen(ground))};
     return last.shown;
-}
-
-TypedColor ShownLineColor(TypedColor const& color, sNoteFont const* font)
-{
-    if (!isKeptLegible || !groundOf(font).isColor())
-        return color;
-    constexpr double visible = 2;
-    const RGBColor shown = TypedColorToRGBColor(color), ground = onScreen(groundOf(font));
-    const bool isSeen = IsDarkGround(ground) || contrast(shown, ground) >= visible;
-    return isSeen ? color : TypedColor(LegibleColor(shown, ground));
 }

@@ -20,6 +20,7 @@
 #include "Graphics/GraphEditNaryBox.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphicSize.h"
+#include "Graphics/PaperLooks.h"
 #include "Graphics/PrintedPictures.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -36,6 +37,8 @@
 #include <string>
 
 namespace {
+
+constexpr RGBColor Paper = {0xFFFF, 0xFFFF, 0xFFFF};
 
 // While the parts of a graphic are laid out, the pass is for their context.
 class InsideGraphic
@@ -143,17 +146,38 @@ sCellStyle* GraphEditRootBox::styleWith(sCellStyle* style, GraphicOption default
 
 // Layout.
 
+TypedColor GraphEditRootBox::backgroundOption() const
+{
+    return standsOnPaper ? TypedColor(Paper) : option(GraphicOption::Background).colorValue();
+}
+
+sCellStyle* GraphEditRootBox::ownStyle(sCellStyle* style, FormatInfo*)
+{
+    return StyleOnGround(style, backgroundOption());
+}
+
+void GraphEditRootBox::findGround(FormatInfo const& info)
+{
+    TypedColor const& page = info.handed.backgroundColor;
+    const RGBColor before = std::exchange(pageColor, page.isColor() ? TypedColorToRGBColor(page) : Paper);
+    if (cstyle && pageColor == before && !has(BoxMark::NeedsFormat))
+        return;
+    standsOnPaper = IsDarkGround(pageColor) && HasStylesForDarkPages(info.place.notebook) &&
+                    IsMadeForPaper(*this, pageColor);
+}
+
 void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     const bool isFirst = !cstyle;
+    findGround(*info);
+    const TypedColor own = backgroundOption();
+    const LightStylesScope styles(
+        !IsDarkGround(own.isColor() ? TypedColorBlendToRGBColor(own, pageColor) : pageColor));
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
     // A file brings a picture as it is on paper.
-    constexpr RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
-    TypedColor const& background = info->handed.backgroundColor;
-    pageColor = background.isColor() ? TypedColorToRGBColor(background) : paper;
-    if (!isFirst || pageColor != paper)
+    if (!isFirst || pageColor != Paper)
         picture.reset();
     const InsideGraphic inside(*info, type().childContext);
     frame.formatChild(0);
@@ -413,8 +437,6 @@ void GraphEditRootBox::drawContentAsPicture(int position, DrawData& data)
 
 bool GraphEditRootBox::drawFunc(int x, int y, int position, DrawData& data)
 {
-    TypedColor const& own = option(GraphicOption::Background).colorValue();
-    const TextGroundScope ground(cstyle->font->background, own.isColor() ? own : cstyle->font->background);
     if (!drawPicture(x, y, position, data))
         drawGraphic(x, y, position, data);
     drawOverlay(x, y, position, data);
@@ -490,11 +512,10 @@ void GraphEditRootBox::drawGraphic(int x, int y, int position, DrawData& data)
 // One on a dark page would look wrong elsewhere.
 bool GraphEditRootBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
-    constexpr RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
     const bool isKept =
         !cstyle || GetCellStyleInt(cstyle, CellStyleCommand::CacheGraphics) != OptionCode::False;
     if (!info.isExpression() || !GetNoteStreamClientFlag(stream) || !picture || !isKept ||
-        pageColor != paper || has(BoxMark::NeedsFormat))
+        pageColor != Paper || has(BoxMark::NeedsFormat))
         return GraphEditBox::writeToNoteStream(stream, info);
     WriteStringToNoteStream(stream, "\n");
     AdvanceNoteStreamPosition(stream, 1);

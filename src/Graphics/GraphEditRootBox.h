@@ -114,6 +114,11 @@ public:
     bool methodSetting(char const* name, bool otherwise) const;
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
+    sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
+    // White for one on paper.
+    TypedColor backgroundOption() const override;
+    // It was made for that, and nobody could make it out on the dark page around.
+    bool isOnPaper() const { return standsOnPaper; }
     void pushTransform(DrawingWorld& world, NPoint origin) const override;
     bool traverseChildren(int x, int y, int position, TraverseData& data) override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
@@ -160,6 +165,7 @@ protected:
 private:
     friend bool ChangeGraphicOptions(GraphEditRootBox& graphic, std::span<NoteCommandData const> options);
 
+    void findGround(FormatInfo const& info);
     void formatDecoration(FormatFrame& frame, int index);
     void placeLabels();
     void drawPart(int index, int position, DrawData& data);
@@ -182,6 +188,7 @@ private:
     double secondsToDraw = 0;               // the last time
     std::uint64_t changedByHand = 0;
     bool isRangeHeld = false, unmoved = false;
+    bool standsOnPaper = false;
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};
 };
 

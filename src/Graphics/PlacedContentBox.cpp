@@ -1,15 +1,54 @@
 #include "Graphics/PlacedContentBox.h"
 
+#include "Boxes/BoxStyles.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Boxes/Reading/BoxDataReader.h"
+#include "Boxes/Reading/BoxReader.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
+#include "Expressions/LinkExpr.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
+#include "Options/NoteFont.h"
+#include "Synaptor/Synaptor.h"
 
 #include <algorithm>
+
+namespace {
+
+bool holdsGraphic(Box const& box)
+{
+    return box.isGraphicsRoot() || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && holdsGraphic(*child);
+           });
+}
+
+}
+
+BoxSlot PlacedContentBox::readContent(BoxArguments& arguments)
+{
+    arguments.require(1);
+    int parts = 0;
+    if (!SYTestHead(arguments.link(), "BoxData", &parts)) {
+        BoxReading reading = arguments.reading().ofContent();
+        reading.context = BoxContext::Typeset;
+        return arguments.readBox(reading);
+    }
+    BoxSlot content =
+        parts > 0 ? SynaptorReadBoxDataContent(arguments.link(), BoxFormatVersion()).box : nullptr;
+    for (int i = 1; i < parts; ++i)
+        ReadExprFromLink(arguments.link());
+    arguments.skip(1);
+    arguments.checkLink();
+    return content ? std::move(content) : MakeEmptyOperand();
+}
 
 FloatPoint PlacedContentBox::contentSize() const
 {
@@ -43,9 +82,36 @@ FloatRect PlacedContentBox::reachFrom(FloatPoint const& anchor, Transform2D cons
     return reach;
 }
 
+GraphEditRootBox* PlacedContentBox::innerGraphic() const
+{
+    Box* content = child();
+    while (content && !content->isGraphicsRoot() && content->childCount() == 1)
+        content = content->child(0);
+    return content && AsGraphEditBox(content) && content->isGraphicsRoot()
+               ? static_cast<GraphEditRootBox*>(content)
+               : nullptr;
+}
+
 void PlacedContentBox::takePageColor(FormatInfo const& info)
 {
     pageColor = info.handed.backgroundColor;
+}
+
+void PlacedContentBox::standOnGround(FormatInfo& info) const
+{
+    if (TypedColor const& ground = background(); ground.isColor())
+        info.handed.backgroundColor =
+            TypedColor(TypedColorBlendToRGBColor(ground, TypedColorToRGBColor(pageColor)));
+}
+
+sCellStyle* PlacedContentBox::contentStyle(sCellStyle* style) const
+{
+    Box const* const graphic = holdsGraphic(*child()) ? BoxFindEnclosingGraphic(parent) : nullptr;
+    if (graphic && graphic->cstyle) {
+        const RGBColor textColor = GetNoteFontColor((innerGraphic() ? graphic->cstyle : style)->font);
+        style = CellStyleWithNoteFont(graphic->cstyle, SetNoteFontColor(style->font, textColor));
+    }
+    return StyleOnGround(style, background());
 }
 
 void PlacedContentBox::standAt(FloatPoint const& place, FloatPoint const& anchor, Transform2D const& turned)
@@ -93,10 +159,21 @@ bool PlacedContentBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
 
 // Drawing.
 
-TypedColor PlacedContentBox::background() const
+TypedColor const& PlacedContentBox::ownBackground() const
 {
     constexpr int option = 2; // of every such type
-    TypedColor const& color = metaclass()->indexedOption(option)->colorValue();
+    return metaclass()->indexedOption(option)->colorValue();
+}
+
+bool PlacedContentBox::hasLightGround() const
+{
+    TypedColor const& own = ownBackground();
+    return own.isColor() && !IsDarkGround(TypedColorToRGBColor(own));
+}
+
+TypedColor const& PlacedContentBox::background() const
+{
+    TypedColor const& color = ownBackground();
     return color.type() == ColorType::Automatic ? pageColor : color;
 }
 

@@ -2,7 +2,6 @@
 
 #include "Boxes/DrawingWorld.h"
 #include "Drawing/GFX.h"
-#include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -119,9 +118,7 @@ double ShapePainter::finest() const
 void ShapePainter::takeLook(ShapePart part)
 {
     const PartOptions options = OptionsOf(part);
-    graphics.setColor(part == ShapePart::Line
-                          ? ShownLineColor(GetCellStyleColor(style, options.color), style->font)
-                          : GetCellStyleColor(style, options.color));
+    graphics.setColor(GetCellStyleColor(style, options.color));
     graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
     const int smoothing = GetCellStyleInt(style, Antialiasing);
     graphics.setAntialiasing(smoothing == OptionCode::True ||
@@ -153,6 +150,12 @@ void ShapePainter::area(std::span<FloatPoint const> points, PointColors const& c
         graphics.fillPolygon(rounded(points), nullptr);
     else
         GFXFillVertexColoredPolygon(graphics, rounded(points), colors.colors, colors.opacities);
+}
+
+void ShapePainter::areaOfLine(std::span<FloatPoint const> corners)
+{
+    takeLook(ShapePart::Line);
+    graphics.fillPolygon(rounded(corners), nullptr);
 }
 
 void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)

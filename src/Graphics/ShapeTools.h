@@ -34,6 +34,8 @@ public:
     void area(std::span<FloatPoint const> points, PointColors const& colors) override;
     void dots(std::span<FloatPoint const> centers, PointColors const& colors) override;
     void ellipse(ShapeEllipse const& ellipse, ShapePart part) override;
+    // What belongs to a line has its colour.
+    void areaOfLine(std::span<FloatPoint const> corners);
 
 private:
     void takeLook(ShapePart part);

@@ -37,12 +37,12 @@ Transform2D inPlot(DrawingWorld const& world, Transform2D const& toScreen)
     return Transform2D::multiply(world.frame().inverseKind(CoordinateKind::Plain), toScreen);
 }
 
-void showOutline(Transform2D const& toScreen, ShapeVisitor& visitor)
+std::vector<FloatPoint> outlineOfHead(Transform2D const& toScreen)
 {
     std::vector<FloatPoint> outline;
     for (FloatPoint const& corner : ArrowheadOutline())
         toScreen.mapPoint(corner, outline.emplace_back());
-    visitor.area(outline);
+    return outline;
 }
 
 }
@@ -212,7 +212,7 @@ void ArrowBox::shape(DrawingWorld const& world, ShapeVisitor& visitor) const
 {
     forEachPart(
         world, [&](std::span<FloatPoint const> line) { visitor.line(line, false, ShapePart::Line); },
-        [&](Head const&, Transform2D const& toScreen) { showOutline(toScreen, visitor); });
+        [&](Head const&, Transform2D const& toScreen) { visitor.area(outlineOfHead(toScreen)); });
 }
 
 bool ArrowBox::drawFunc(int, int, int position, DrawData& data)
@@ -225,7 +225,7 @@ bool ArrowBox::drawFunc(int, int, int position, DrawData& data)
         [&](std::span<FloatPoint const> line) { painter.line(line, false, ShapePart::Line, {}); },
         [&](Head const& head, Transform2D const& toScreen) {
             if (!head.graphic)
-                return showOutline(toScreen, painter);
+                return painter.areaOfLine(outlineOfHead(toScreen));
             data.world->pushUserTransform(inPlot(*data.world, toScreen));
             data.visit(*head.graphic, 0, 0, position);
             data.world->popFrame();
@@ -240,7 +240,7 @@ std::vector<NRect> ArrowBox::headRects(DrawingWorld const& world) const
         world, [](std::span<FloatPoint const>) {},
         [&](Head const&, Transform2D const& toScreen) {
             ShapeExtent extent(world, cstyle);
-            showOutline(toScreen, extent);
+            extent.area(outlineOfHead(toScreen), {});
             rects.push_back(extent.rect());
         });
     return rects;

@@ -91,10 +91,7 @@ Transform2D linearPart(Transform2D const& transform)
 
 BoxSlot InsetBox::read(BoxArguments& given)
 {
-    given.require(1);
-    BoxReading reading = given.reading().ofContent();
-    reading.context = BoxContext::Typeset;
-    BoxSlot content = given.readBox(reading);
+    BoxSlot content = readContent(given);
     std::array<ExprRef, ArgumentCount> further;
     for (ExprRef& each : further)
         if (given.count() > 0 && !given.isAtRule())
@@ -168,16 +165,6 @@ void InsetBox::setPlaces(std::span<ExprRef const> places)
 
 // The content.
 
-GraphEditRootBox* InsetBox::innerGraphic() const
-{
-    Box* content = child();
-    while (content && !content->isGraphicsRoot() && content->childCount() == 1)
-        content = content->child(0);
-    return content && AsGraphEditBox(content) && content->isGraphicsRoot()
-               ? static_cast<GraphEditRootBox*>(content)
-               : nullptr;
-}
-
 double InsetBox::contentAscent() const
 {
     return FixCoordToPoints(child()->ascent) / GetNoteFontMagnificationRatio(cstyle->font);
@@ -185,6 +172,7 @@ double InsetBox::contentAscent() const
 
 sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
 {
+    style = contentStyle(style);
     if (plotWidth > 0) {
         const ExprRef widths = MakeListExpr({plotWidth, plotWidth, 1., plotWidth, plotWidth});
         EvaluationContext context(info->place.at(*this));
@@ -230,6 +218,7 @@ void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
     const BoxContext outer = std::exchange(info.targetContext, BoxContext::Typeset);
     if (GraphEditRootBox* const graphic = innerGraphic())
         graphic->setGivenSize({given[0].value_or(0), given[1].value_or(0)});
+    standOnGround(info);
     FormatExtent room;
     room.breaksLines = given[0].has_value();
     if (given[0])

@@ -9,7 +9,6 @@
 #include <array>
 
 class BoxArguments;
-class GraphEditRootBox;
 
 class InsetBox final : public ConcreteBox<InsetBox, PlacedContentBox>
 {
@@ -49,8 +48,6 @@ private:
     // Where its content has another width or height than it would have by itself, in points.
     using GivenSize = std::array<std::optional<double>, 2>;
 
-    // Null unless the content is one.
-    GraphEditRootBox* innerGraphic() const;
     // The point of the content that stands at the position, as a part of its width and height from below.
     FloatPoint anchor() const;
     FloatPoint alignment() const;

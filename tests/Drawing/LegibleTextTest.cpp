@@ -39,9 +39,7 @@ TEST(LegibleText, ChangesOnlyWhatIsDrawnInItsScope)
     {
         const LegibleTextScope legible(true);
         EXPECT_EQ(ShownFontColor(font), white);
-        const TextGroundScope ground(font->background, TypedColor(white));
-        EXPECT_EQ(ShownFontColor(font), black);
-        EXPECT_LT(TypedColorToRGBColor(ShownLineColor(TypedColor(gray(0.9)), font)).red, 0x4000);
+        EXPECT_EQ(ShownFontColor(SetNoteFontBackground(font, TypedColor(white))), black);
     }
     EXPECT_EQ(ShownFontColor(font), black);
 }

@@ -1,5 +1,6 @@
 #include "Layout/Frames/FrameBox.h"
 
+#include "Boxes/BoxStyles.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Traversal.h"
@@ -112,10 +113,7 @@ FormatExtent FrameBox::childFormatExtent(FormatExtent const& own) const
 
 sCellStyle* FrameBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
-    FullFormPlusCache const& background = *metaclass()->option(FrameBoxOptionsBackground);
-    return background.value() == Symbol::Automatic
-               ? style
-               : CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, background.colorValue()));
+    return StyleOnGround(style, metaclass()->option(FrameBoxOptionsBackground)->colorValue());
 }
 
 void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)

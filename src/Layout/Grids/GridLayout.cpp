@@ -319,7 +319,7 @@ sCellStyle* GridBox::childStyle(sCellStyle* style, int index, FormatInfo* info) 
         style = CombineCellStyles(&context, style, own, nullptr, StyleCombination::NoValues, true);
     }
     if (TypedColor const* const color = looks.background(place.row, place.column))
-        style = CellStyleWithNoteFont(style, SetNoteFontBackground(style->font, *color));
+        style = StyleOnGround(style, *color);
     return style;
 }
 

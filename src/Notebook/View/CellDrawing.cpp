@@ -15,9 +15,9 @@
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/GroupOpeners.h"
 #include "Notebook/View/PageBreaks.h"
+#include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
-#include <string_view>
 
 namespace {
 
@@ -79,8 +79,7 @@ void drawAroundContent(NGraphics& graphics, cellRecord& cell, NRect const& area)
 
 bool HasDarkLook(Notebook& notebook)
 {
-    char const* const environment = notebook.styleEnvironment();
-    return environment && environment == std::string_view("Dark");
+    return HasStylesForDarkPages(&notebook);
 }
 
 FixCoord CellOverflow(cellRecord const& cell)

@@ -15,13 +15,24 @@ sCellStyle* standOn(sCellStyle* below, sCellStyle* values)
 
 }
 
+bool SheetStyles::areForDarkPages(Notebook* notebook) const
+{
+    char const* const environment = notebooks.styleEnvironment(notebook);
+    return environment && environment == std::string_view("Dark");
+}
+
+char const* SheetStyles::environmentOf(Notebook* notebook) const
+{
+    return LightStylesScope::isActive() && areForDarkPages(notebook) ? "Working"
+                                                                     : notebooks.styleEnvironment(notebook);
+}
+
 sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* name) const
 {
     StyleSheet* const sheet = notebooks.styleSheet(request.place.notebook);
     if (!sheet)
         return nullptr;
-    return sheet->namedValues(
-        name, request.useEnvironment ? notebooks.styleEnvironment(request.place.notebook) : nullptr);
+    return sheet->namedValues(name, request.useEnvironment ? environmentOf(request.place.notebook) : nullptr);
 }
 
 sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
@@ -63,7 +74,7 @@ sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) con
 std::uint64_t SheetStyles::definitionsFor(Notebook* notebook) const
 {
     StyleSheet* const sheet = notebooks.styleSheet(notebook);
-    return sheet ? sheet->stampFor(notebooks.styleEnvironment(notebook)) : 0;
+    return sheet ? sheet->stampFor(environmentOf(notebook)) : 0;
 }
 
 namespace {

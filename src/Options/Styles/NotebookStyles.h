@@ -28,8 +28,10 @@ public:
 
     sCellStyle* getNamedCellStyle(NamedStyleRequest const& request) const override;
     std::uint64_t definitionsFor(Notebook* notebook) const override;
+    bool areForDarkPages(Notebook* notebook) const override;
 
 private:
+    char const* environmentOf(Notebook* notebook) const;
     sCellStyle* specialStyle(NamedStyleRequest const& request) const;
     sCellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
 

@@ -7,18 +7,38 @@
 #include "Options/Values/KeptOptionStyles.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 const NamedStyles noStyles;
 NamedStyles const* namedStyles = &noStyles;
 DirectiveReader directiveReader = nullptr;
+bool areStylesLight = false;
 
 }
 
 void SetNamedStyles(NamedStyles const* styles)
 {
     namedStyles = styles ? styles : &noStyles;
+}
+
+bool HasStylesForDarkPages(Notebook* notebook)
+{
+    return namedStyles->areForDarkPages(notebook);
+}
+
+LightStylesScope::LightStylesScope(bool isOn) : outer(std::exchange(areStylesLight, isOn))
+{}
+
+LightStylesScope::~LightStylesScope()
+{
+    areStylesLight = outer;
+}
+
+bool LightStylesScope::isActive()
+{
+    return areStylesLight;
 }
 
 sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request)
@@ -88,6 +108,15 @@ private:
     Notebook* const notebook;
 };
 
+ExprObject const* partForSide(ExprObject const* value, int side)
+{
+    const bool isUpright = side % 2 == 1, isAtEnd = side >= 2;
+    if (!value->isListOf(2))
+        return value->part(std::min(side + 1, value->length()));
+    const bool isOfPairs = value->part(1)->isListOf(2) && value->part(2)->isListOf(2);
+    return isOfPairs ? value->part(isUpright ? 1 : 2)->part(isAtEnd ? 2 : 1) : value->part(isUpright ? 2 : 1);
+}
+
 // A list without rules has a style for each axis or side; the last serves those that are left.
 ExprObject const* partFor(ExprObject const* value, int index)
 {
@@ -96,6 +125,8 @@ ExprObject const* partFor(ExprObject const* value, int index)
     for (int i = 1; i <= value->length(); ++i)
         if (value->part(i)->isRule())
             return value;
+    if (index >= FrameSideStyle)
+        return partForSide(value, index - FrameSideStyle);
     return value->part(std::min(index + 1, value->length()));
 }
 

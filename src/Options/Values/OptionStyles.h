@@ -27,8 +27,27 @@ public:
     virtual sCellStyle* getNamedCellStyle(NamedStyleRequest const&) const { return nullptr; }
     // Another number for other definitions in force there.
     virtual std::uint64_t definitionsFor(Notebook*) const { return 0; }
+    // Whether a notebook's styles are those for dark pages, which LightStylesScope puts aside.
+    virtual bool areForDarkPages(Notebook*) const { return false; }
 };
 void SetNamedStyles(NamedStyles const* styles);
+bool HasStylesForDarkPages(Notebook* notebook);
+
+// What is laid out in the block stands on a ground of its own: on a light one styles are those for light
+// pages, whatever the notebook's page is like.
+class LightStylesScope
+{
+public:
+    explicit LightStylesScope(bool isOn);
+    ~LightStylesScope();
+    LightStylesScope(LightStylesScope const&) = delete;
+    LightStylesScope& operator=(LightStylesScope const&) = delete;
+
+    static bool isActive();
+
+private:
+    bool const outer;
+};
 sCellStyle* GetNamedCellStyle(NamedStyleRequest const& request);
 
 // Folds a graphics directive into a style; false when the expression is none.
@@ -37,6 +56,9 @@ void SetDirectiveReader(DirectiveReader reader);
 bool AddDirectiveToStyle(ExprObject const* directive, sCellStyle*& style);
 
 constexpr int WholeStyleValue = -1;
+// With the number of a side added, from below clockwise: a frame's styles are {{left, right}, {below,
+// above}}, one for each direction, or one for each side.
+constexpr int FrameSideStyle = 4;
 // The style that the value names or spells out, kept in the value; the default when it names none. A value
 // for several axes or sides is read by index. Without a notebook, that of the current context serves.
 sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* notebook = nullptr,

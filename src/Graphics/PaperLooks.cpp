@@ -1,0 +1,98 @@
+#include "Graphics/PaperLooks.h"
+
+#include "Drawing/LegibleText.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/PlacedContentBox.h"
+#include "Graphics2D/GraphicsBox.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionStyles.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum CellStyleCommand;
+
+// Goes by what directives say: what they leave open is that of the page's own styles.
+class PaperSearch
+{
+public:
+    explicit PaperSearch(RGBColor const& page) : page(page) {}
+
+    void add(Box const& box, sCellStyle* directives);
+    void addLine(sCellStyle const* directives) { isUnseen |= isUnseenIn(directives, GraphicsColor); }
+    bool found() const { return isUnseen || (hasText && hasLightArea); }
+
+private:
+    bool isUnseenIn(sCellStyle const* directives, CellStyleCommand color) const
+    {
+        return CellStyleSetsOption(directives, color) &&
+               !IsSeenOn(TypedColorToRGBColor(GetCellStyleColor(directives, color)), page);
+    }
+    void addArea(sCellStyle const* directives);
+
+    RGBColor const page;
+    bool isUnseen = false, hasText = false, hasLightArea = false;
+};
+
+bool isLine(Box const& primitive)
+{
+    using enum BoxTypeNumber;
+    return std::ranges::any_of(std::array{LineBox, PointBox, CircleBox, ArrowBox, Line3DBox, Point3DBox},
+                               [&](BoxTypeNumber type) { return primitive.is(type); });
+}
+
+void PaperSearch::addArea(sCellStyle const* directives)
+{
+    constexpr RGBColor lightText = {0xFFFF, 0xFFFF, 0xFFFF};
+    const bool hasFace = !CellStyleSetsOption(directives, DrawFrontFaces) ||
+                         GetCellStyleInt(directives, DrawFrontFaces) != OptionCode::False;
+    isUnseen |= isUnseenIn(directives, hasFace ? FrontFaceColor : EdgeColor);
+    if (!hasFace || !CellStyleSetsOption(directives, FrontFaceColor))
+        return;
+    const double opacity = CellStyleSetsOption(directives, FrontFaceOpacity)
+                               ? GetCellStyleDouble(directives, FrontFaceOpacity)
+                               : 1;
+    hasLightArea |= !IsSeenOn(
+        lightText, TypedColorBlendToRGBColor(GetCellStyleColor(directives, FrontFaceColor), page, opacity));
+}
+
+void PaperSearch::add(Box const& box, sCellStyle* directives)
+{
+    if (box.isGraphicsRoot()) {
+        isUnseen |= IsMadeForPaper(static_cast<GraphEditRootBox const&>(box), page);
+        return;
+    }
+    if (sCellStyle* const own = box.ownOptions())
+        directives = MergeCellStyleValues(directives, own);
+    if (auto const* const placed = dynamic_cast<PlacedContentBox const*>(&box)) {
+        hasText |= placed->isText();
+        isUnseen |= placed->hasLightGround();
+    }
+    if (dynamic_cast<PrimitiveBox const*>(&box) && !box.is(BoxTypeNumber::RasterBox))
+        isLine(box) ? addLine(directives) : addArea(directives);
+    for (BoxSlot const& child : box.children())
+        if (child && !found())
+            add(*child, directives);
+}
+
+}
+
+bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page)
+{
+    if (graphic.option(GraphicOption::Background).colorValue().isColor())
+        return false;
+    PaperSearch search(page);
+    search.add(*graphic.child(0), CellStyleWithoutValues(GetBaseCellStyle()));
+    std::vector<FullFormPlusCache const*> styles = {&graphic.option(GraphicOption::AxesStyle),
+                                                    &graphic.option(GraphicOption::TicksStyle)};
+    if (graphic.is(BoxTypeNumber::GraphicsBox))
+        for (const Graphic2DOption option : {Graphic2DOption::FrameStyle, Graphic2DOption::FrameTicksStyle})
+            styles.push_back(&static_cast<GraphicsBox const&>(graphic).option(option));
+    for (FullFormPlusCache const* const option : styles)
+        if (sCellStyle const* const directives = StyleFromOptionCache(option))
+            search.addLine(directives);
+    return search.found();
+}

@@ -1,0 +1,11 @@
+// Graphics that were made for paper, and that nobody can make out on a dark page.
+#pragma once
+
+#include "Foundation/Geometry.h"
+
+class GraphEditRootBox;
+
+// Whether the graphic, or one within it, has lines or areas in colours that cannot be seen there, or texts
+// that stand on light ones: texts are as light as the page asks for. One that brings its own ground can be
+// seen anywhere.
+bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page);
