@@ -13,24 +13,13 @@
 #include "Drawing/LegibleText.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/LinkExpr.h"
-#include "Graphics/GraphEditRootBox.h"
+#include "Graphics/ForEachGraphic.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
 #include "Synaptor/Synaptor.h"
 
 #include <algorithm>
-
-namespace {
-
-bool holdsGraphic(Box const& box)
-{
-    return box.isGraphicsRoot() || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
-               return child && holdsGraphic(*child);
-           });
-}
-
-}
 
 BoxSlot PlacedContentBox::readContent(BoxArguments& arguments)
 {
@@ -106,11 +95,11 @@ void PlacedContentBox::standOnGround(FormatInfo& info) const
 
 sCellStyle* PlacedContentBox::contentStyle(sCellStyle* style) const
 {
-    Box const* const graphic = holdsGraphic(*child()) ? BoxFindEnclosingGraphic(parent) : nullptr;
-    if (graphic && graphic->cstyle) {
-        const RGBColor textColor = GetNoteFontColor((innerGraphic() ? graphic->cstyle : style)->font);
-        style = CellStyleWithNoteFont(graphic->cstyle, SetNoteFontColor(style->font, textColor));
-    }
+    bool holdsGraphic = false;
+    ForEachGraphic(*child(), [&holdsGraphic](GraphEditRootBox const&) { holdsGraphic = true; });
+    Box const* const graphic = holdsGraphic ? BoxFindEnclosingGraphic(parent) : nullptr;
+    if (graphic && graphic->cstyle)
+        style = innerGraphic() ? graphic->cstyle : CellStyleWithNoteFont(graphic->cstyle, style->font);
     return StyleOnGround(style, background());
 }
 

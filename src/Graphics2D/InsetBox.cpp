@@ -9,7 +9,9 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicsMessages.h"
 #include "Graphics/Ranges/ImageRange.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Options/CellStyle.h"
@@ -79,6 +81,14 @@ bool hasScaledLetters(Box const& box)
 GraphEditRootBox const* graphicAround(Box const& box)
 {
     return static_cast<GraphEditRootBox const*>(BoxFindEnclosingGraphic(box.parent));
+}
+
+// One for the x axis of the content, or one for each.
+bool areDirections(ExprObject const& given)
+{
+    const auto isDirection = [](ExprObject const& part) { return part.isSymbol() || part.isVector(2); };
+    return isDirection(given) ||
+           (given.isListOf(2) && isDirection(*given.part(1)) && isDirection(*given.part(2)));
 }
 
 // Where text of a graphic keeps its size, whatever scales what it stands in.
@@ -202,6 +212,10 @@ void InsetBox::format(BoxSlot& slot, sCellStyle* style, int newOffset, FormatInf
     directions.update(*this, *info);
     if (size.written())
         size.update(*this, *info);
+    if (size.value() && !size.firstPoint())
+        ReportAboutExpression(TextResource::GEInsetBadSize, arguments[Size].get());
+    if (directions.value() && !areDirections(*directions.value()))
+        ReportAboutExpression(TextResource::GEInsetBadDirections, directions.written());
     constexpr double usualWidth = 360;
     if (!isScaled(cstyle) && !hasScaledLetters(*child()))
         plotWidth = 0;

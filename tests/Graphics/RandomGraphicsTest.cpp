@@ -40,9 +40,9 @@ private:
 
     std::string number()
     {
-        static constexpr char const* odd[] = {"0",        "-1",          "1.*^300",      "-1.*^300",
-                                              "1.*^-300", "10000000000", "-0.",          "Infinity",
-                                              "x",        "\"y\"",       "Indeterminate"};
+        static constexpr char const* odd[] = {"0",        "-1",     "1.*^300",      "-1.*^300",
+                                              "1.*^-300", "1.*^17", "-0.",          "Infinity",
+                                              "x",        "\"y\"",  "Indeterminate"};
         return below(4) == 0 ? oneOf(odd) : std::to_string((below(2001) - 1000) / 100.0);
     }
     std::string pair() { return "{" + number() + ", " + number() + "}"; }
@@ -95,7 +95,8 @@ private:
         if (kind < 5)
             return oneOf(primitives) + "[" + coordinates() + "]";
         if (kind < 6)
-            return oneOf(shapes) + "[" + point() + ", " + point() + "]";
+            return oneOf(shapes) + "[" + point() + ", " + point() + (below(3) == 0 ? ", " + pair() : "") +
+                   "]";
         if (kind < 7)
             return inset();
         if (kind < 8)

@@ -1,5 +1,7 @@
 #include "Graphics/Decorations/Ticks.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 
 #include <gtest/gtest.h>
 
@@ -14,6 +16,17 @@ std::vector<Tick> ticksAt(std::vector<double> const& places, double from, double
     range.min = from;
     range.max = to;
     return ReadTicks(MakeListExpr(std::span<double const>(places)).get(), range);
+}
+
+std::string textOf(ExprObject const& label)
+{
+    if (label.isString())
+        return ExprToNoteString(&label).toUTF8();
+    std::string text;
+    ExprObject const& parts = label.isCallOf("RowBox", 1) ? *label.part(1) : label;
+    for (int i = 1; i <= parts.length(); ++i)
+        text += (label.isCallOf("SuperscriptBox") && i == 2 ? "^" : "") + textOf(*parts.part(i));
+    return text;
 }
 
 }
@@ -38,4 +51,30 @@ TEST(Ticks, OfACrowdCoverNoOther)
     constexpr double most = std::numeric_limits<double>::max();
     EXPECT_EQ(ticksAt(places, -most, most).size(), 1U);
     EXPECT_EQ(ticksAt(places, 5, 5).size(), 1U);
+}
+
+TEST(Ticks, SayNumbersOfOneLineAlike)
+{
+    struct
+    {
+        double from, to;
+        char const* labels;
+    } const cases[] = {
+        {0, 1, "0.0 0.2 0.4 0.6 0.8 1.0"},
+        {0, 2e6, "0 0.5×10^6 1.0×10^6 1.5×10^6 2.0×10^6"},
+        {0, 5e6, "0 1×10^6 2×10^6 3×10^6 4×10^6 5×10^6"},
+        {-3e-5, 0, "-3.0×10^-5 -2.5×10^-5 -2.0×10^-5 -1.5×10^-5 -1.0×10^-5 -0.5×10^-5 0"},
+        {1000000, 1000004, "1000000 1000001 1000002 1000003 1000004"},
+        {1e-305, 2e-305, ""},
+    };
+    for (auto const& [from, to, labels] : cases) {
+        PlotInterval range;
+        range.min = from;
+        range.max = to;
+        std::string said;
+        for (Tick const& tick : AutomaticTicks(range))
+            if (tick.label)
+                said += (said.empty() ? "" : " ") + textOf(*tick.label);
+        EXPECT_EQ(said, labels);
+    }
 }

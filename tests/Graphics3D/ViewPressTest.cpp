@@ -86,6 +86,36 @@ TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
         }
 }
 
+// All of it goes as far as the mouse, however often it is moved: nothing is scaled.
+TEST(ViewPress, PansWithoutScaling)
+{
+    test::loadBoxes();
+    for (char const* const options :
+         {"", ", Axes -> True", ", ViewAngle -> 0.5", ", SphericalRegion -> True"}) {
+        SCOPED_TRACE(options);
+        FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}, {1, 2, 1}]" + std::string(options) +
+                                 ", ImageSize -> 300]");
+        BoxSlot root = sheet.formulas().at(0).box->clone();
+        const auto cornersAfter = [&](NPoint const& way) {
+            const std::unique_ptr<GraphicsPress> press = PressView(graphicIn(*root), ViewMotion::Pan);
+            const NPoint start = {150 * FixCoordsPerPoint, 0};
+            EXPECT_TRUE(press->dragTo(*root, {start, {start.x + way.x, start.y + way.y}, true}));
+            press->end(*root);
+            FormatBox(root, DefaultSheetStyle("Output"));
+            return std::array{shown(graphicIn(*root), {0, 0, 0}), shown(graphicIn(*root), {1, 2, 1})};
+        };
+        FormatBox(root, DefaultSheetStyle("Output"));
+        const std::array before = {shown(graphicIn(*root), {0, 0, 0}), shown(graphicIn(*root), {1, 2, 1})};
+        for (int turn = 1; turn <= 3; ++turn) {
+            const std::array after = cornersAfter({-30 * FixCoordsPerPoint, 20 * FixCoordsPerPoint});
+            for (std::size_t i = 0; i < after.size(); ++i) {
+                EXPECT_NEAR(after[i].x - before[i].x, -30 * turn, 1);
+                EXPECT_NEAR(after[i].y - before[i].y, 20 * turn, 1);
+            }
+        }
+    }
+}
+
 TEST(ViewPress, EndsWhenTheGraphicHasGone)
 {
     test::loadBoxes();

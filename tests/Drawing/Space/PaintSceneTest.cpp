@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <numbers>
+
 namespace {
 
 using Points = std::vector<GTVector>;
@@ -190,4 +193,45 @@ TEST(HitScene, FindsWhatIsSeenFirst)
         const GTVector place = view.toPicture.mapPoint({0, each.y / 2, each.z / 2});
         EXPECT_EQ(HitScene(*scene, view, {place.x, place.y}).source, each.source) << each.name;
     }
+}
+
+// On a surface that is seen at a slant, too.
+TEST(PaintScene, ShowsWideMarksWhole)
+{
+    const SceneView view = LookFrom({2, 0, 2}, size);
+    const auto redPixels = [&view](std::function<void(SceneBuilder&)> const& addMark) {
+        SceneBuilder builder(unitBox);
+        builder.setSurface(PlainSurface({0, 0, 1}));
+        builder.addPolygon({square(0.5, 0)});
+        addMark(builder);
+        const FERef<NBitmap> picture = PaintScene(*builder.finish(), view, software());
+        int count = 0;
+        for (int y = 0; picture && y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                count += (pixelAt(*picture, x, y) >> 16 & 0xFF) > 0x80;
+        return count;
+    };
+    constexpr int width = 12;
+    EXPECT_NEAR(redPixels([](SceneBuilder& builder) {
+                    builder.setDot({{1, 0, 0}, 1, {width}});
+                    builder.addDot({0, 0, 0});
+                }),
+                std::numbers::pi * width * width / 4, 10);
+    const int line = redPixels([](SceneBuilder& builder) {
+        builder.setLine({{1, 0, 0}, 1, {width}});
+        builder.addLine(Points{{0, -0.4, 0}, {0, 0.4, 0}});
+    });
+    EXPECT_GT(line, 28 * width);
+}
+
+TEST(PaintScene, ShowsNothingBeyondTheView)
+{
+    SceneBuilder builder(unitBox);
+    builder.setSurface(PlainSurface({1, 0, 0}));
+    builder.addBall({0, 0, 0}, 0.5);
+    const std::shared_ptr<Scene const> scene = builder.finish();
+    SceneView view = LookFrom({3, 0, 0}, size);
+    EXPECT_NE(pixelAt(*PaintScene(*scene, view, software()), size / 2, size / 2), 0u);
+    view.farDepth = view.nearDepth + (view.farDepth - view.nearDepth) / 1000;
+    EXPECT_EQ(pixelAt(*PaintScene(*scene, view, software()), size / 2, size / 2), 0u);
 }

@@ -117,4 +117,10 @@ TEST(Scenes, OfManyCrossingTrianglesAreNoDrawingCalls)
     const SceneView view = LookFrom({1.3, -2.4, 2}, size, 30);
     EXPECT_FALSE(DrawSorted(*scene, view, graphics, DrawingOrder::Exact));
     EXPECT_TRUE(DrawSorted(*scene, view, graphics));
+
+    // Nor are colours that blend into one another everywhere.
+    SceneBuilder ball(unitBox);
+    ball.setSurface(LitSurface({1, 1, 1}));
+    ball.addBall({0, 0, 0}, 1);
+    EXPECT_FALSE(DrawSorted(*ball.finish(), view, graphics, DrawingOrder::Exact, 1000));
 }

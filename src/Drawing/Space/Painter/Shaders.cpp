@@ -130,7 +130,7 @@ vec4 placeNearer(vec3 place, float halfWidth)
     if (clip.z < -clip.w)
         return clip;
     float unit = length(vec3(toClip[0][0], toClip[1][0], toClip[2][0])) * size.x / 2;
-    float way = max(nearer, 2 * halfWidth * clip.w / unit);
+    float way = max(nearer, 1.5 * halfWidth * clip.w / unit);
     vec4 moved = toClip * vec4(place + way * normalize(eye.xyz - place * eye.w), 1);
     clip.z = moved.w > 0 ? max(moved.z / moved.w, -1) * clip.w : -clip.w;
     return clip;
