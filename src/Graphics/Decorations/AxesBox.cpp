@@ -31,14 +31,15 @@ std::vector<Tick> automaticTicks(TickedLine const& line, double const* crossing)
 }
 
 // Behind the right end of the one axis, and above the other.
-ExprRef makeLabel(ExprObject const* label, int axis, FloatPoint end)
+ExprRef makeLabel(ExprObject const* label, int axis, FloatPoint end, double plotWidth)
 {
     const double distance = labelDistances[axis];
     return MakeFunctionExpr(
         "InsetBox", ExprRef(label),
         MakeFunctionExpr("Offset", axis == 0 ? MakeListExpr({distance, 0.}) : MakeListExpr({0., distance}),
                          MakeListExpr({end.x, end.y})),
-        MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0., 0.5}) : MakeListExpr({0.5, 0.})));
+        MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0., 0.5}) : MakeListExpr({0.5, 0.})),
+        SizeWithin(axis == 0 ? plotWidth / 2 : plotWidth, *label));
 }
 
 }
@@ -91,7 +92,8 @@ void AxesBox::makeContent(GraphEditRootBox const& root, FormatInfo& info)
                 label != BuiltinSymbol(Symbol::None))
                 parts[std::size_t(AxisPart::Label)] = makeLabel(
                     label, axis,
-                    axis == 0 ? FloatPoint{range[0].max, crossing.y} : FloatPoint{crossing.x, range[1].max});
+                    axis == 0 ? FloatPoint{range[0].max, crossing.y} : FloatPoint{crossing.x, range[1].max},
+                    graphic.expectedPlot().x);
         }
         axes.push_back(MakeLine(parts,
                                 {graphic.option(GraphicOption::DefaultAxesStyle),

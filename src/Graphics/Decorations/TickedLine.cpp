@@ -102,24 +102,27 @@ ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks) const
         ExprRef place = pointBeside(tick.place, -tickLabelDistance);
         if (longest > 0)
             place = MakeFunctionExpr("Offset", ExprRef(place->part(1)), pointScaled(tick.place, -longest));
-        texts.push_back(textAt(tick.label, std::move(place)));
+        texts.push_back(textAt(tick.label, std::move(place), Symbol::Automatic));
     }
     return texts.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(texts));
 }
 
-ExprRef TickedLine::textAt(ExprRef text, ExprRef position, bool isTurned) const
+ExprRef TickedLine::textAt(ExprRef text, ExprRef position, ExprRef size, bool isTurned) const
 {
     const double side = inward > 0 ? 1 : 0;
     if (isTurned)
         return MakeFunctionExpr("InsetBox", std::move(text), std::move(position),
                                 MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 1 - side})),
-                                Symbol::Automatic, MakeListExpr({0, 1}));
+                                std::move(size), MakeListExpr({0, 1}));
     return MakeFunctionExpr(
         "InsetBox", std::move(text), std::move(position),
-        MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0.5, side}) : MakeListExpr({side, 0.5})));
+        MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({0.5, side}) : MakeListExpr({side, 0.5})),
+        std::move(size));
 }
 
 ExprRef TickedLine::label(ExprRef text, bool isTurned) const
 {
-    return textAt(std::move(text), pointBeside(interval().at(0.5), -labelDistance), isTurned);
+    FloatPoint const& plot = graphic.expectedPlot();
+    return textAt(text, pointBeside(interval().at(0.5), -labelDistance),
+                  SizeWithin(axis == 0 || !isTurned ? plot.x : plot.y, *text), isTurned);
 }

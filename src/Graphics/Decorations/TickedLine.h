@@ -30,7 +30,7 @@ private:
     ExprRef pointScaled(double place, double part) const;
     ExprRef mark(Tick const& tick) const;
     // Its near side stands there.
-    ExprRef textAt(ExprRef text, ExprRef position, bool isTurned = false) const;
+    ExprRef textAt(ExprRef text, ExprRef position, ExprRef size, bool isTurned = false) const;
 
     GraphEditRootBox const& graphic;
     int const axis;

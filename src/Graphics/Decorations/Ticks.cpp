@@ -3,6 +3,8 @@
 #include "Controls/TickSpacing.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/DirectiveReader.h"
 #include "Graphics/GraphicsMessages.h"
@@ -224,6 +226,26 @@ std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
         }
     }
     return ticks;
+}
+
+double ExpectedWidth(ExprObject const& label)
+{
+    constexpr double letterWidth = 5.5;
+    if (label.isString())
+        return letterWidth * double(ExprToNoteString(&label).view().size());
+    double width = 0;
+    for (int i = 1; i <= label.length(); ++i)
+        width += ExpectedWidth(*label.part(i));
+    return width;
+}
+
+ExprRef SizeWithin(double plotLength, ExprObject const& label)
+{
+    constexpr double besideTicks = 0.8; // about what they leave of it
+    const double room = besideTicks * plotLength;
+    return ExpectedWidth(label) <= room
+               ? ExprRef(Symbol::Automatic)
+               : MakeFunctionExpr("Offset", MakeListExpr(MakeRealExpr(room), ExprRef(Symbol::Automatic)));
 }
 
 ExprObject const* TicksOfAxis(ExprObject const* setting, int axis)

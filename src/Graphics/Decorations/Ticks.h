@@ -43,6 +43,11 @@ std::vector<Tick> AutomaticTicks(PlotInterval const& range, int mostMajor = Most
 // wrong is left out; an element that cannot be a tick at all makes the list invalid.
 std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range);
 
+// About how wide a label will be, in points.
+double ExpectedWidth(ExprObject const& label);
+// The size of an inset for it: one that is longer than the plot is broken into lines.
+ExprRef SizeWithin(double plotLength, ExprObject const& label);
+
 // What an option for all axes says of one. A value that is no list is for all, if it is None; else they have
 // automatic ticks.
 ExprObject const* TicksOfAxis(ExprObject const* setting, int axis);

@@ -4,8 +4,6 @@
 #include "Boxes/Traversal.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Expressions/WriteExpr.h"
-#include "Foundation/NString.h"
 #include "Graphics/Decorations/Pieces.h"
 #include "Graphics/Decorations/ResolvedOptions.h"
 #include "Graphics/Decorations/Ticks.h"
@@ -131,29 +129,19 @@ ExprRef AxisMaker::tickLabels(std::vector<Tick> const& ticks) const
     return listOrNothing(texts);
 }
 
-std::size_t letterCount(ExprObject const* label)
-{
-    if (label->isString())
-        return ExprToNoteString(label).view().size();
-    std::size_t count = 0;
-    for (int i = 1; i <= label->length(); ++i)
-        count += letterCount(label->part(i));
-    return count;
-}
-
 // About as much as they take away from the edge, as a part of the picture's width.
 double AxisMaker::roomForLabels(std::vector<Tick> const& ticks) const
 {
-    constexpr double letterWidth = 5.5, lineHeight = 12, gap = 3; // points
-    constexpr double leastPart = 0.8;                             // that the texts around leave the picture
-    std::size_t letters = 0;
+    constexpr double lineHeight = 12, gap = 3; // points
+    constexpr double leastPart = 0.8;          // that the texts around leave the picture
+    double width = 0;
     for (Tick const& tick : ticks)
         if (tick.label)
-            letters = std::max(letters, letterCount(tick.label.get()));
-    if (letters == 0)
+            width = std::max(width, ExpectedWidth(*tick.label));
+    if (width == 0)
         return 0;
     const FloatPoint way = outward();
-    const double room = std::abs(way.x) * letterWidth * double(letters) + std::abs(way.y) * lineHeight + gap;
+    const double room = std::abs(way.x) * width + std::abs(way.y) * lineHeight + gap;
     return room / std::max(leastPart * graphic.expectedPlot().x, 1.0);
 }
 

@@ -1,5 +1,9 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
 #include "Export/ExportForms.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -138,6 +142,20 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
     return false;
 }
 
+bool isGraphicAlone(Clipboard const& copied)
+{
+    if (copied.cells().size() != 1)
+        return false;
+    cellRecord& cell = *copied.cells().first();
+    if (IsGraphicsType(cell.type))
+        return true;
+    const CellScope scope(cell);
+    Box const* content = scope.shown().boxTree();
+    while (content && !content->isGraphicsRoot() && content->childCount() == 1)
+        content = content->child(0);
+    return content && content->isGraphicsRoot();
+}
+
 // What the argument leaves open the user chooses.
 bool save(SavedCells const& cells, MenuCommandRecord const& record)
 {
@@ -151,7 +169,11 @@ bool save(SavedCells const& cells, MenuCommandRecord const& record)
         ReportError(TextResource::nothingToSaveAs);
         return false;
     }
-    const std::vector<SavedForm> forms = named ? std::vector{*named} : SavedForms();
+    std::vector<SavedForm> forms = named ? std::vector{*named} : SavedForms();
+    // The first is what the dialog proposes.
+    if (isGraphicAlone(cells.copied))
+        std::ranges::stable_partition(forms,
+                                      [](SavedForm const& form) { return form.file == FileFormat::PNG; });
     const SaveChoice choice = AskWhereToSave(*cells.notebook, forms, FileDialog::SaveSelection);
     if (choice.path.empty() || !cells.notebook)
         return false;

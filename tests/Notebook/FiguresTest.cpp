@@ -1,0 +1,119 @@
+// Figures as in papers and textbooks: whatever the page is like, their texts can be read, and nothing of them
+// is cut off.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/Traversal.h"
+#include "Cells/CellContent.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/BackEnds/QuartzGraphics.h"
+#include "Drawing/BitmapPixels.h"
+#include "Drawing/DrawingSurface.h"
+#include "Drawing/LegibleText.h"
+#include "Expressions/MakeExpr.h"
+#include "Graphics/GraphEditRootBox.h"
+#include "Images/NBitmap.h"
+#include "Notebook/View/CellDrawing.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Support/BoxText.h"
+#include "Support/Fixtures.h"
+#include "Support/Folders.h"
+#include "Support/NotebookScript.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int density = 2;
+
+LiveOwner<Notebook> figuresOn(char const* environment)
+{
+    test::loadDocuments();
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook,
+                     FERef<StoredText>::make(test::readFile(test::sourcePath("tests/Notebook/figures.nb"))),
+                     ContentOrigin::ofUser());
+    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+                                           MakeStringExpr(environment).get(), true));
+    return notebook;
+}
+
+// Where the box shows in its cell.
+NRect placeOf(Box const& box)
+{
+    DrawingWorld world;
+    const NPoint origin = BoxComputeRootOffset(&box, world);
+    const NRect area = box.boundingRect(origin.x, origin.y);
+    return world.keepsPlaces() ? area : world.RectToScreen(area);
+}
+
+// As the cell shows them.
+FERef<NBitmap> pictureOf(BoxDataBox& root, cellRecord& cell)
+{
+    const NRect whole = placeOf(root);
+    const auto pixels = [](FixCoord length) { return (length / FixCoordsPerPoint + 1) * density; };
+    FERef<NBitmap> picture = NBitmap::create(pixels(whole.right), pixels(whole.bottom), true);
+    picture->pixels->getGWorld()->setScale(density);
+    QuartzGraphics graphics(nullptr, *picture->pixels->getGWorld());
+    TypedColor const& page = cell.notebook().style()->font->background;
+    graphics.setForeground(page.isColor() ? TypedColorToRGBColor(page) : RGBColor{0xFFFF, 0xFFFF, 0xFFFF});
+    graphics.paintRect(NRect{0, 0, whole.right, whole.bottom});
+    const LegibleTextScope legible(HasDarkLook(cell.notebook()));
+    DrawBox(graphics, root, 0, 0, Place(cell), LargeNRect);
+    return picture;
+}
+
+// Between its darkest pixel and its lightest.
+bool hasContrast(NBitmap const& picture, NRect const& area)
+{
+    RGBColor darkest = {0xFFFF, 0xFFFF, 0xFFFF}, lightest = {};
+    const auto sum = [](RGBColor const& color) { return int(color.red) + 2 * color.green + color.blue; };
+    const auto pixel = [](FixCoord place, int count) {
+        return std::clamp(place * density / FixCoordsPerPoint, 0, count);
+    };
+    const int width = picture.pixels->width(), height = picture.pixels->height();
+    for (int y = pixel(area.top, height); y < pixel(area.bottom, height); ++y)
+        for (int x = pixel(area.left, width); x < pixel(area.right, width); ++x) {
+            const std::uint32_t bits = reinterpret_cast<std::uint32_t const*>(picture.pixels->row(y))[x];
+            const auto part = [bits](int shift) { return std::uint16_t((bits >> shift & 0xFF) * 0x101); };
+            const RGBColor color = {part(16), part(8), part(0)};
+            darkest = sum(color) < sum(darkest) ? color : darkest;
+            lightest = sum(color) > sum(lightest) ? color : lightest;
+        }
+    return IsSeenOn(darkest, lightest);
+}
+
+}
+
+TEST(Figures, CanBeReadOnAnyPage)
+{
+    for (char const* const environment : {"Working", "Dark"}) {
+        const LiveOwner<Notebook> notebook = figuresOn(environment);
+        int textCount = 0;
+        for (cellRecord& cell : notebook->cells) {
+            LayoutCell(cell);
+            const CellScope scope(cell);
+            BoxDataBox* const root = scope.shown().boxTree();
+            if (!root)
+                continue;
+            const FERef<NBitmap> picture = pictureOf(*root, cell);
+            for (Box* box = root; box; box = BoxNextInTree(box)) {
+                GraphEditBox const* const text = AsGraphEditBox(box);
+                if (!text || !text->isText() || text->isHidden() || text->boundingRect() == EmptyRect)
+                    continue;
+                const NRect place = placeOf(*text);
+                Box const* const graphic = BoxFindEnclosingGraphic(box->parent);
+                const std::string what = std::string(environment) + ": " + test::boxText(*text);
+                const NRect whole = placeOf(*graphic);
+                NRect both = whole;
+                both.unionWith(place);
+                EXPECT_EQ(both, whole) << what;
+                EXPECT_TRUE(hasContrast(*picture, place)) << what;
+                ++textCount;
+            }
+        }
+        EXPECT_GT(textCount, 200);
+    }
+}
