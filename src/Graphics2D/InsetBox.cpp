@@ -230,8 +230,12 @@ void InsetBox::formatContent(FormatFrame& frame, GivenSize const& given)
 {
     FormatInfo& info = frame.info();
     const BoxContext outer = std::exchange(info.targetContext, BoxContext::Typeset);
-    if (GraphEditRootBox* const graphic = innerGraphic())
+    if (GraphEditRootBox* const graphic = innerGraphic()) {
         graphic->setGivenSize({given[0].value_or(0), given[1].value_or(0)});
+        for (Box* around = graphic; graphic->has(BoxMark::NeedsFormat) && around != this;
+             around = around->parent)
+            around->set(BoxMark::NeedsFormat);
+    }
     standOnGround(info);
     FormatExtent room;
     room.breaksLines = given[0].has_value();
