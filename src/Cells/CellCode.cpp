@@ -9,6 +9,8 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Hash.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
@@ -16,6 +18,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -36,12 +39,27 @@ ExprRef contentOf(cellRecord& cell)
     }));
 }
 
+// What stands in files is asked about at each save. Nobody can write two texts that are the same here.
+std::unordered_set<std::uint64_t>& harmlessTexts()
+{
+    static Everlasting<std::unordered_set<std::uint64_t>> only;
+    return *only;
+}
+
 bool isContentHarmless(cellRecord& cell)
 {
     if (IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative)
         return true;
+    const std::string_view text = cell.stored.text();
+    const std::uint64_t hash =
+        MixHash(HashBytes(text.data(), text.size()), std::hash<std::string_view>()(text));
+    if (!text.empty() && harmlessTexts().contains(hash))
+        return true;
     const ExprRef content = contentOf(cell);
-    return content && IsHarmless(*content);
+    const bool isHarmless = content && IsHarmless(*content);
+    if (!text.empty() && isHarmless)
+        harmlessTexts().insert(hash);
+    return isHarmless;
 }
 
 // Equal styles are one object, and most cells have one of a few.
@@ -71,6 +89,11 @@ private:
     std::unordered_map<sCellStyle const*, bool> styles;
 };
 
+}
+
+bool ContentHoldsCode(cellRecord& cell)
+{
+    return !isContentHarmless(cell);
 }
 
 bool HoldsCode(cellRecord& cell)

@@ -6,6 +6,8 @@ struct cellRecord;
 
 // A picture is never looked into: only its options can hold some.
 bool HoldsCode(cellRecord& cell);
+// Without its options. What was found out about texts of files stays known.
+bool ContentHoldsCode(cellRecord& cell);
 // In its cells, options or styles.
 bool HoldsCode(Notebook& notebook);
 

@@ -1,6 +1,5 @@
 #include "Files/FileText.h"
 
-#include "Files/LargeText.h"
 #include "Foundation/Files/FileCalls.h"
 
 #include <algorithm>
@@ -96,7 +95,7 @@ FileText ReadFileText(std::string const& path)
         read.error = EFBIG;
         return read;
     }
-    ReserveLargeText(read.text, std::size_t(read.stamp.size) + RoomBehindText);
+    read.text.reserve(std::size_t(read.stamp.size) + RoomBehindText);
     // A block that stays in the processor's cache costs less than a text full of zeros to read into.
     std::vector<char> block(std::size_t(1) << 18);
     while (const std::size_t length = std::fread(block.data(), 1, block.size(), file.get()))

@@ -181,10 +181,20 @@ private:
         const std::size_t end = text.substr(at, 2) == "\\[" ? text.find(']', at) : at + 1;
         at = std::min(end, text.size() - 1) + 1;
     }
+    // Most are short. In a long one it is quicker to look for its quotes.
     void skipString()
     {
-        for (++at; !isAtEnd() && text[at] != '"'; ++at)
+        const std::size_t near = std::min(at + 32, text.size());
+        for (++at; at < near && text[at] != '"'; ++at)
             at += text[at] == '\\';
+        for (std::size_t start = at; at >= near && !isAtEnd(); ++at) {
+            at = std::min(text.find('"', at), text.size());
+            std::size_t escapes = 0;
+            while (escapes < at - start && text[at - escapes - 1] == '\\')
+                ++escapes;
+            if (escapes % 2 == 0)
+                break;
+        }
         at = std::min(at + 1, text.size());
     }
     // False, and nothing is skipped, when it has no end.

@@ -2,11 +2,49 @@
 
 #include <algorithm>
 
+std::string WholeText(ReferringText const& text)
+{
+    constexpr std::size_t roomBehind = 64; // which stored texts want
+    std::size_t length = text.characters.size();
+    for (auto const& [place, shared] : text.ranges)
+        length += shared.text.size();
+    std::string whole;
+    whole.reserve(length + roomBehind);
+    const std::string_view characters = text.characters;
+    std::size_t done = 0;
+    for (auto const& [place, shared] : text.ranges) {
+        whole += characters.substr(done, place - done);
+        whole += shared.text;
+        done = place;
+    }
+    return whole += characters.substr(done);
+}
+
+void NotebookText::refer(SharedText text)
+{
+    lines += std::ranges::count(text.text, '\n');
+    referred += text.text.size();
+    written.ranges.push_back({written.characters.size(), std::move(text)});
+}
+
 FilePosition NotebookText::position()
 {
-    lines += std::count(characters.begin() + std::ptrdiff_t(counted), characters.end(), '\n');
-    counted = characters.size();
-    return {long(characters.size()), lines};
+    lines += std::ranges::count(std::string_view(written.characters).substr(counted), '\n');
+    counted = written.characters.size();
+    return {long(length()), lines};
+}
+
+void NotebookText::overwrite(std::size_t start, std::string_view text)
+{
+    written.characters.replace(start, text.size(), text);
+}
+
+bool NotebookText::holds(std::string_view word, std::size_t start) const
+{
+    return written.characters.find(word, start) != std::string::npos ||
+           std::ranges::any_of(written.ranges, [&](ReferringText::Range const& range) {
+               return range.shared.text.find(word) != std::string_view::npos;
+           });
 }
 
 void AppendToLiteral(std::string& literal, char16_t c)

@@ -2,7 +2,6 @@
 // in which every line end counts as one, and the line ends before.
 #pragma once
 
-#include "Files/LargeText.h"
 #include "Files/StoredText.h"
 
 #include <string>
@@ -31,20 +30,26 @@ struct ReferringText
     std::vector<Range> ranges;
 };
 
+// With all that it refers to.
+std::string WholeText(ReferringText const& text);
+
 class NotebookText
 {
 public:
-    void write(std::string_view text) { characters += text; }
-    void reserve(std::size_t length) { ReserveLargeText(characters, length); }
-    std::size_t length() const { return characters.size(); }
-    std::string_view view() const { return characters; }
+    void write(std::string_view text) { written.characters += text; }
+    // What stands in another text is copied by whoever wants the whole.
+    void refer(SharedText text);
+    std::size_t length() const { return written.characters.size() + referred; }
     FilePosition position();
-    // In the place of text of the same length.
-    void overwrite(std::size_t start, std::string_view text) { characters.replace(start, text.size(), text); }
-    std::string take() { return std::move(characters); }
+    bool endsLine() const { return written.characters.ends_with('\n'); }
+    // Both from a place on before which nothing is referred to. The new text has the same length.
+    void overwrite(std::size_t start, std::string_view text);
+    bool holds(std::string_view word, std::size_t start) const;
+    ReferringText take() { return std::move(written); }
 
 private:
-    std::string characters; // lines end in LF
+    ReferringText written; // lines end in LF
+    std::size_t referred = 0;
     std::size_t counted = 0;
     long lines = 0;
 };

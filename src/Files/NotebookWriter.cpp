@@ -89,19 +89,7 @@ bool hasOutlineOptions(cellRecord const& cell)
 
 ReferringText NotebookWriter::writeReferring()
 {
-    ReferringText referring;
-    references = &referring.ranges;
-    options.writesFileCache = false;
-    referring.characters = write();
-    references = nullptr;
-    return referring;
-}
-
-std::string NotebookWriter::write()
-{
     const auto& old = notebook.stored;
-    if (old.text && !references)
-        text.reserve(old.text->text().size() + old.text->text().size() / 8);
     if (old.dataEnd > 0) {
         // What people have written before and behind the notebook in its file stays there, if the notebook is
         // found again: without the cache comment only behind comments.
@@ -109,7 +97,7 @@ std::string NotebookWriter::write()
             text.write(old.text->text().substr(0, old.dataStart));
         writeData();
         text.write(withClosedComments(old.text->text().substr(old.dataEnd)));
-        if (!text.view().ends_with('\n'))
+        if (!text.endsLine())
             text.write("\n");
     } else {
         writeParts();
@@ -182,7 +170,7 @@ void NotebookWriter::writeData()
     writeOptions();
     text.write("\n]");
     if (options.writesFileCache) {
-        const bool containsDynamic = text.view().substr(content).find("Dynamic") != std::string_view::npos;
+        const bool containsDynamic = text.holds("Dynamic", content);
         writeComments(positions);
         positions.dataLength = text.position() - positions.data;
         text.overwrite(notebookStart, WriteFileCacheHeader(notebook, positions, containsDynamic));
@@ -227,13 +215,25 @@ void NotebookWriter::writeCell(cellRecord& cell)
     const FilePosition start = text.position();
     const std::string_view copied = CopiedCellText(cell, options);
     if (copied.empty())
-        text.write(WriteCellText(cell, options));
-    else if (references)
-        references->push_back(
-            {text.length(), cell.stored.source->shared(cell.stored.start, cell.stored.length)});
+        writeAnew(cell);
     else
-        text.write(copied);
+        text.refer(cell.stored.source->shared(cell.stored.start, cell.stored.length));
     cellPlaces.push_back({&cell, start, text.position() - start});
+}
+
+void NotebookWriter::writeAnew(cellRecord& cell)
+{
+    std::vector<LongText> longTexts;
+    PutFileOptions without = options;
+    without.longTexts = cell.type == CellType::Bitmap ? &longTexts : nullptr;
+    const std::string written = WriteCellText(cell, without);
+    std::size_t done = 0;
+    for (auto const& [place, inside] : longTexts) {
+        text.write(std::string_view(written).substr(done, place - done));
+        done = place;
+        text.refer({inside, *inside});
+    }
+    text.write(std::string_view(written).substr(done));
 }
 
 static std::string stateText(GroupState const* group)

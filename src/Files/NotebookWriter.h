@@ -20,8 +20,8 @@ public:
     NotebookWriter(Notebook& notebook, PutFileOptions const& options) : notebook(notebook), options(options)
     {}
 
-    std::string write();
-    // The same without the comments. Cells that nobody has changed stay where they stand.
+    std::string write() { return WholeText(writeReferring()); }
+    // Cells that nobody has changed stay where they stand, for another thread to copy.
     ReferringText writeReferring();
 
     // Where each cell stands in that text, in the order of the list.
@@ -42,6 +42,7 @@ private:
     void writeComments(FileCachePositions& positions);
     void writeCells();
     void writeCell(cellRecord& cell);
+    void writeAnew(cellRecord& cell);
     void writeGroupEnds(cellRecord const& cell);
     void writeGroupEnd(GroupState const* group);
     void writeOptions();
@@ -59,6 +60,5 @@ private:
     std::size_t notebookStart = 0, notebookEnd = 0;
     bool isInComment = false;
     std::vector<CellPlace> cellPlaces;
-    std::vector<ReferringText::Range>* references = nullptr;
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

@@ -1,6 +1,18 @@
 // What is written of a notebook or a cell, and how. Handed down, never global.
 #pragma once
 
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <vector>
+
+// What a picture is long before it is written, and where it belongs in the text around it.
+struct LongText
+{
+    std::size_t place;
+    std::shared_ptr<std::string const> text;
+};
+
 struct PutFileOptions
 {
     bool cellWrappers = true;    // Cell[…] with style and options around each content
@@ -9,4 +21,5 @@ struct PutFileOptions
     bool isShownInCell = false;  // the cell shows its own expression
     int lineWidth = 78;
     bool maintainDynamicCaches = true;
+    std::vector<LongText>* longTexts = nullptr; // takes them, so that nobody copies them more than once
 };

@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
@@ -158,6 +159,13 @@ void LoadStoredCell(cellRecord& cell)
     const bool isCell = call.head == "Cell" && !call.arguments.empty();
     const std::string_view content =
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
+    if (cell.type == CellType::Bitmap && cell.stored) {
+        const auto start = std::size_t(content.data() - text.data());
+        cell.content = PictureContent::readStored(
+            cell, cell.stored.source->shared(cell.stored.start + start, content.size()));
+        if (cell.content)
+            return;
+    }
     ParserOffsets offsets;
     const SYLinkHandle link = parse(content, ParseMode::All, &offsets);
     const bool isRead = link && readContent(cell, link.get());

@@ -1,6 +1,7 @@
 #include "Files/SaveNotebook.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Editing/Undo.h"
 #include "Export/ExportForms.h"
 #include "Files/FileText.h"
@@ -110,23 +111,26 @@ void reportFailure(std::string const& path, FileWriting const& writing)
 }
 
 // The file as it is then; null when it could not be written.
-FERef<NotebookFile> writeFile(std::string const& path, std::string text, NotebookFile const* known,
+FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, NotebookFile const* known,
                               FileFacts facts, Goal place)
 {
-    const bool hasOwnEnds = known && !known->facts.lineEnds.changeNothing();
-    if (hasOwnEnds)
-        text = known->facts.lineEnds.write(text, known->text());
-    // The thread holds both, for it may outlive the wait.
-    const auto characters = std::make_shared<std::string>(std::move(text));
+    const LineEnds lineEnds = known ? known->facts.lineEnds : LineEnds();
+    // The thread holds all that it uses, for it may outlive the wait.
+    const auto characters = std::make_shared<std::string>();
     const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    const auto write = [=, units = facts.units] {
+    auto write = [=, text = std::move(text), before = known ? known->shared() : SharedText(),
+                  units = facts.units] {
+        *characters = WholeText(text);
+        if (!lineEnds.changeNothing())
+            *characters = lineEnds.write(*characters, before.text);
         const std::string converted =
             units == TextUnits::Bytes ? std::string() : WithTextUnits(*characters, units);
         std::string const& bytes = units == TextUnits::Bytes ? *characters : converted;
         return place == Goal::OldFile ? OverwriteFileText(path, bytes, *isGivenUp)
                                       : ReplaceFileText(path, bytes, *isGivenUp);
     };
-    const std::optional<FileWriting> writing = CallOnFileThread(TextResource::writingFileProgress, write);
+    const std::optional<FileWriting> writing =
+        CallOnFileThread(TextResource::writingFileProgress, std::move(write));
     if (!writing) {
         *isGivenUp = true;
         return nullptr;
@@ -136,7 +140,7 @@ FERef<NotebookFile> writeFile(std::string const& path, std::string text, Noteboo
         return nullptr;
     }
     facts.stamp = writing->stamp;
-    if (hasOwnEnds)
+    if (!lineEnds.changeNothing())
         facts.lineEnds = LineEnds::normalize(*characters);
     return FERef<NotebookFile>::make(std::move(*characters), facts);
 }
@@ -158,7 +162,7 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
     options.copiesStored = !IgnoresFileCache(notebook.style());
     NotebookWriter writer(notebook, options);
-    const FERef<NotebookFile> file = writeFile(path, writer.write(), known, {}, place);
+    const FERef<NotebookFile> file = writeFile(path, writer.writeReferring(), known, {}, place);
     if (!file || !takesOver)
         return bool(file);
     for (NotebookWriter::CellPlace const& written : writer.places())
@@ -175,7 +179,7 @@ bool writeTexts(Notebook& notebook, std::string const& path, NotebookFile const*
     const FileFacts ofNewFile{.distances = {.behind = 1}}; // its last line has an end
     FileFacts facts = known ? known->facts : ofNewFile;
     std::string text = TextOfNotebook(notebook, facts);
-    const FERef<NotebookFile> file = writeFile(path, std::move(text), known, facts, place);
+    const FERef<NotebookFile> file = writeFile(path, {std::move(text), {}}, known, facts, place);
     if (!file || !takesOver)
         return bool(file);
     notebook.stored = {file};
@@ -189,7 +193,7 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
     PackageWriter writer(notebook, known);
     writer.useCodes(std::move(forms.codes));
     std::string text = writer.write();
-    const FERef<NotebookFile> file = writeFile(path, std::move(text), known, writer.facts(), place);
+    const FERef<NotebookFile> file = writeFile(path, {std::move(text), {}}, known, writer.facts(), place);
     if (!file || !takesOver)
         return bool(file);
     for (cellRecord* const cell : writer.changed())
@@ -199,8 +203,21 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
     return true;
 }
 
+// False when the user gives up.
+bool awaitPictures(LiveRef<Notebook> const& notebook)
+{
+    constexpr double moment = 0.05;
+    PictureContent const* picture = notebook ? FindUnwrittenPicture(*notebook) : nullptr;
+    return !picture || WaitForFileThread(TextResource::writingFileProgress, [&] {
+        picture = notebook ? FindUnwrittenPicture(*notebook) : nullptr;
+        return !picture || (!picture->isBeingCompressed(moment) && !FindUnwrittenPicture(*notebook));
+    });
+}
+
 bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver)
 {
+    if (!awaitPictures(notebook))
+        return false;
     if (notebook)
         GetEvaluationServices().keepValues(*notebook);
     const bool isPackage = notebook && notebook->fileKind == Notebook::FileKind::Package;
@@ -280,7 +297,7 @@ bool SaveForOthers(std::string const& path, std::string text)
     if (target && target->exists && !target->isWritable)
         ReportError(TextResource::fileNotWritable, path);
     else if (target)
-        return bool(writeFile(path, std::move(text), nullptr, {},
+        return bool(writeFile(path, {std::move(text), {}}, nullptr, {},
                               target->isReplaceable ? Goal::NewFile : Goal::OldFile));
     return false;
 }

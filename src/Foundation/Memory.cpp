@@ -254,9 +254,19 @@ void ReleaseLargeBlock(void* block, [[maybe_unused]] std::size_t size)
     std::free(block);
 }
 
+#ifndef __SANITIZE_ADDRESS__
+// Texts of whole files and the like, too, come in huge pages: thousands of small ones cost more than what is
+// written into them. The standard operator that deletes them frees such a block.
+void* operator new(std::size_t size)
+{
+    return AllocateLargeBlock(size);
+}
+#endif
+
 void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize)
 {
-    if (block && !SmallBlocks::serves(std::min(oldSize, newSize))) {
+    const bool becomesHuge = oldSize < 2 * hugePage && newSize >= 2 * hugePage;
+    if (block && !SmallBlocks::serves(std::min(oldSize, newSize)) && !becomesHuge) {
         void* const moved = std::realloc(block, std::max<std::size_t>(newSize, 1));
         if (!moved)
             throw std::bad_alloc();

@@ -1,8 +1,11 @@
 #include "Images/BitmapText.h"
 
+#include "Expressions/Text/CompressedData.h"
 #include "Foundation/Streams/ByteStream.h"
+#include "Foundation/Streams/SixBitText.h"
 
 #include <cstring>
+#include <QImage>
 
 namespace {
 
@@ -79,23 +82,25 @@ std::unique_ptr<NData> BitmapToText(const NBitmap* bitmap, int lineWidth, bool c
     return CloseNoteStream(stream);
 }
 
+std::function<std::string()> CompressedTextOf(NBitmap const& bitmap, std::string lineEnd)
+{
+    return [image = bitmap.pixels->image(), info = GetBitmapFormatInfo(&bitmap),
+            lineEnd = std::move(lineEnd)] {
+        const PixelRows rows{const_cast<std::uint8_t*>(image.constBits()), std::size_t(image.bytesPerLine()),
+                             image.width(), image.height(), info.depth};
+        return WriteCompressedText(
+            [&](BytesToCompress const& sink) { WriteGraphicsFormatRows(sink, info, rows); }, lineEnd);
+    };
+}
+
+GraphicsFormatReader ReadBitmapText(std::string_view text, bool compressed)
+{
+    return GraphicsFormatReader(compressed ? ReadCompressedText(text) : ReadSixBitText(text));
+}
+
 FERef<NBitmap> BitmapFromText(std::string_view text, bool compressed)
 {
-    BitmapTextReader reader(text, compressed);
-    if (!reader.image())
-        return nullptr;
-    reader.image()->read(MacBitmap::LongestSide);
-    return reader.image()->takeBitmap();
+    GraphicsFormatReader reader = ReadBitmapText(text, compressed);
+    reader.read(MacBitmap::LongestSide);
+    return reader.takeBitmap();
 }
-
-BitmapTextReader::BitmapTextReader(std::string_view text, bool compressed)
-    : data(text), stream(OpenNoteStreamOnData(&data, "r")),
-      bytes(OpenByteStream(stream.get(), kindOf(compressed), GetNoteStreamLineWidth(stream.get())))
-{
-    if (bytes)
-        reader.emplace([this](std::span<std::uint8_t> room) {
-            return std::size_t(std::max(0, bytes->read(room.data(), 1, int(room.size()))));
-        });
-}
-
-BitmapTextReader::~BitmapTextReader() = default;

@@ -5,7 +5,8 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Images/GraphicsFormat.h"
 
-#include <optional>
+#include <functional>
+#include <string>
 #include <string_view>
 
 // The bare text in the stream's line width. `compressed` makes it shorter.
@@ -13,25 +14,11 @@ void WriteBitmapToNoteStream(sNoteStream* stream, const NBitmap* bitmap, int lin
 // The same as an element of a notebook's text; `quoted` makes it a string literal.
 void WriteBitmapStringForm(const NBitmap* bitmap, sNoteStream* stream, bool quoted, bool compressed);
 std::unique_ptr<NData> BitmapToText(const NBitmap* bitmap, int lineWidth, bool compressed);
+// Makes the compressed text of the pixels as they are now, on whichever thread calls it.
+std::function<std::string()> CompressedTextOf(NBitmap const& bitmap, std::string lineEnd);
 
 // Null when the text is not a valid image.
 FERef<NBitmap> BitmapFromText(std::string_view text, bool compressed);
 
-class ByteStream;
-
-// A large one a few rows at a time. The text is copied.
-class BitmapTextReader
-{
-public:
-    BitmapTextReader(std::string_view text, bool compressed);
-    ~BitmapTextReader();
-
-    // Null without the means to read such a text.
-    GraphicsFormatReader* image() { return reader ? &*reader : nullptr; }
-
-private:
-    NData data;
-    NoteStreamHandle stream;
-    std::unique_ptr<ByteStream> bytes;
-    std::optional<GraphicsFormatReader> reader;
-};
+// The rows of one, on any thread. The text must outlive the reader.
+GraphicsFormatReader ReadBitmapText(std::string_view text, bool compressed);

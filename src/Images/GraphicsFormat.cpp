@@ -3,6 +3,7 @@
 #include "Images/RowDecoders.h"
 #include "Images/RowEncoders.h"
 
+#include <QImage>
 #include <string_view>
 
 namespace {
@@ -166,11 +167,16 @@ PixelRows RowsOfBitmap(MacBitmap& pixels)
 
 bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap)
 {
-    if (!bitmap || !bitmap->pixels)
-        return false;
+    return bitmap && bitmap->pixels &&
+           WriteGraphicsFormatRows(std::move(sink), GetBitmapFormatInfo(bitmap),
+                                   RowsOfBitmap(*bitmap->pixels));
+}
+
+bool WriteGraphicsFormatRows(ByteSink sink, GraphicsFormatInfo const& info, PixelRows const& rows)
+{
     ByteWriter out(std::move(sink));
-    writeHeader(out, GetBitmapFormatInfo(bitmap));
-    return EncodeRunLengthRows(out, RowsOfBitmap(*bitmap->pixels));
+    writeHeader(out, info);
+    return EncodeRunLengthRows(out, rows);
 }
 
 GraphicsFormatReader::GraphicsFormatReader(ByteSource source) : in(std::move(source))
@@ -181,20 +187,31 @@ GraphicsFormatReader::GraphicsFormatReader(ByteSource source) : in(std::move(sou
 
 GraphicsFormatReader::~GraphicsFormatReader() = default;
 
+PixelTarget::PixelTarget(NBitmap const& bitmap)
+    : info(GetBitmapFormatInfo(&bitmap)), rows(RowsOfBitmap(*bitmap.pixels))
+{
+    pixels = std::make_shared<QImage const>(std::as_const(*bitmap.pixels).image());
+}
+
+void GraphicsFormatReader::readInto(PixelTarget const& target)
+{
+    rows = target.rows;
+    rows.width = int(file.width);
+    rows.height = int(file.height);
+    if (isKnown)
+        decoder = MakeRowDecoder(in, rows, file, target.info);
+}
+
 // The decoder sets every pixel, so that none need be set before.
 bool GraphicsFormatReader::start()
 {
-    const bool hasAlpha = file.components == GraphicsFormatInfo::RGBAlpha;
     bitmap = NBitmap::create(
-        MacBitmap::create(std::max(1, int(file.width)), std::max(1, int(file.height)), true, hasAlpha));
+        MacBitmap::create(std::max(1, int(file.width)), std::max(1, int(file.height)), true, hasAlpha()));
     if (!bitmap)
         return false;
-    rows = RowsOfBitmap(*bitmap->pixels);
     if (file.width == 0 || file.height == 0)
         bitmap->pixels->clear({65535, 65535, 65535}, 1);
-    rows.width = int(file.width);
-    rows.height = int(file.height);
-    decoder = MakeRowDecoder(in, rows, file, GetBitmapFormatInfo(bitmap.get()));
+    readInto(PixelTarget(*bitmap));
     return true;
 }
 
@@ -205,9 +222,14 @@ bool GraphicsFormatReader::read(int count)
     return decoder->decode(count);
 }
 
+bool GraphicsFormatReader::isRefused() const
+{
+    return decoder && decoder->isRefused();
+}
+
 FERef<NBitmap> GraphicsFormatReader::takeBitmap()
 {
-    return decoder && decoder->isRefused() ? nullptr : std::move(bitmap);
+    return isRefused() ? nullptr : std::move(bitmap);
 }
 
 FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)

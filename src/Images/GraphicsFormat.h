@@ -43,10 +43,23 @@ PixelRows RowsOfBitmap(MacBitmap& pixels);
 
 // False for a bitmap without pixels.
 bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap);
+// On any thread.
+bool WriteGraphicsFormatRows(ByteSink sink, GraphicsFormatInfo const& info, PixelRows const& rows);
 // Null when the header is damaged or asks for more than a bitmap can be. Rows that the data lack stay white.
 FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source);
 
 class RowDecoder;
+
+// Where the pixels of an image go. On another thread they may go into a bitmap of the main thread, which may
+// let go of it.
+struct PixelTarget
+{
+    explicit PixelTarget(NBitmap const& bitmap);
+
+    std::shared_ptr<void const> pixels; // keeps them
+    GraphicsFormatInfo info;
+    PixelRows rows;
+};
 
 // The same a few rows at a time, for large ones.
 class GraphicsFormatReader
@@ -60,8 +73,13 @@ public:
     bool isImage() const { return isKnown; }
     int width() const { return int(file.width); }
     int height() const { return int(file.height); }
+    bool hasAlpha() const { return file.components == GraphicsFormatInfo::RGBAlpha; }
+    // Before the first row. Otherwise they go into a bitmap of its own.
+    void readInto(PixelTarget const& target);
     // So many rows more; false once there are no others.
     bool read(int count);
+    // The data are far too short for the size that they claim.
+    bool isRefused() const;
     FERef<NBitmap> takeBitmap();
 
 private:

@@ -60,19 +60,24 @@ QSize fittingSize(QSize const& size)
     return scale < 1 ? QSize(fitting(size.width()), fitting(size.height())) : size;
 }
 
-FERef<NBitmap> readImage(QImageReader& reader)
+QImage decode(QImageReader& reader)
 {
     if (!isKnown(reader))
-        return nullptr;
+        return {};
     reader.setAutoTransform(true);
     if (const QSize size = reader.size(); size.isValid() && fittingSize(size) != size)
         reader.setScaledSize(fittingSize(size));
     const QImage image = reader.read();
     if (image.isNull() || fittingSize(image.size()) != image.size())
-        return nullptr;
+        return {};
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
-    return NBitmap::create(image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
-                                                                         : QImage::Format_RGB32));
+    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                         : QImage::Format_RGB32);
+}
+
+FERef<NBitmap> bitmapOf(QImage const& image)
+{
+    return image.isNull() ? nullptr : NBitmap::create(image);
 }
 
 QImage overWhite(QImage const& image)
@@ -112,25 +117,34 @@ bool IsImageData(std::string_view bytes)
                       [](QImageReader const& reader) { return isKnown(reader) && reader.size().isValid(); });
 }
 
-bool IsTooLargeImage(std::string_view bytes)
+std::int64_t PixelsOfImage(std::string_view bytes)
 {
     return withReader(bytes, [](QImageReader const& reader) {
-        constexpr std::int64_t bytesPerPixel = 4;
         const QSize size = isKnown(reader) ? reader.size() : QSize();
-        return size.isValid() &&
-               std::int64_t(size.width()) * size.height() > MacBitmap::MostBytes / bytesPerPixel;
+        return size.isValid() ? std::int64_t(size.width()) * size.height() : 0;
     });
+}
+
+bool IsTooLargeImage(std::string_view bytes)
+{
+    constexpr std::int64_t bytesPerPixel = 4;
+    return PixelsOfImage(bytes) > MacBitmap::MostBytes / bytesPerPixel;
+}
+
+std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes)
+{
+    return [image = withReader(bytes, decode)] { return bitmapOf(image); };
 }
 
 FERef<NBitmap> ImportBitmapFromData(const NData* data)
 {
-    return data ? withReader(data->text(), readImage) : nullptr;
+    return data ? bitmapOf(withReader(data->text(), decode)) : nullptr;
 }
 
 FERef<NBitmap> ImportBitmapFromFile(const char* path)
 {
     QImageReader reader(QString::fromUtf8(path));
-    return readImage(reader);
+    return bitmapOf(decode(reader));
 }
 
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format)

@@ -4,6 +4,7 @@
 #include "Images/NBitmap.h"
 #include "Resources/FileFormats.h"
 
+#include <functional>
 #include <string_view>
 
 class NData;
@@ -12,11 +13,15 @@ bool IsImageFormat(FileFormat format);
 
 // By the content, whatever the file is called.
 bool IsImageData(std::string_view bytes);
+// 0 for what is none.
+std::int64_t PixelsOfImage(std::string_view bytes);
 // It has more pixels than there is room for.
 bool IsTooLargeImage(std::string_view bytes);
 
 // Null for what is no picture, is damaged or too large. Very large ones are read with fewer pixels.
 FERef<NBitmap> ImportBitmapFromData(const NData* data);
+// The same on any thread. The main thread makes the bitmap of what comes back.
+std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
 FERef<NBitmap> ImportBitmapFromFile(const char* path);
 // Null when the picture could not be written in this format.
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format);

@@ -34,7 +34,7 @@ FERef<MacBitmap> MacBitmap::create(int width, int height, bool is32Bit, bool has
 
 FERef<MacBitmap> MacBitmap::create(QImage const& image)
 {
-    const bool isGrey = image.isGrayscale() && image.depth() <= 8;
+    const bool isGrey = image.depth() <= 8 && image.isGrayscale();
     QImage pixels = image.convertToFormat(formatOf(!isGrey, image.hasAlphaChannel()));
     if (pixels.isNull())
         return nullptr;

@@ -54,9 +54,11 @@ std::vector<std::string> partsToFind(ContentQuery const& query, bool areWhole)
     return parts;
 }
 
-// Most cells that nobody has read yet can be passed over by their text in the file.
+// Most cells that nobody has read yet can be passed over by their text in the file. Pictures hold no words.
 bool mayMatch(cellRecord const& cell, ContentQuery const& query)
 {
+    if (IsGraphicsType(cell.type) && cell.isNative)
+        return false;
     if (cell.content || cell.textForm)
         return true;
     const std::string text = withoutLineBreaks(cell.stored.text());

@@ -254,6 +254,32 @@ TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
 }
 
+// Threads make the texts of bitmaps and copy them, and files hold the expression all the same.
+TEST(PictureCells, WriteBitmapsAsTheirExpressions)
+{
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    for (const int side : {20, 1100}) {
+        const FERef<NBitmap> noise = NBitmap::create(side, side, false);
+        std::uint32_t color = 0;
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x)
+                SetBitmapPixel(noise.get(), std::uint32_t(x), std::uint32_t(y),
+                               0xFF000000 | (color = color * 1664525 + 1013904223) >> 8);
+        const CellHandle cell = MakePictureCell(noise, *made);
+        const CellHandle expression = NewPictureCell(CellType::Bitmap, *made);
+        expression->setOwnStyle(cell->ownStyle());
+        expression->content = std::make_unique<PictureContent>(*expression, PictureDataExpression(noise));
+        const std::string text = WriteCellText(*cell);
+        EXPECT_TRUE(text == WriteCellText(*expression)) << side;
+
+        const LiveOwner<Notebook> read = test::makeNotebook(text);
+        const CellScope scope(*read->cells.first());
+        auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(ExprRef(&picture->data()), PictureDataExpression(noise)) << side;
+    }
+}
+
 TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("");

@@ -18,13 +18,20 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Files/FileThread.h"
+#include "Files/PutFileOptions.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/SixBitText.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Graphics/GraphicsTools.h"
 #include "Images/BitmapText.h"
+#include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/NoteFont.h"
@@ -76,7 +83,7 @@ FERef<Picture> pictureOf(ExprObject const* data, bool isTrusted)
     if (!isPictureData(data))
         return nullptr;
     if (const std::string_view form = data->text(1); form == Plain || form == Compressed)
-        return OpenStoredBitmap(data->part(2), form == Compressed);
+        return OpenStoredBitmap(BitmapLiteralOf(data->text(2)), form == Compressed);
     PictureFormat const* const format = FindPictureFormat(data->text(1));
     const bool opens = format && (isTrusted || !format->opensLate);
     return opens ? OpenPicture(format, bytesOf(*format, data->text(2))) : FERef<Picture>();
@@ -200,9 +207,71 @@ PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Pictu
       picture(std::move(picture))
 {}
 
+PictureContent::PictureContent(cellRecord& cell, BitmapLiteral bitmap, FERef<Picture> picture)
+    : KeptContent(cell, ExprRef(), std::u16string()), bitmap(std::move(bitmap)), picture(std::move(picture))
+{}
+
 PictureContent::~PictureContent()
 {
     stopPlaying();
+}
+
+bool PictureContent::isBeingCompressed(double seconds) const
+{
+    return bitmap.valid() && !IsReady(bitmap, std::chrono::duration<double>(seconds));
+}
+
+PictureContent const* FindUnwrittenPicture(Notebook const& notebook)
+{
+    for (cellRecord const& cell : notebook.cells)
+        if (auto const* const picture = cell.type == CellType::Bitmap && !cell.stored
+                                            ? dynamic_cast<PictureContent const*>(cell.content.get())
+                                            : nullptr;
+            picture && picture->isBeingCompressed())
+            return picture;
+    return nullptr;
+}
+
+ExprObject const& PictureContent::data() const
+{
+    if (bitmap.valid() && !bitmapExpression)
+        bitmapExpression =
+            MakeFunctionExpr(DataHead, MakeStringExpr(Compressed),
+                             ParseStringToExpr('"' + *bitmap.get() + '"', TextEncoding::Bytes));
+    return bitmap.valid() ? *bitmapExpression : *expression;
+}
+
+std::size_t PictureContent::dataSize() const
+{
+    // Until it is compressed it takes what its pixels do.
+    if (!bitmap.valid())
+        return KeptContent::dataSize();
+    constexpr double bytesOfPixel = 4;
+    return isBeingCompressed() ? std::size_t(picture->size().x * picture->size().y * bytesOfPixel)
+                               : bitmap.get()->size();
+}
+
+static void writeRaw(sNoteStream* stream, std::string_view text)
+{
+    WriteBytesToNoteStreamRaw(stream, text.data(), int(text.size()));
+}
+
+void PictureContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
+{
+    if (!bitmap.valid())
+        return KeptContent::write(target, options);
+    if (target.theStream) {
+        WriteStringToNoteStream(target.theStream, "GraphicsData[\"CompressedBitmap\", ");
+        writeRaw(target.theStream, "\\\n\"");
+        if (options.longTexts)
+            options.longTexts->push_back({std::size_t(TellNoteStream(target.theStream)), bitmap.get()});
+        else
+            writeRaw(target.theStream, *bitmap.get());
+        writeRaw(target.theStream, "\"");
+        WriteStringToNoteStream(target.theStream, "]");
+    }
+    if (target.theLink)
+        data().putToLink(target.theLink);
 }
 
 bool PictureContent::playSounds(SoundMode mode) const
@@ -232,6 +301,25 @@ std::unique_ptr<CellContent> PictureContent::read(cellRecord& cell, SYLink* link
     return expression ? std::make_unique<PictureContent>(cell, expression) : nullptr;
 }
 
+std::unique_ptr<CellContent> PictureContent::readStored(cellRecord& cell, SharedText const& stored)
+{
+    constexpr std::string_view head = "GraphicsData[\"CompressedBitmap\",", end = "\"]";
+    constexpr std::size_t longestAtOnce = 1 << 20;
+    std::string_view text = stored.text;
+    const std::size_t start = text.starts_with(head) ? text.find('"', head.size()) : text.npos;
+    const bool isAlone =
+        start != text.npos && text.ends_with(end) &&
+        text.substr(head.size(), start - head.size()).find_first_not_of(" \\\n") == text.npos;
+    if (!isAlone || text.find('"', start + 1) != text.size() - end.size())
+        return nullptr;
+    text = text.substr(start + 1, text.size() - end.size() - start - 1);
+    if (text.size() <= longestAtOnce)
+        return std::make_unique<PictureContent>(cell, BitmapLiteralOf(std::string(text)));
+    const BitmapLiteral copy =
+        WorkOnThread([whole = stored.whole, text] { return std::make_shared<std::string const>(text); });
+    return std::make_unique<PictureContent>(cell, copy, OpenStoredBitmap(copy, true, text));
+}
+
 std::unique_ptr<CellContent> PictureContent::makeEmpty(cellRecord& cell)
 {
     return std::make_unique<PictureContent>(cell, MakeStringExpr(""));
@@ -239,13 +327,14 @@ std::unique_ptr<CellContent> PictureContent::makeEmpty(cellRecord& cell)
 
 std::unique_ptr<CellContent> PictureContent::duplicate(cellRecord& target) const
 {
-    return std::make_unique<PictureContent>(target, expression, picture);
+    return bitmap.valid() ? std::make_unique<PictureContent>(target, bitmap, picture)
+                          : std::make_unique<PictureContent>(target, expression, picture);
 }
 
 std::string PictureContent::bytes() const
 {
     PictureFormat const* const format =
-        isPictureData(expression.get()) ? FindPictureFormat(expression->text(1)) : nullptr;
+        !bitmap.valid() && isPictureData(expression.get()) ? FindPictureFormat(expression->text(1)) : nullptr;
     return format ? bytesOf(*format, expression->text(2)) : std::string();
 }
 
@@ -254,7 +343,9 @@ void PictureContent::openPicture()
     if (std::exchange(isOpened, true))
         return;
     if (!picture)
-        picture = pictureOf(expression.get(), isWanted || IsFromTrustedPlace(cell.notebook()));
+        picture = bitmap.valid()
+                      ? OpenStoredBitmap(bitmap, true)
+                      : pictureOf(expression.get(), isWanted || IsFromTrustedPlace(cell.notebook()));
     if (picture && !dynamic_cast<BitmapPicture*>(picture.get()))
         queued = std::make_unique<QueuedPicture>(
             picture, [this] { return cell.style(); },
@@ -262,7 +353,7 @@ void PictureContent::openPicture()
                 cell.notebook().invalidate(cell, pictureFrame());
                 layOutKnownSize();
             });
-    isPicture = picture || isShownAsPicture(expression.get()) || keptPicture();
+    isPicture = picture || bitmap.valid() || isShownAsPicture(expression.get()) || keptPicture();
 }
 
 void PictureContent::openMovie()
@@ -599,7 +690,8 @@ std::vector<FERef<Sound>> PictureContent::sounds() const
         if (sound && !sound->isEmpty())
             sounds.push_back(std::move(sound));
     };
-    add(SoundInData(*expression));
+    if (!bitmap.valid())
+        add(SoundInData(*expression));
     if (queued)
         for (PicturePart const& part : queued->parts())
             add(part.sound);
@@ -653,22 +745,28 @@ CellHandle NewPictureCell(CellType type, Notebook& notebook)
 
 CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
 {
-    const ExprRef data = PictureDataExpression(picture);
-    if (!data)
+    if (!picture || !picture->pixels)
         return nullptr;
     CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
     const NRect size = BitmapSizeRect(picture.get());
     cell->setOwnStyle(
         SetCellStylePoint(cell->ownStyle(), CellStyleCommand::ImageSize, {size.right, size.bottom}));
-    cell->content = std::make_unique<PictureContent>(*cell, data, FERef<BitmapPicture>::make(picture));
+    cell->content = std::make_unique<PictureContent>(*cell, CompressInThread(*picture),
+                                                     FERef<BitmapPicture>::make(picture));
     return cell;
 }
 
 CellHandle MakePictureCell(FileFormat named, std::string_view bytes, Notebook& notebook)
 {
+    constexpr std::int64_t mostPixelsAtOnce = 1 << 20;
     const FileFormat format = FormatOfPicture(bytes, named);
     if (format == FileFormat::EPS)
         return MakeCellFromEPS(bytes, notebook);
+    if (PixelsOfImage(bytes) > mostPixelsAtOnce) {
+        const auto decoded = CallOnFileThread(TextResource::readingFileProgress,
+                                              [bytes = std::string(bytes)] { return DecodeImage(bytes); });
+        return decoded ? MakePictureCell((*decoded)(), notebook) : nullptr;
+    }
     PictureFormat const* const row = FindPictureFormat(format);
     FERef<Picture> picture = OpenPicture(row, bytes);
     if (!picture)

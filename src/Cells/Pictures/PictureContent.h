@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Cells/KeptContent.h"
-#include "Drawing/Pictures/Picture.h"
+#include "Drawing/Pictures/StoredBitmap.h"
 #include "Images/NBitmap.h"
 
 class MoviePlayer;
@@ -16,12 +16,21 @@ class PictureContent final : public KeptContent
 public:
     // The picture that the expression holds, when it is known already.
     PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture = {});
+    // A bitmap whose expression is made when somebody asks for it.
+    PictureContent(cellRecord& cell, BitmapLiteral bitmap, FERef<Picture> picture = {});
     ~PictureContent() override;
 
     static std::unique_ptr<CellContent> read(cellRecord& cell, SYLink* link);
+    // Of the text of a file, without a look at its pixels; null for what is no compressed bitmap.
+    static std::unique_ptr<CellContent> readStored(cellRecord& cell, SharedText const& stored);
     static std::unique_ptr<CellContent> makeEmpty(cellRecord& cell);
 
     std::unique_ptr<CellContent> duplicate(cellRecord& target) const override;
+    std::size_t dataSize() const override;
+    void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
+    // Whoever writes it now waits for a thread. False once that has ended, which it is given some seconds
+    // for.
+    bool isBeingCompressed(double seconds = 0) const;
     void format(ContentFormat const& format) override;
     FixCoord width() const override { return isPicture ? frame.right : KeptContent::width(); }
     FixCoord height() const override { return isPicture ? frame.bottom + below : KeptContent::height(); }
@@ -31,7 +40,7 @@ public:
     PointedContent pointAt(NPoint point) const override;
 
     // GraphicsData[…], OLEData[…] or JavaApplet[…], as it stands in the file.
-    ExprObject const& data() const { return *expression; }
+    ExprObject const& data() const;
     // Of the file that it was; empty for a format without files.
     std::string bytes() const;
     // Null for what can't be decoded, and for movies of notebooks that are not trusted.
@@ -86,6 +95,8 @@ private:
     void stopSounds() const;
     bool tellDisplayFunction(FloatPoint const& at) const;
 
+    BitmapLiteral const bitmap; // in the place of the expression
+    mutable ExprRef bitmapExpression;
     FERef<Picture> picture;
     FloatPoint laidOutSize; // of the picture itself
     bool isPicture = false, isOpened = false, isWanted = false;
@@ -101,6 +112,8 @@ private:
 
 // Runs a loop until the pictures in the cell can be drawn at once, for documents.
 void AwaitPictures(cellRecord& cell);
+// The first one of the notebook that a thread still compresses; null without any.
+PictureContent const* FindUnwrittenPicture(Notebook const& notebook);
 // What the file keeps of how the cell looked; null without any that still holds.
 FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
 // Has the file keep it; null changes nothing.

@@ -1,7 +1,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -196,11 +196,10 @@ std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& 
 // What is typed there may have places left to fill.
 bool hasPlaceholderAhead(Box& field, Selection const& selection)
 {
-    for (Box* box = BoxNextInTree(&field); box && BoxIsDescendantOf(box, &field); box = BoxNextInTree(box))
-        if (IsPlaceholderOfKind(*box, PlaceholderKind::Any) && box->nChars < field.child(0)->nChars &&
-            box->ncharOffsetInAncestor() >= selection.last())
-            return true;
-    return false;
+    return FindInTree(&field, [&](Box& box) {
+        return &box != &field && IsPlaceholderOfKind(box, PlaceholderKind::Any) &&
+               box.nChars < field.child(0)->nChars && box.ncharOffsetInAncestor() >= selection.last();
+    });
 }
 
 // Those that take keys, from the place on and around the end of the tree. Back they come from the one before
@@ -208,11 +207,12 @@ bool hasPlaceholderAhead(Box& field, Selection const& selection)
 std::vector<ControlBox*> controlsFrom(Box& root, int place, bool isForward)
 {
     std::vector<ControlBox*> before, behind;
-    for (Box* box = &root; box; box = BoxNextInTree(box)) {
-        ControlBox* const control = AsControl(box);
+    FindInTree(&root, [&](Box& box) {
+        ControlBox* const control = AsControl(&box);
         if (control && TakesKeys(*control))
             (control->ncharOffsetInAncestor(&root) < place ? before : behind).push_back(control);
-    }
+        return false;
+    });
     behind.insert(behind.end(), before.begin(), before.end());
     if (!isForward)
         std::ranges::reverse(behind);

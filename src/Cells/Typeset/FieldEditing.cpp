@@ -1,7 +1,7 @@
 #include "Cells/Typeset/FieldEditing.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -133,9 +133,11 @@ LiveRef<FieldTracker> edited;
 std::vector<InputFieldBox*> fieldsIn(Box& root)
 {
     std::vector<InputFieldBox*> fields;
-    for (Box* box = &root; box; box = BoxNextInTree(box))
-        if (box->is(BoxFlag::InputField))
-            fields.push_back(static_cast<InputFieldBox*>(box));
+    FindInTree(&root, [&](Box& box) {
+        if (box.is(BoxFlag::InputField))
+            fields.push_back(static_cast<InputFieldBox*>(&box));
+        return false;
+    });
     return fields;
 }
 

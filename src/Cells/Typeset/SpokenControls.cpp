@@ -70,10 +70,11 @@ std::u16string_view shownCharacters(Box const& token)
 std::u16string textIn(Box const& box)
 {
     std::u16string text;
-    Box* const root = const_cast<Box*>(&box);
-    for (Box* each = root; each && BoxIsDescendantOf(each, root); each = BoxNextInTree(each))
-        if (each->childCount() == 0 && !AsControl(each))
-            text += shownCharacters(*each);
+    FindInTree(const_cast<Box*>(&box), [&](Box& each) {
+        if (each.childCount() == 0 && !AsControl(&each))
+            text += shownCharacters(each);
+        return false;
+    });
     std::erase(text, u'"');
     const std::size_t first = text.find_first_not_of(u' '), last = text.find_last_not_of(u' ');
     return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);

@@ -2,34 +2,48 @@
 
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/BitmapPicture.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Images/BitmapText.h"
 
-#include <chrono>
+#include <atomic>
 
 namespace {
 
 class DecodingRun final : public PictureRun
 {
 public:
-    DecodingRun(std::string_view text, bool isCompressed, NGraphics& graphics, FloatRect const& place)
-        : reader(text, isCompressed), graphics(graphics), place(place)
-    {}
+    DecodingRun(BitmapLiteral const& text, bool isCompressed, FERef<NBitmap> decoded, NGraphics& graphics,
+                FloatRect const& place)
+        : bitmap(std::move(decoded)), graphics(graphics), place(place)
+    {
+        if (!bitmap)
+            return;
+        isDecoded = WorkOnThread([text, isCompressed, target = PixelTarget(*bitmap), isGivenUp = isGivenUp] {
+            constexpr int rows = 32;
+            GraphicsFormatReader reader = ReadBitmapText(*text.get(), isCompressed);
+            reader.readInto(target);
+            while (!*isGivenUp && reader.read(rows)) {
+            }
+            return !reader.isRefused();
+        });
+    }
+    ~DecodingRun() override { *isGivenUp = true; }
 
     bool drawFor(double seconds) override
     {
-        using Clock = std::chrono::steady_clock;
-        constexpr int rows = 32;
-        const Clock::time_point start = Clock::now();
-        while (reader.image()->read(rows))
-            if (std::chrono::duration<double>(Clock::now() - start).count() > seconds)
-                return false;
-        if (const FERef<NBitmap> bitmap = reader.image()->takeBitmap())
+        if (!bitmap)
+            return true;
+        if (!IsReady(isDecoded, std::chrono::duration<double>(seconds < WholeRun ? 0 : seconds)))
+            return false;
+        if (isDecoded.get())
             graphics.drawBitmapF(bitmap.get(), place);
         return true;
     }
 
 private:
-    BitmapTextReader reader;
+    std::shared_ptr<std::atomic<bool>> const isGivenUp = std::make_shared<std::atomic<bool>>(false);
+    FERef<NBitmap> const bitmap;
+    std::shared_future<bool> isDecoded;
     NGraphics& graphics;
     const FloatRect place;
 };
@@ -37,39 +51,52 @@ private:
 class LargeBitmap final : public Picture
 {
 public:
-    LargeBitmap(ExprRef text, bool isCompressed, FloatPoint size)
-        : text(std::move(text)), isCompressed(isCompressed), pixels(size)
+    LargeBitmap(BitmapLiteral text, bool isCompressed, GraphicsFormatReader const& head)
+        : text(std::move(text)), isCompressed(isCompressed), width(head.width()), height(head.height()),
+          hasAlpha(head.hasAlpha())
     {}
 
-    FloatPoint size() const override { return pixels; }
+    FloatPoint size() const override { return {double(width), double(height)}; }
     std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
                                      sCellStyle const*) const override
     {
-        return std::make_unique<DecodingRun>(text->text(), isCompressed, graphics, place);
+        return std::make_unique<DecodingRun>(
+            text, isCompressed, NBitmap::create(MacBitmap::create(width, height, true, hasAlpha)), graphics,
+            place);
     }
 
 private:
-    const ExprRef text;
+    BitmapLiteral const text;
     const bool isCompressed;
-    const FloatPoint pixels;
+    const int width, height;
+    const bool hasAlpha;
 };
 
 }
 
-FERef<Picture> OpenStoredBitmap(ExprRef text, bool isCompressed)
+BitmapLiteral CompressInThread(NBitmap const& bitmap)
 {
-    constexpr std::size_t longestHead = 1 << 20;
+    return WorkOnThread([compress = CompressedTextOf(bitmap, "\\n\\\n")] {
+        return std::make_shared<std::string const>(compress());
+    });
+}
+
+BitmapLiteral BitmapLiteralOf(std::string text)
+{
+    std::promise<std::shared_ptr<std::string const>> literal;
+    literal.set_value(std::make_shared<std::string const>(std::move(text)));
+    return literal.get_future().share();
+}
+
+FERef<Picture> OpenStoredBitmap(BitmapLiteral const& text, bool isCompressed, std::string_view beginning)
+{
     constexpr double mostPixelsAtOnce = 1 << 20;
-    const std::string_view stored = text->text();
-    FloatPoint size;
-    {
-        BitmapTextReader head(stored.substr(0, longestHead), isCompressed);
-        if (!head.image() || !head.image()->isImage())
-            return nullptr;
-        size = {double(head.image()->width()), double(head.image()->height())};
-    }
-    if (size.x * size.y > mostPixelsAtOnce)
-        return FERef<LargeBitmap>::make(std::move(text), isCompressed, size);
-    FERef<NBitmap> bitmap = BitmapFromText(stored, isCompressed);
+    GraphicsFormatReader const head =
+        ReadBitmapText(beginning.empty() ? std::string_view(*text.get()) : beginning, isCompressed);
+    if (!head.isImage())
+        return nullptr;
+    if (double(head.width()) * head.height() > mostPixelsAtOnce)
+        return FERef<LargeBitmap>::make(text, isCompressed, head);
+    FERef<NBitmap> bitmap = BitmapFromText(*text.get(), isCompressed);
     return bitmap ? FERef<BitmapPicture>::make(std::move(bitmap)) : FERef<BitmapPicture>();
 }

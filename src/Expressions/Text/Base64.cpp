@@ -24,7 +24,7 @@ int Base64Value(int character)
     return character >= 0 && character < 256 ? Values[std::size_t(character)] : -1;
 }
 
-void Base64Writer::write(std::string_view bytes)
+void Base64Lines::add(std::string_view bytes, std::string& text)
 {
     if (!pending.empty()) {
         const std::size_t missing = std::min(3 - pending.size(), bytes.size());
@@ -32,20 +32,19 @@ void Base64Writer::write(std::string_view bytes)
         bytes.remove_prefix(missing);
         if (pending.size() < 3)
             return;
-        writeGroups(pending);
+        addGroups(pending, text);
     }
     const std::size_t whole = bytes.size() - bytes.size() % 3;
-    writeGroups(bytes.substr(0, whole));
+    addGroups(bytes.substr(0, whole), text);
     pending = bytes.substr(whole);
 }
 
 // Only the last group may be shorter than three bytes.
-void Base64Writer::writeGroups(std::string_view bytes)
+void Base64Lines::addGroups(std::string_view bytes, std::string& text)
 {
-    std::string text;
     for (; !bytes.empty(); bytes.remove_prefix(std::min<std::size_t>(bytes.size(), 3))) {
         if (lineLength > 0 && column + 4 > lineLength) {
-            text += '\n';
+            text += lineEnd;
             column = 0;
         }
         const auto byteAt = [=](std::size_t i) -> std::uint32_t {
@@ -58,28 +57,66 @@ void Base64Writer::writeGroups(std::string_view bytes)
         text.append(characters, 4);
         column += 4;
     }
+}
+
+void Base64Lines::finish(std::string& text)
+{
+    addGroups(pending, text);
+    pending.clear();
+}
+
+void Base64Writer::write(std::string_view bytes)
+{
+    std::string text;
+    lines.add(bytes, text);
     WriteStringToNoteStream(stream, text);
 }
 
 void Base64Writer::finish()
 {
-    writeGroups(pending);
-    pending.clear();
+    std::string text;
+    lines.finish(text);
+    WriteStringToNoteStream(stream, text);
+}
+
+int Base64Reader::nextCharacter()
+{
+    if (stream)
+        return ReadNoteStreamChar(stream);
+    if (rest.empty())
+        return -1;
+    const int character = std::uint8_t(rest.front());
+    rest.remove_prefix(1);
+    return character;
+}
+
+void Base64Reader::putBack(int character)
+{
+    if (character < 0)
+        return;
+    if (stream)
+        UnreadNoteStreamChar(character, stream);
+    else
+        rest = {rest.data() - 1, rest.size() + 1};
 }
 
 // The next six bits; -1 at the end.
 int Base64Reader::nextValue()
 {
     for (;;) {
-        const int c = ReadNoteStreamChar(stream);
+        const int c = nextCharacter();
         if (const int value = Base64Value(c); value >= 0)
             return value;
         if (c == ' ' || c == '\t' || c == '\r' || c == '\n')
             continue;
-        if (c == '\\' && (PeekNoteStreamChar(stream) == '\n' || PeekNoteStreamChar(stream) == '\r'))
-            continue;
-        if (c >= 0 && c != '=')
-            UnreadNoteStreamChar(c, stream);
+        if (c == '\\') {
+            const int next = nextCharacter();
+            if (next == '\n' || next == '\r' || next == 'n')
+                continue;
+            putBack(next);
+        }
+        if (c != '=')
+            putBack(c);
         return -1;
     }
 }
@@ -104,11 +141,31 @@ bool Base64Reader::readGroup()
     return available > 0;
 }
 
+// Whole groups of a text in memory are taken at once.
+std::size_t Base64Reader::readGroups(std::span<std::uint8_t> room)
+{
+    std::size_t count = 0;
+    for (; count + 3 <= room.size() && rest.size() >= 4; count += 3) {
+        const auto value = [&](std::size_t i) { return int(Values[std::uint8_t(rest[i])]); };
+        const int bits = value(0) << 18 | value(1) << 12 | value(2) << 6 | value(3);
+        if (bits < 0)
+            break;
+        room[count] = std::uint8_t(bits >> 16);
+        room[count + 1] = std::uint8_t(bits >> 8);
+        room[count + 2] = std::uint8_t(bits);
+        rest.remove_prefix(4);
+    }
+    return count;
+}
+
 std::size_t Base64Reader::read(std::span<std::uint8_t> room)
 {
     std::size_t count = 0;
-    while (count < room.size() && (taken < available || readGroup()))
+    while (count < room.size() && (taken < available || readGroup())) {
         room[count++] = group[taken++];
+        if (taken == available && !hasEnded)
+            count += readGroups(room.subspan(count));
+    }
     return count;
 }
 

@@ -1,4 +1,4 @@
-// Bytes as Base64 inside the text of a note stream.
+// Bytes as Base64, in memory or inside the text of a note stream.
 #pragma once
 
 #include <cstdint>
@@ -8,40 +8,64 @@
 
 struct sNoteStream;
 
-class Base64Writer
+// Appends to a text, in lines; without line breaks when the line length is 0. For any thread.
+class Base64Lines
 {
 public:
-    // Without line breaks when the line length is 0.
-    Base64Writer(sNoteStream* stream, int lineLength) : stream(stream), lineLength(lineLength) {}
+    explicit Base64Lines(int lineLength, std::string_view lineEnd = "\n")
+        : lineLength(lineLength), lineEnd(lineEnd)
+    {}
 
-    void write(std::string_view bytes);
+    void add(std::string_view bytes, std::string& text);
     // The last group, filled up with "=".
-    void finish();
+    void finish(std::string& text);
 
 private:
-    void writeGroups(std::string_view bytes);
+    void addGroups(std::string_view bytes, std::string& text);
 
-    sNoteStream* stream;
-    int lineLength, column = 0;
+    int const lineLength;
+    int column = 0;
+    std::string_view const lineEnd;
     std::string pending; // fewer than three bytes
 };
 
-// Ignores blanks, line ends and continuations of lines, and stops at "=" or in front of anything else.
+class Base64Writer
+{
+public:
+    Base64Writer(sNoteStream* stream, int lineLength) : stream(stream), lines(lineLength) {}
+
+    void write(std::string_view bytes);
+    void finish();
+
+private:
+    sNoteStream* const stream;
+    Base64Lines lines;
+};
+
+// Ignores blanks, line ends and continuations of lines, also as they are written in a literal, and stops at
+// "=" or in front of anything else.
 class Base64Reader
 {
 public:
     explicit Base64Reader(sNoteStream* stream) : stream(stream) {}
+    // Of a text in memory, on any thread.
+    explicit Base64Reader(std::string_view text) : rest(text) {}
 
     // How many bytes came; fewer than there is room for only at the end.
     std::size_t read(std::span<std::uint8_t> room);
     // The text did not end as Base64 does.
     bool isDamaged() const { return hasDamage; }
+    // What stands in front of the data is its reader's business; -1 at the end.
+    int nextCharacter();
 
 private:
+    void putBack(int character);
     int nextValue();
     bool readGroup();
+    std::size_t readGroups(std::span<std::uint8_t> room);
 
-    sNoteStream* stream;
+    sNoteStream* const stream = nullptr;
+    std::string_view rest;
     std::uint8_t group[3];
     int taken = 0, available = 0;
     bool hasEnded = false, hasDamage = false;

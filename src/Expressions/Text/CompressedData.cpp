@@ -76,11 +76,11 @@ private:
 class CompressedDataStream::Reader
 {
 public:
-    explicit Reader(sNoteStream* stream) : text(stream)
+    explicit Reader(Base64Reader source) : text(std::move(source))
     {
         if (inflateInit(&inflater) != Z_OK)
             throw std::bad_alloc();
-        hasEnded = !skipMark(stream);
+        hasEnded = !skipMark();
     }
     ~Reader() { inflateEnd(&inflater); }
     Reader(Reader const&) = delete;
@@ -109,13 +109,13 @@ public:
 
 private:
     // In front of the data stand at most an opening quote and line ends.
-    static bool skipMark(sNoteStream* stream)
+    bool skipMark()
     {
         int c;
         do
-            c = ReadNoteStreamChar(stream);
+            c = text.nextCharacter();
         while (c >= 0 && Base64Value(c) < 0);
-        return c == Mark[0] && ReadNoteStreamChar(stream) == Mark[1];
+        return c == Mark[0] && text.nextCharacter() == Mark[1];
     }
 
     void fill()
@@ -172,7 +172,7 @@ int CompressedDataStream::write(void const* bytes, int size, int count)
 CompressedDataStream::Reader& CompressedDataStream::openReader()
 {
     if (!reader)
-        reader = std::make_unique<Reader>(source);
+        reader = std::make_unique<Reader>(Base64Reader(source));
     return *reader;
 }
 
@@ -205,6 +205,30 @@ void CompressedDataStream::close()
 bool CompressedDataStream::isDamaged() const
 {
     return reader && reader->isDamaged();
+}
+
+CompressedBytes ReadCompressedText(std::string_view text)
+{
+    const auto reader = std::make_shared<CompressedDataStream::Reader>(Base64Reader(text));
+    return [reader](std::span<std::uint8_t> room) { return reader->read(room.data(), room.size()); };
+}
+
+std::string WriteCompressedText(std::function<void(BytesToCompress const&)> const& write,
+                                std::string_view lineEnd)
+{
+    std::string text(Mark);
+    Deflater deflater;
+    Base64Lines lines(DefaultLineWidth, lineEnd);
+    const auto add = [&](std::string_view bytes, bool isLast) {
+        deflater.add(
+            bytes, [&](std::string_view compressed) { lines.add(compressed, text); }, isLast);
+    };
+    write([&](std::span<std::uint8_t const> bytes) {
+        add({reinterpret_cast<char const*>(bytes.data()), bytes.size()}, false);
+    });
+    add({}, true);
+    lines.finish(text);
+    return text;
 }
 
 void InitCompressedByteStreams()

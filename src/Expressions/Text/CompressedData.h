@@ -5,6 +5,10 @@
 #include "Expressions/ExprObject.h"
 #include "Foundation/Streams/ByteStream.h"
 
+#include <functional>
+#include <span>
+#include <string>
+
 class NData;
 
 std::unique_ptr<NData> CompressExpr(ExprObject const* expression);
@@ -12,6 +16,14 @@ std::unique_ptr<NData> CompressExpr(ExprObject const* expression);
 ExprRef UncompressExpr(std::string_view text);
 // The zlib stream alone.
 std::unique_ptr<NData> CompressBytes(void const* bytes, int length);
+
+// Such texts in memory, for any thread. The first gives the bytes as they are asked for, fewer than there is
+// room for only at the end; the text must outlive it. The second calls `write` with where the bytes go.
+using CompressedBytes = std::function<std::size_t(std::span<std::uint8_t> room)>;
+CompressedBytes ReadCompressedText(std::string_view text);
+using BytesToCompress = std::function<void(std::span<std::uint8_t const> bytes)>;
+std::string WriteCompressedText(std::function<void(BytesToCompress const&)> const& write,
+                                std::string_view lineEnd);
 
 // Compressed bytes inside the text of a note stream, which stays the caller's.
 class CompressedDataStream : public ByteStream
@@ -33,6 +45,7 @@ public:
     bool isDamaged() const;
 
 private:
+    friend CompressedBytes ReadCompressedText(std::string_view text);
     class Writer;
     class Reader;
 

@@ -1,11 +1,14 @@
 #include "Files/Opening/Recovery.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellCode.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/KeptFiles.h"
 #include "Files/ReadNotebook.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
@@ -142,7 +145,7 @@ void keep(Notebook& notebook)
     own().kept[notebook.number] = {NotebookChangeTime(notebook), Clock::now()};
     NotebookFile const* const file = FileOfNotebook(notebook);
     own().files->write(notebook.number, factsOf(notebook), file ? file->shared() : SharedText(),
-                       NotebookWriter(notebook, {}).writeReferring());
+                       NotebookWriter(notebook, {.writesFileCache = false}).writeReferring());
 }
 
 // Each changed cell is written once, until it changes again; so saving is quick as well. Programs tell by
@@ -152,17 +155,26 @@ bool storesCells(Notebook const& notebook)
     return notebook.fileKind != Notebook::FileKind::Package;
 }
 
-// For a moment. False when cells are left.
-bool storeCells(Notebook& notebook)
+// For a moment. False when cells are left. Behind the examined ones it is found out, too, whether others have
+// put code there, which the file tells.
+bool storeCells(Notebook& notebook, int& examined)
 {
     constexpr std::chrono::milliseconds moment(5);
     const Clock::time_point end = Clock::now() + moment;
+    const bool isForeign = !IsCodeTrusted(notebook);
+    int place = 0;
     for (cellRecord& cell : notebook.cells) {
-        // What these show goes into the file, too, and may still be drawn.
-        if (cell.stored || cell.type == CellType::PostScript)
-            continue;
-        StoreCellText(cell, notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
-        if (Clock::now() > end)
+        ++place;
+        // Bitmaps have their text, and what plots show goes into the file, too, but may still be drawn.
+        const bool isWritten =
+            cell.stored || cell.type == CellType::Bitmap || cell.type == CellType::PostScript;
+        if (!isWritten)
+            StoreCellText(cell, notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        const bool isExamined = !isForeign || place <= examined;
+        if (!isExamined)
+            ContentHoldsCode(cell);
+        examined = std::max(examined, place);
+        if (!(isWritten && isExamined) && Clock::now() > end)
             return false;
     }
     return true;
@@ -171,11 +183,11 @@ bool storeCells(Notebook& notebook)
 // Keys that come meanwhile are answered first.
 void keepInPieces(LiveRef<Notebook> const& notebook)
 {
-    const auto goOn = [notebook] {
+    const auto goOn = [notebook, examined = 0]() mutable {
         const auto kept = notebook ? own().kept.find(notebook->number) : own().kept.end();
         if (kept == own().kept.end())
             return true;
-        if (isWorthKeeping(*notebook) && storesCells(*notebook) && !storeCells(*notebook))
+        if (isWorthKeeping(*notebook) && storesCells(*notebook) && !storeCells(*notebook, examined))
             return false;
         kept->second.isWaiting = false;
         if (isWorthKeeping(*notebook))
@@ -187,14 +199,16 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
     PostTickleEvent();
 }
 
-// A pause in typing is the time for it, but nobody types for ever.
+// A pause in typing is the time for it, but nobody types for ever. A new picture is written when a thread has
+// compressed it.
 bool isDue(Notebook const& notebook, Kept const& kept)
 {
     constexpr double pause = 1.5;
     constexpr std::chrono::seconds longestWait(5);
     const double changed = NotebookChangeTime(notebook);
     return !kept.isWaiting && kept.changed != changed &&
-           (GetCurrentTime1900() - changed >= pause || Clock::now() - kept.time >= longestWait);
+           (GetCurrentTime1900() - changed >= pause || Clock::now() - kept.time >= longestWait) &&
+           !FindUnwrittenPicture(notebook);
 }
 
 void keepWhatIsDue()

@@ -3,7 +3,6 @@
 #include "Cells/CellOperations.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/LargeText.h"
 #include "Files/NotebookText.h"
 #include "Files/Packages/TextFormulas.h"
 #include "Files/ReadNotebook.h"
@@ -65,7 +64,7 @@ public:
 
     FERef<StoredText> write(std::vector<PackagePart> const& parts)
     {
-        ReserveLargeText(written, text.size() + text.size() / 4 + 64 * parts.size());
+        written.reserve(text.size() + text.size() / 4 + 64 * parts.size());
         cells.reserve(parts.size());
         for (PackagePart const& part : parts)
             appendCell(part);

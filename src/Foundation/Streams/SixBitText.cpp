@@ -103,6 +103,29 @@ std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text)
     return data;
 }
 
+std::function<std::size_t(std::span<std::uint8_t> room)> ReadSixBitText(std::string_view text)
+{
+    return [text, group = GroupReader(), index = 0, available = 0](std::span<std::uint8_t> room) mutable {
+        const auto next = [&] {
+            if (text.empty())
+                return -1;
+            const int character = std::uint8_t(text.front());
+            text.remove_prefix(1);
+            return character;
+        };
+        for (std::size_t count = 0; count < room.size(); ++count) {
+            if (index == available) {
+                available = group.read(next);
+                index = 0;
+                if (available == 0)
+                    return count;
+            }
+            room[count] = std::uint8_t(group.bytes[std::size_t(index++)]);
+        }
+        return room.size();
+    };
+}
+
 class SixBitCoder
 {
 public:

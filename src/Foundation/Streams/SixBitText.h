@@ -2,7 +2,11 @@
 // four characters from "0" to "o", six bits each.
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <memory>
+#include <span>
+#include <string_view>
 
 class NData;
 struct sNoteStream;
@@ -11,6 +15,10 @@ struct sNoteStream;
 std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data);
 // Line ends do not matter, and neither does the opening of a box string.
 std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text);
+
+// The bytes of such a text as they are asked for, fewer than there is room for only at the end. For any
+// thread; the text must outlive it.
+std::function<std::size_t(std::span<std::uint8_t> room)> ReadSixBitText(std::string_view text);
 
 // The same through a stream, which stays the caller's: a writable one is written, any other is read. The last
 // group is filled up with zero bytes, so whoever reads must know how many bytes there are.

@@ -2,7 +2,9 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/System/ThreadWork.h"
 
+#include <algorithm>
 #include <chrono>
 
 void CallOnMainThread(std::function<void()> function)
@@ -30,4 +32,10 @@ bool NCondition::wait(double seconds)
         return false;
     --notifications;
     return true;
+}
+
+std::counting_semaphore<>& ThreadTurn::free()
+{
+    static std::counting_semaphore<> turns(std::max(int(std::thread::hardware_concurrency()) - 1, 1));
+    return turns;
 }

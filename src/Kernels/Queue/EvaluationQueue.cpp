@@ -141,12 +141,12 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
 }
 
 // What a stranger has put there would go to a kernel unseen. Now the user sees it, and is asked.
-bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function<void()> act)
+bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function<void()> const& act)
 {
     if (IsTrusted(cell.notebook()) || !hasCode(cell))
         return false;
     const ExprRef code = ParseStringToExpr(WriteCellText(cell));
-    WhenTrusted(EvaluationContext(cell), code.get(), std::move(act));
+    WhenTrusted(EvaluationContext(cell), code.get(), act);
     return true;
 }
 
@@ -204,10 +204,11 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
         return;
     if (!asked || !mayEvaluateForms(cells, notebook.window()))
         return;
+    const std::function<void()> act = [=] { evaluate(cells, request, edits); };
     for (LiveRef<cellRecord> const& cell : cells)
-        if (cell && asksAboutCode(*cell, HidesCode, [=] { evaluate(cells, request, edits); }))
+        if (cell && asksAboutCode(*cell, HidesCode, act))
             return;
-    evaluate(cells, request, edits);
+    act();
 }
 
 // Those that wait were asked for by the same command.

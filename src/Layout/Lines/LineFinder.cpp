@@ -228,7 +228,7 @@ private:
 
     void breakIntoLines(LineParagraph const& paragraph)
     {
-        const std::vector<LineRun> runs = FindLineRuns(content, paragraph, settings, wideFormulas);
+        const std::vector<LineRun> runs = FindLineRuns(content, paragraph, settings, wideFormulas, reached);
         const std::vector<int> ends =
             ChooseLineBreaks(runs, settings.width, settings.indents, settings.weights);
         int start = paragraph.start;
@@ -271,6 +271,7 @@ private:
     LineSettings const& settings;
     std::vector<LineBreak> found;
     std::vector<Box const*> wideFormulas;
+    ReachedPlace reached;
 };
 
 BreakWeights breakWeights(sCellStyle const* style)

@@ -40,8 +40,8 @@ BasicBox const* characterToken(Box const& box)
 class RunFinder final : private LongLineWalk
 {
 public:
-    RunFinder(LineSettings const& settings, std::vector<Box const*>& wideFormulas)
-        : LongLineWalk(Detail::Tokens), settings(settings), wideFormulas(wideFormulas)
+    RunFinder(LineSettings const& settings, std::vector<Box const*>& wideFormulas, ReachedPlace& reached)
+        : LongLineWalk(Detail::Tokens, &reached), settings(settings), wideFormulas(wideFormulas)
     {}
 
     std::vector<LineRun> find(Box const& content, LineParagraph const& paragraph)
@@ -257,7 +257,8 @@ LinearForms FindLinearForms(Box const& content, LineSettings const& settings)
 }
 
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
-                                  LineSettings const& settings, std::vector<Box const*>& wideFormulas)
+                                  LineSettings const& settings, std::vector<Box const*>& wideFormulas,
+                                  ReachedPlace& reached)
 {
-    return RunFinder(settings, wideFormulas).find(content, paragraph);
+    return RunFinder(settings, wideFormulas, reached).find(content, paragraph);
 }

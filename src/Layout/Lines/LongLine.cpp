@@ -73,15 +73,27 @@ void LongLineWalk::visitRow(Box const& box, Place place)
     const bool isText = row.is(BoxTypeNumber::TextBox);
     const bool wasInText = isInText;
     place.depth = depthWithin(row, place.depth);
-    LexicalSpacing spacing(row.rowKind(), row.cstyle);
-    for (BoxSlot const& child : row.children()) {
-        if (place.position >= to)
-            break;
-        place.x += spacing.before(*child);
-        visit(*child, place);
-        isInText = isInText || isText;
-        place.x += child->width;
-        place.position += child->nChars;
+    ReachedPlace at{.row = &row,
+                    .position = place.position,
+                    .x = place.x,
+                    .isInText = isInText,
+                    .spacing = LexicalSpacing(row.rowKind(), row.cstyle)};
+    if (reached && reached->row == &row && reached->position <= from)
+        at = *reached;
+    const std::span<BoxSlot const> children = row.children();
+    for (; at.child < children.size() && at.position < to; ++at.child) {
+        Box const& child = *children[at.child];
+        std::optional<ReachedPlace> last; // the next walk may begin in this child
+        if (reached && at.position + child.nChars >= to)
+            last = at;
+        at.x += at.spacing->before(child);
+        isInText = at.isInText;
+        visit(child, {at.position, place.depth, at.x, place.y});
+        at.isInText = at.isInText || isText;
+        at.x += child.width;
+        at.position += child.nChars;
+        if (last)
+            *reached = *last;
     }
     isInText = wasInText;
 }

@@ -3,6 +3,9 @@
 #pragma once
 
 #include "Boxes/Box.h"
+#include "Boxes/RowBox.h"
+
+#include <optional>
 
 class LinearFormBox;
 struct LinearSign;
@@ -20,6 +23,17 @@ struct LineToken
     bool isTail = false; // belongs to the token before, such as the scripts of a base that may be divided
 };
 
+// How far walks have come in a row. One that begins behind it does not begin at the row's first child again.
+struct ReachedPlace
+{
+    Box const* row = nullptr;
+    std::size_t child = 0;
+    int position = 0;
+    FixCoord x = 0;
+    bool isInText = false;
+    std::optional<LexicalSpacing> spacing;
+};
+
 // A line does not end before a token of the least depth that it could end at, so nested rows stay together.
 class LongLineWalk
 {
@@ -33,7 +47,8 @@ public:
     virtual ~LongLineWalk() = default;
 
 protected:
-    explicit LongLineWalk(Detail detail) : detail(detail) {}
+    explicit LongLineWalk(Detail detail, ReachedPlace* reached = nullptr) : detail(detail), reached(reached)
+    {}
 
     virtual void take(LineToken const& token) = 0;
     // A formula that stands along the line; its signs and what its parts hold come as tokens.
@@ -60,6 +75,7 @@ private:
     bool enters(Box const& box) const;
 
     Detail const detail;
+    ReachedPlace* const reached;
     int from = 0, to = 0;
     int openedAt = -1; // where the wrappers begin that hold the next token
     bool isInText = false;

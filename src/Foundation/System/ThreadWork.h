@@ -1,0 +1,46 @@
+// Work that the main thread hands to others and comes back for, such as the compression of a picture.
+//
+//     const std::shared_future<std::string> text = WorkOnThread([pixels] { return compressed(pixels); });
+//
+// The call holds all that it uses, and nothing of the main thread.
+#pragma once
+
+#include <chrono>
+#include <future>
+#include <semaphore>
+#include <system_error>
+#include <thread>
+
+// As many at a time as leave the main thread its own processor.
+class ThreadTurn
+{
+public:
+    ThreadTurn() { free().acquire(); }
+    ~ThreadTurn() { free().release(); }
+    ThreadTurn(ThreadTurn const&) = delete;
+    ThreadTurn& operator=(ThreadTurn const&) = delete;
+
+private:
+    static std::counting_semaphore<>& free();
+};
+
+template <class Call>
+auto WorkOnThread(Call call) -> std::shared_future<decltype(call())>
+{
+    const auto task = std::make_shared<std::packaged_task<decltype(call())()>>([call = std::move(call)] {
+        const ThreadTurn turn;
+        return call();
+    });
+    try {
+        std::thread([task] { (*task)(); }).detach();
+    } catch (std::system_error const&) {
+        (*task)(); // no more threads to have
+    }
+    return task->get_future().share();
+}
+
+template <class Result>
+bool IsReady(std::shared_future<Result> const& result, std::chrono::duration<double> wait = {})
+{
+    return result.wait_for(wait) == std::future_status::ready;
+}
