@@ -4,6 +4,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
+#include "Editing/Selection.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
@@ -38,11 +39,12 @@ std::initializer_list<BoxTypeNumber> wrappersBetween(BoxContext from, BoxContext
     static constexpr Path graphic3DInline = {Graphics3DBox, InlineGraphicBox};
     static constexpr Path graphic3DInset = {Graphics3DBox, InsetBox};
     static constexpr Path inlineInText3D = {InlineGraphicBox, Text3DBox};
+    static constexpr Path inlineInInset = {InlineGraphicBox, InsetBox};
     static constexpr Path paths[TrueContexts][TrueContexts] = {
         {none, inset, text3D, insetInGraphic},
         {graphicInline, none, graphicInlineInText3D, graphic},
         {graphic3DInline, graphic3DInset, none, graphic3D},
-        {inlineGraphic, inset, inlineInText3D, none},
+        {inlineGraphic, inlineInInset, inlineInText3D, none},
     };
     return paths[int(from)][int(to)];
 }
@@ -146,7 +148,7 @@ BoxContext OwnContext(Box const& box)
     return holder->type().ownContext;
 }
 
-bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info)
+bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info)
 {
     if (slot->type().ownContext == info.targetContext)
         return false;
@@ -159,8 +161,12 @@ bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info)
     if (!isTrueContext(own) || own == info.targetContext)
         return false;
     Box* const parent = slot->parent;
+    const int end = offset + slot->nChars;
     slot = convert(std::move(slot), own, info.targetContext);
     slot->parent = parent;
+    const int added = offset + slot->nChars - end;
+    if (info.selection)
+        info.selection->segments.mapEnds([&](int place) { return place < end ? place : place + added; });
     return true;
 }
 

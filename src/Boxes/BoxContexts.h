@@ -9,7 +9,7 @@ BoxContext OwnContext(Box const& box);
 
 // Converts a box that is laid out for another context. Whether it was converted; with the target Any the
 // box's context becomes the target.
-bool BoxConvertToFormatContext(BoxSlot& slot, FormatInfo& info);
+bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info);
 // For edits that move boxes between contexts.
 BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);
 // Elements of a graphic get one of their own; anything else stays as it is.

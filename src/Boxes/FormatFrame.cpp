@@ -28,7 +28,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, sCellStyle* style)
         ReplaceWithMaxFormatDepthErrorBox(slot, style);
         return State::Done;
     }
-    if (BoxConvertToFormatContext(slot, info)) {
+    if (BoxConvertToFormatContext(slot, boxOffset, info)) {
         slot->format(slot, style, boxOffset, &info);
         return State::Done;
     }

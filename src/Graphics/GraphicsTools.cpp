@@ -38,3 +38,13 @@ void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPer
     style = SetCellStyleInt(style, tools.current, int(isMissing(tool) ? GraphicsTool::Select : tool));
     ApplyGlobalOptionChanges(SetCellStyleBool(style, tools.isPersistent, isPersistent));
 }
+
+void ChooseGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool)
+{
+    SetGraphicsTool(tools, tool, tool == CurrentGraphicsTool(tools));
+}
+
+void PutGraphicsToolAway(GraphicsToolSet const& tools)
+{
+    SetGraphicsTool(tools, GraphicsTool(GetCellStyleInt(GetGlobalCellStyle(), tools.previous)), false);
+}

@@ -33,6 +33,11 @@ enum class GraphicsTool
     EditLightSources
 };
 
+constexpr bool IsDrawingTool(GraphicsTool tool)
+{
+    return GraphicsTool::DrawPoint <= tool && tool <= GraphicsTool::PlaceQuor;
+}
+
 struct GraphicsToolSet
 {
     CellStyleCommand current;
@@ -50,3 +55,7 @@ GraphicsTool GraphicsToolFromName(std::string_view name);
 GraphicsTool CurrentGraphicsTool(GraphicsToolSet const& tools);
 // A persistent tool stays after something was drawn.
 void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPersistent);
+// As the user does: a tool that is chosen once more stays.
+void ChooseGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool);
+// For the one before it that selects.
+void PutGraphicsToolAway(GraphicsToolSet const& tools);

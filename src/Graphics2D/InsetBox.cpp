@@ -474,10 +474,8 @@ void InsetBox::changeSize(FormatInfo& info, GivenSize const& wanted)
             formatContent(frame, wanted);
     }
     recomputeFlags();
-    if (nChars == before)
-        return;
-    MoveSelectionBehind(info, offset + before, nChars - before);
-    for (Box* around = parent; around && !around->isGraphicsRoot(); around = around->parent)
+    for (Box* around = parent; nChars != before && around && !around->isGraphicsRoot();
+         around = around->parent)
         around->recomputeFlags();
 }
 

@@ -83,8 +83,24 @@ std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
 
 void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* window);
 
-void appendSubmenu(MacMenu& menu, MenuSpecification const& entry, MacWindow* window)
+MenuSpecification const* findMenu(MenuSpecification const& around, std::string_view name)
 {
+    for (MenuSpecification const& entry : around.items) {
+        if (entry.kind != Kind::Menu)
+            continue;
+        if (entry.name == name && !entry.items.empty())
+            return &entry;
+        if (MenuSpecification const* const found = findMenu(entry, name))
+            return found;
+    }
+    return nullptr;
+}
+
+void appendSubmenu(MacMenu& menu, MenuSpecification const& written, MacWindow* window)
+{
+    MenuSpecification const* const found =
+        written.items.empty() ? findMenu(menuBar().bars[int(MenuBarKind::Main)], written.name) : nullptr;
+    MenuSpecification const& entry = found ? *found : written;
     const FERef<MacMenu> submenu = FERef<MacMenu>::make(entry.title.view());
     const bool isLate = listsFonts(entry);
     if (isLate)

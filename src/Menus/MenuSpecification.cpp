@@ -75,8 +75,9 @@ std::vector<MenuSpecification> readItems(ExprObject const& list, int depth)
 bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
 {
     ExprObject const* const title = expression.part(1);
-    ExprObject const* const items = expression.part(2);
-    if (!expression.hasHead("Menu") || expression.length() != 2) {
+    const bool isReference = depth > 0 && expression.length() == 1;
+    ExprObject const* const items = isReference ? nullptr : expression.part(2);
+    if (!expression.hasHead("Menu") || (!isReference && expression.length() != 2)) {
         ReportErrorToKernel(TextResource::badMenuSpecification);
         return false;
     }
@@ -84,12 +85,14 @@ bool readMenu(ExprObject const& expression, MenuSpecification& menu, int depth)
         ReportErrorToKernel(TextResource::menuTitleNotString);
         return false;
     }
+    menu.name = title->text();
+    menu.title = shownTitle(*title);
+    if (isReference)
+        return true;
     if (!items->isList() || depth > DeepestMenu) {
         ReportErrorToKernel(TextResource::menuItemsNotList);
         return false;
     }
-    menu.name = title->text();
-    menu.title = shownTitle(*title);
     menu.items = readItems(*items, depth + 1);
     return true;
 }

@@ -2,7 +2,8 @@
 //
 //     Menu["File", {Item["New", "New", "Key" -> "Command-N"], Delimiter, MenuList["NotebooksMenu"], Menu[…]}]
 //
-// An item's command is a name, perhaps with an argument, or an expression that is carried out.
+// An item's command is a name, perhaps with an argument, or an expression that is carried out. Menu["File"]
+// within another menu is the one of that name in the menu bar.
 #pragma once
 
 #include "Platform/Commands.h"

@@ -5,14 +5,22 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/InsertBoxes.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/AdjustGraphic.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/Restyling.h"
+#include "Cells/Typeset/TypesetContent.h"
+#include "Editing/GraphicHandles.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Graphics/Editing/Arrange.h"
+#include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics/GraphicsTools.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -22,6 +30,8 @@
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/TypedColor.h"
+#include "Platform/Dialogs/MacNavDialog.h"
 
 #include <algorithm>
 #include <string_view>
@@ -29,7 +39,8 @@
 
 namespace {
 
-bool arrange(Notebook& notebook, bool (*change)(Selection&))
+template <class Change>
+bool arrange(Notebook& notebook, Change change)
 {
     if (!SelectionInBoxes(notebook.selection) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
@@ -126,13 +137,37 @@ void selectGraphicBefore(Selection& caret)
         caret.selectBox(graphic.box, false);
 }
 
+// Beside other figures, and between cells, it stands in a cell of its own that nobody evaluates.
+void insertGraphicCell(Notebook& notebook, ExprObject const* graphic)
+{
+    CellHandle cell = NewCellInNotebook(notebook, "Text", CellType::Typeset);
+    cell->content = std::make_unique<TypesetContent>(*cell, MakeBoxDataBox(BoxFromBoxExpr(graphic)));
+    cellRecord& placed = InsertCellAtSelection(notebook, std::move(cell));
+    LayoutCell(placed);
+    const int length = CellScope(placed).shown().length();
+    NoteSelectContent(notebook, placed, 0, length);
+}
+
+// The caret is among letters, where a small graphic can be one of them.
+bool isCaretInText(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content)
+        return false;
+    Selection* const boxes = SelectionInBoxes(notebook.selection);
+    return CellScope(*selection.theCell).shown().length() > 0 &&
+           !(boxes && (SelectedGraphic(*boxes) || boxes->enclosingGraphicsBox()));
+}
+
 // It is selected then, ready for the drawing tools.
 bool insertNewGraphic(Notebook& notebook)
 {
     ExprObject const* const graphic =
         GetCellStyleExpr(notebook.style(), CellStyleCommand::DefaultNewGraphics);
-    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit) || !SelectContentForTemplate(notebook))
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
+    if (!isCaretInText(notebook))
+        return insertGraphicCell(notebook, graphic), true;
     return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& place) {
                         if (!content.insertBoxes(place, BoxFromBoxExpr(graphic)))
@@ -143,7 +178,82 @@ bool insertNewGraphic(Notebook& notebook)
                     });
 }
 
+// The tools work in every window, whichever is in front.
+bool chooseTool(CommandCall& call)
+{
+    ChooseGraphicsTool(Tools2D, GraphicsToolFromName(call.record.keyword()));
+    return true;
+}
+
+ItemMark markOfTool(CommandCall const& call)
+{
+    const bool isChosen = GraphicsToolFromName(call.record.keyword()) == CurrentGraphicsTool(Tools2D);
+    return isChosen ? ItemMark::On : ItemMark::None;
+}
+
+// The word Color in a directive stands for one that the user chooses.
+ExprRef withColor(ExprObject const* directive, ExprRef const& color)
+{
+    if (directive->isAtom())
+        return directive->text() && std::string_view(directive->text()) == "Color" ? color
+                                                                                   : ExprRef(directive);
+    std::vector<ExprRef> arguments = ArgumentsOf(directive);
+    for (ExprRef& argument : arguments)
+        argument = withColor(argument.get(), color);
+    return MakeFunctionExpr(directive->head(), std::span(arguments));
+}
+
+ExprRef withAnyColor(ExprObject const* directive)
+{
+    return withColor(directive, MakeFunctionExpr(Symbol::GrayLevel, MakeIntegerExpr(0)));
+}
+
+bool asksForColor(ExprObject const* directive)
+{
+    return withAnyColor(directive) != directive;
+}
+
+bool applyDirective(Notebook& notebook, MenuCommandRecord const& record)
+{
+    const LiveRef<Notebook> open = notebook;
+    ExprRef directive = record.argument;
+    if (directive && asksForColor(directive.get())) {
+        RGBColor color;
+        const bool isPicked = PickColorWithDialog(color, notebook.window());
+        directive = isPicked ? withColor(directive.get(), TypedColorToFullForm(TypedColor(color))) : nullptr;
+    }
+    sCellStyle* const style = directive && open ? StyleOfDirective(directive.get()) : nullptr;
+    return style && arrange(notebook, [style](Selection& selection) {
+               RestyleElementsByKind(selection, style);
+               return true;
+           });
+}
+
+StyledElements countStyled(CommandCall const& call)
+{
+    if (!areElementsSelected(call) || !call.record.argument)
+        return {};
+    sCellStyle* const style = StyleOfDirective(withAnyColor(call.record.argument.get()).get());
+    return style ? CountStyledElements(*SelectionInBoxes(call.notebook()->selection), style)
+                 : StyledElements();
+}
+
+bool canHaveDirective(CommandCall const& call)
+{
+    return countStyled(call).able > 0;
+}
+
+ItemMark markOfDirective(CommandCall const& call)
+{
+    const StyledElements count = countStyled(call);
+    return count.styled == 0 || asksForColor(call.record.argument.get()) ? ItemMark::None
+           : count.styled == count.able                                  ? ItemMark::On
+                                                                         : ItemMark::Mixed;
+}
+
 constexpr CommandHandler Handlers[] = {
+    {NMenuCommand::DrawingTool, chooseTool, nullptr, markOfTool},
+    {NMenuCommand::GraphicsDirective, OnNotebook<applyDirective>, canHaveDirective, markOfDirective},
     {NMenuCommand::Group, OnNotebook<group>, areElementsSelected},
     {NMenuCommand::Ungroup, OnNotebook<ungroup>, areElementsSelected},
     {NMenuCommand::MoveToFront, OnNotebook<moveToFront>, areElementsSelected},

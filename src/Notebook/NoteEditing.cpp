@@ -7,6 +7,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
+#include "Cells/Typeset/LeavingGraphics.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
@@ -475,13 +476,15 @@ bool beginsAliasLater(Notebook& notebook)
         return false;
     AliasToCome& alias = AliasToCome::only();
     const bool isGivenUp = alias.isAt(notebook) || SelectionIsCellRange(notebook);
+    if (isGivenUp)
+        LeaveTextInGraphic(notebook);
     alias = isGivenUp ? AliasToCome() : AliasToCome::at(notebook);
     return true;
 }
 
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
-    if (command == NMenuCommand::ShortNameDelimiter && beginsAliasLater(notebook))
+    if (command == NMenuCommand::ShortNameDelimiter && (LeaveGraphic(notebook) || beginsAliasLater(notebook)))
         return 0;
     if (notebook.selection.type != NoteSelection::Content) {
         if (!insertsSomething(command))

@@ -1,8 +1,10 @@
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionReports.h"
 #include "Support/Boxes.h"
 
@@ -30,53 +32,69 @@ protected:
     void SetUp() override { SetDirectiveFormOfOption(directive); }
     void TearDown() override { SetDirectiveFormOfOption(nullptr); }
 
-    std::string written(BoxContext context = BoxContext::Graphics2D) const
+    // What is no directive stands behind a bar.
+    std::string written(BoxTypeNumber element, BoxContext context = BoxContext::Graphics2D) const
     {
+        const auto [directives, rest] = WriteAsDirectives(style, context, element);
         std::string text;
-        for (ExprRef const& each : GraphicsDirectives(style, context))
+        for (ExprRef const& each : directives)
             text += (text.empty() ? "" : ", ") + ExprToString(each.get());
+        NoteCommandDataArray left;
+        GetCellStyleOptionFullForm(rest, EverySetOption, left);
+        for (NoteCommandData const& each : left)
+            text += std::string(text.empty() || &each != &*left.begin() ? "" : " ") + "| " +
+                    CommandName(each.command);
         return text;
+    }
+    void setWholeColor(RGBColor const& color)
+    {
+        for (const CellStyleCommand option : {GraphicsColor, FrontFaceColor, BackFaceColor})
+            style = SetCellStyleColor(style, option, color);
+        style = SetCellStyleFlag(style, NMenuCommand::FontColor, true);
     }
 
     sCellStyle* style = CellStyleWithoutValues(GetBaseCellStyle());
 };
 
-TEST_F(GraphicsDirectivesTest, SayWhatTheStyleSets)
+TEST_F(GraphicsDirectivesTest, SayNoMoreThanTheStyle)
 {
-    EXPECT_EQ(written(), "");
+    using enum BoxTypeNumber;
+    EXPECT_EQ(written(DiskBox), "");
+    // A colour is for areas and texts, too: a line has neither.
     style = SetCellStyleColor(style, GraphicsColor, Red);
-    EXPECT_EQ(written(), "RGBColor[1, 0, 0]");
-    // Edges that are not drawn have no form.
+    EXPECT_EQ(written(LineBox), "RGBColor[1, 0, 0]");
+    EXPECT_EQ(written(GraphicsGroupBox), "| GraphicsColor");
+    setWholeColor(Red);
+    EXPECT_EQ(written(GraphicsGroupBox), "RGBColor[1, 0, 0] | FontColor");
+    // Who says how edges look has them drawn.
     style = SetCellStyleColor(style, EdgeColor, Blue);
-    EXPECT_EQ(written(), "RGBColor[1, 0, 0]");
+    EXPECT_EQ(written(DiskBox), "RGBColor[1, 0, 0] | EdgeColor| FontColor");
     style = SetCellStyleBool(style, DrawEdges, true);
-    EXPECT_EQ(written(), "RGBColor[1, 0, 0], EdgeForm[RGBColor[0, 0, 1]]");
     style = SetCellStyleDouble(style, EdgeOpacity, 0.5);
-    EXPECT_EQ(written(), "RGBColor[1, 0, 0], EdgeForm[{RGBColor[0, 0, 1], EdgeOpacity[0.5]}]");
+    EXPECT_EQ(written(DiskBox),
+              "RGBColor[1, 0, 0], EdgeForm[{RGBColor[0, 0, 1], EdgeOpacity[0.5]}] | FontColor");
     style = SetCellStyleBool(style, DrawEdges, false);
-    EXPECT_EQ(written(), "RGBColor[1, 0, 0], EdgeForm[None]");
-
-    style = SetCellStyleDouble(style, PointSize, 3);
-    style = StyleWithoutGraphicsDirectives(style);
-    EXPECT_EQ(written(), "");
-    EXPECT_FALSE(CellStyleHasValues(style));
+    EXPECT_EQ(written(DiskBox), "RGBColor[1, 0, 0], EdgeForm[None] | FontColor");
 }
 
 TEST_F(GraphicsDirectivesTest, TellTheSidesOfFacesApart)
 {
+    using enum BoxTypeNumber;
     constexpr BoxContext space = BoxContext::Graphics3D;
     style = SetCellStyleColor(style, FrontFaceColor, Red);
-    EXPECT_EQ(written(), "FaceForm[RGBColor[1, 0, 0]]");
-    EXPECT_EQ(written(space), "FaceForm[RGBColor[1, 0, 0], {}]");
-    style = SetCellStyleColor(style, BackFaceColor, Red);
-    EXPECT_EQ(written(space), "FaceForm[RGBColor[1, 0, 0]]");
+    EXPECT_EQ(written(DiskBox), "| FrontFaceColor");
+    style = SetCellStyleBool(style, DrawFrontFaces, true);
+    EXPECT_EQ(written(DiskBox), "FaceForm[RGBColor[1, 0, 0]]");
+    EXPECT_EQ(written(Sphere3DBox, space), "FaceForm[RGBColor[1, 0, 0], {}]");
+    style = SetCellStyleBool(SetCellStyleColor(style, BackFaceColor, Red), DrawBackFaces, true);
+    EXPECT_EQ(written(Sphere3DBox, space), "FaceForm[RGBColor[1, 0, 0]]");
     style = SetCellStyleBool(style, DrawBackFaces, false);
-    EXPECT_EQ(written(space), "FaceForm[RGBColor[1, 0, 0], None]");
+    EXPECT_EQ(written(Polygon3DBox, space), "FaceForm[RGBColor[1, 0, 0], None] | BackFaceColor");
 
     // Light is said once for both.
     style = CellStyleWithoutValues(GetBaseCellStyle());
     style = SetCellStyleColor(SetCellStyleColor(style, FrontFaceGlowColor, Blue), BackFaceGlowColor, Blue);
-    EXPECT_EQ(written(space), "RGBColor[0, 0, 1]");
+    EXPECT_EQ(written(Sphere3DBox, space), "RGBColor[0, 0, 1]");
 }
 
 }

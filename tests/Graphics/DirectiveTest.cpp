@@ -1,3 +1,4 @@
+#include "Boxes/Writing/GraphicsDirectives.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Graphics/DirectiveReader.h"
@@ -9,6 +10,7 @@
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -124,6 +126,84 @@ TEST_F(DirectiveTest, IsWrittenFromOptions)
         const ExprRef directive =
             DirectiveOfOption(each.option, ParseStringToExpr(each.value).get(), exponent.get());
         EXPECT_EQ(directive ? ExprToString(directive.get()) : "", each.directive);
+    }
+}
+
+// The style of an element where these rules hold around it.
+sCellStyle* with(sCellStyle* around, std::span<ExprObject const* const> rules)
+{
+    return ReadCellStyleFromExprs(rules, around);
+}
+
+// Whatever a shape was given by hand looks the same from the file.
+TEST_F(DirectiveTest, WrittenStylesReadTheSame)
+{
+    static constexpr char const* settings[] = {
+        "DrawEdges -> True",
+        "DrawEdges -> False",
+        "DrawFrontFaces -> False",
+        "DrawFrontFaces -> True",
+        "FrontFaceColor -> RGBColor[1, 0, 0]",
+        "BackFaceColor -> RGBColor[1, 0, 0]",
+        "EdgeColor -> RGBColor[0, 0, 1]",
+        "EdgeThickness -> Absolute[3]",
+        "EdgeOpacity -> 0.5",
+        "GraphicsColor -> RGBColor[1, 0, 1]",
+        "FontColor -> RGBColor[1, 0, 1]",
+        "FrontFaceOpacity -> 0.5",
+        "Opacity -> 0.5",
+        "FontOpacity -> 0.5",
+        "Thickness -> Absolute[2]",
+        "Dashing -> {Absolute[4]}",
+        "RGBColor[0, 1, 0]",
+        "FaceForm[GrayLevel[1]]",
+        "EdgeForm[Directive[GrayLevel[0.25], AbsoluteThickness[2]]]",
+        "FontSize -> 20",
+    };
+    std::vector<ExprRef> rules;
+    for (char const* const setting : settings)
+        rules.push_back(ParseStringToExpr(setting));
+    using enum BoxTypeNumber;
+    constexpr BoxTypeNumber elements[] = {LineBox,  ArrowBox, PointBox,         DiskBox,
+                                          InsetBox, ListBox,  GraphicsGroupBox, RectangleBox};
+    std::mt19937 random(7);
+    const auto someRules = [&] {
+        std::vector<ExprObject const*> some;
+        for (std::size_t left = random() % 5; left > 0; --left)
+            some.push_back(rules[random() % rules.size()].get());
+        return some;
+    };
+    for (int round = 0; round < 3000; ++round) {
+        const std::vector<ExprObject const*> own = someRules();
+        sCellStyle* const around = with(GetBaseCellStyle(), someRules());
+        sCellStyle* const options = with(CellStyleWithoutValues(GetBaseCellStyle()), own);
+        const BoxTypeNumber element = elements[random() % std::size(elements)];
+        const auto [directives, rest] = WriteAsDirectives(options, BoxContext::Graphics2D, element);
+        std::vector<ExprObject const*> written;
+        for (ExprRef const& directive : directives)
+            written.push_back(directive.get());
+        sCellStyle* const again = MergeCellStyleValues(with(around, written), rest);
+        sCellStyle* const wanted = MergeCellStyleValues(around, options);
+        std::string trace;
+        for (ExprObject const* const rule : own)
+            trace += ExprToString(rule) + "; ";
+        for (ExprObject const* const rule : written)
+            trace += "\n" + ExprToString(rule);
+        for (NMenuCommand option = firstPublicCellStyleCom; option <= lastPublicCellStyleCom;
+             option = option + 1) {
+            const std::string_view name = CommandName(option);
+            const bool isShown =
+                name.find("Back") == name.npos &&
+                (!name.starts_with("Edge") || GetCellStyleBool(wanted, CellStyleCommand::DrawEdges)) &&
+                (!name.starts_with("FrontFace") ||
+                 GetCellStyleBool(wanted, CellStyleCommand::DrawFrontFaces));
+            FullFormPlusCache const* const value = CellStyleOptionValue(wanted, option);
+            if (value && isShown && IsDrawnWith(KindOfElement(element), option)) {
+                ASSERT_EQ(ExprToString(CellStyleOptionValue(again, option)->value()),
+                          ExprToString(value->value()))
+                    << CommandName(option) << " of " << int(element) << " with " << trace;
+            }
+        }
     }
 }
 

@@ -115,7 +115,7 @@ bool BasicBox::needsFormat(sCellStyle const* style, FormatInfo const* info) cons
 
 void BasicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
-    if (BoxConvertToFormatContext(slot, *info)) {
+    if (BoxConvertToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
         return;
     }

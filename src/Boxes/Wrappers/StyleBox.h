@@ -5,6 +5,7 @@
 #include "Boxes/BoxKinds.h"
 
 class BoxArguments;
+struct StyleAsDirectives;
 
 class StyleBox final : public ConcreteBox<StyleBox, AdminBox>
 {
@@ -52,9 +53,8 @@ public:
 
 private:
     void changed();
-    // Those that the options are in a graphic; none elsewhere.
-    std::vector<ExprRef> directives() const;
-    sCellStyle* optionsBesideDirectives() const; // null without any
+    // No directives outside of graphics; the rest is null without any.
+    StyleAsDirectives inGraphic() const;
     // False where it is written as everywhere.
     bool writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
 

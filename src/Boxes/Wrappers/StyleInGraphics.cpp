@@ -1,6 +1,7 @@
 // In a graphic the options of a style box are written as what a graphic has for them: directives, at the
 // beginning of a list. What is no directive stays in a style box inside of it.
 #include "Boxes/BoxContexts.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
@@ -24,30 +25,27 @@ std::span<BoxSlot const> listedParts(std::span<BoxSlot const> content)
 
 }
 
-std::vector<ExprRef> StyleBox::directives() const
+StyleAsDirectives StyleBox::inGraphic() const
 {
     BoxContext context = options ? OwnContext(*this) : BoxContext::Typeset;
     if (context == BoxContext::Nowhere && parent)
         context = parent->resolvedContext();
-    const bool isInGraphic = context == BoxContext::Graphics2D || context == BoxContext::Graphics3D;
-    return isInGraphic ? GraphicsDirectives(options, context) : std::vector<ExprRef>();
-}
-
-sCellStyle* StyleBox::optionsBesideDirectives() const
-{
-    sCellStyle* const rest = StyleWithoutGraphicsDirectives(options);
+    if (context != BoxContext::Graphics2D && context != BoxContext::Graphics3D)
+        return {};
+    StyleAsDirectives written = WriteAsDirectives(options, context, StripAdminBoxes(child())->typeNumber());
     // By itself this one says nothing there.
-    return CellStyleHasValues(SetCellStyleFlag(rest, CellStyleCommand::StripOnInput, false)) ? rest : nullptr;
+    if (!CellStyleHasValues(SetCellStyleFlag(written.rest, CellStyleCommand::StripOnInput, false)))
+        written.rest = nullptr;
+    return written;
 }
 
 void StyleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
-    const std::vector<ExprRef> all = directives();
+    const auto [all, rest] = inGraphic();
     if (all.empty()) {
         AdminBox::rawWriteToSynaptor(link, info);
         return;
     }
-    sCellStyle* const rest = optionsBesideDirectives();
     const std::vector<ExprRef> name = writtenArguments();
     const bool isBoxInside = rest || !name.empty();
     const std::span<BoxSlot const> parts = isBoxInside ? std::as_const(*this).children() : listedParts(slots);
@@ -68,10 +66,9 @@ void StyleBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) c
 
 bool StyleBox::writeInGraphic(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
 {
-    const std::vector<ExprRef> all = directives();
+    const auto [all, rest] = inGraphic();
     if (all.empty() || !info.isExpression())
         return false;
-    sCellStyle* const rest = optionsBesideDirectives();
     const std::vector<ExprRef> name = writtenArguments();
     const bool isBoxInside = rest || !name.empty();
     WriteStringToNoteStream(stream, "\n{");

@@ -8,21 +8,26 @@
 #include "Options/NoteFont.h"
 #include "Options/Values/OptionReports.h"
 
+#include <algorithm>
 #include <array>
+#include <initializer_list>
 #include <span>
 
 namespace {
 
-using enum CellStyleCommand;
+using enum NMenuCommand;
 
-constexpr CellStyleCommand PlainOptions[] = {GraphicsColor, PointSize, Thickness,
-                                             Opacity,       Dashing,   Arrowheads};
-constexpr CellStyleCommand EdgeOptions[] = {EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing};
-constexpr CellStyleCommand SwitchOptions[] = {DrawEdges, DrawFrontFaces, DrawBackFaces};
+constexpr NMenuCommand PlainOptions[] = {GraphicsColor, PointSize, Thickness, Opacity, Dashing, Arrowheads};
+constexpr NMenuCommand EdgeOptions[] = {EdgeColor, EdgeOpacity, EdgeThickness, EdgeDashing};
 
 struct FaceOptions
 {
-    CellStyleCommand draw, color, opacity, glow, specularColor, specularExponent;
+    NMenuCommand draw, color, opacity, glow, specularColor, specularExponent;
+
+    std::array<NMenuCommand, 5> looks() const
+    {
+        return {color, opacity, glow, specularColor, specularExponent};
+    }
 };
 constexpr FaceOptions Front = {DrawFrontFaces,     FrontFaceColor,         FrontFaceOpacity,
                                FrontFaceGlowColor, FrontFaceSpecularColor, FrontFaceSpecularExponent};
@@ -30,150 +35,230 @@ constexpr FaceOptions Back = {DrawBackFaces,     BackFaceColor,         BackFace
                               BackFaceGlowColor, BackFaceSpecularColor, BackFaceSpecularExponent};
 
 template <class Function>
-void forEachDirective(Function function)
+void forEachDrawingOption(Function function)
 {
-    const auto each = [&](std::span<CellStyleCommand const> options) {
-        for (const CellStyleCommand option : options)
+    const auto each = [&](std::span<NMenuCommand const> options) {
+        for (const NMenuCommand option : options)
             function(option);
     };
     each(PlainOptions);
     each(EdgeOptions);
-    each(SwitchOptions);
-    for (FaceOptions const& face : {Front, Back})
-        each(std::array{face.color, face.opacity, face.glow, face.specularColor, face.specularExponent});
-}
-
-template <class Function>
-void forEachDrawingOption(Function function)
-{
-    forEachDirective(function);
-    for (const CellStyleCommand option : {GraphicsHighlightColor, Antialiasing, Lighting})
-        function(option);
+    each(std::array{DrawEdges, DrawFrontFaces, DrawBackFaces});
+    each(Front.looks());
+    each(Back.looks());
+    each(std::array{GraphicsHighlightColor, Antialiasing, Lighting});
 }
 
 class DirectiveWriter
 {
 public:
-    explicit DirectiveWriter(sCellStyle const* style) : style(style) {}
+    DirectiveWriter(sCellStyle* style, BoxContext context, BoxTypeNumber element)
+        : style(style), rest(style), isInSpace(context == BoxContext::Graphics3D),
+          kind(KindOfElement(element))
+    {}
 
-    std::vector<ExprRef> write(BoxContext context);
+    StyleAsDirectives write();
 
 private:
     using Directives = std::vector<ExprRef>;
 
-    bool sets(CellStyleCommand option) const { return CellStyleSetsOption(style, option); }
-    ExprObject const* value(CellStyleCommand option) const { return OptionValueRead(style, option)->value(); }
-    bool areAlike(CellStyleCommand a, CellStyleCommand b) const { return value(a) == value(b); }
-    bool isOff(CellStyleCommand option) const { return sets(option) && !GetCellStyleBool(style, option); }
-    // A colour of light is the same for both sides unless one says otherwise.
-    bool isGlowShared() const
+    bool sets(NMenuCommand option) const { return CellStyleSetsOption(style, option); }
+    bool isLeft(NMenuCommand option) const { return CellStyleSetsOption(rest, option); }
+    ExprObject const* value(NMenuCommand option) const
     {
-        return (sets(Front.glow) || sets(Back.glow)) && areAlike(Front.glow, Back.glow);
+        return CellStyleOptionValue(style, option)->value();
     }
-    bool isSpecular(FaceOptions const& face) const
-    {
-        return sets(face.specularColor) || sets(face.specularExponent);
-    }
-    bool isSpecularShared() const
-    {
-        return (isSpecular(Front) || isSpecular(Back)) && areAlike(Front.specularColor, Back.specularColor) &&
-               areAlike(Front.specularExponent, Back.specularExponent);
-    }
+    bool areAlike(NMenuCommand a, NMenuCommand b) const { return value(a) == value(b); }
+    bool isOn(NMenuCommand option) const { return sets(option) && value(option) == ExprRef(Symbol::True); }
+    bool isOff(NMenuCommand option) const { return sets(option) && value(option) == ExprRef(Symbol::False); }
+    // A directive sets several options at once. What the style leaves alone has to stay as it is, where that
+    // can be seen.
+    bool maySet(NMenuCommand option) const { return sets(option) || !IsDrawnWith(kind, option); }
 
-    void add(Directives& directives, CellStyleCommand option, ExprObject const* exponent = nullptr) const
+    void said(NMenuCommand option) { rest = SetCellStyleFlag(rest, option, false); }
+    void said(std::span<NMenuCommand const> options)
     {
-        if (ExprRef directive =
-                GetDirectiveFormOfOption(PlaceOfStyleOption(option).command, value(option), exponent))
+        for (const NMenuCommand option : options)
+            said(option);
+    }
+    static void add(Directives& directives, NMenuCommand option, ExprObject const* value,
+                    ExprObject const* exponent = nullptr)
+    {
+        if (ExprRef directive = GetDirectiveFormOfOption(option, value, exponent))
             directives.push_back(std::move(directive));
     }
-    void addEdges(Directives& directives) const;
-    void addFaces(Directives& directives, BoxContext context) const;
-    Directives face(FaceOptions const& options) const;
+    void addPlain(NMenuCommand option, std::initializer_list<NMenuCommand> setAsWell);
+    void addEdges();
+    void addLight();
+    void addFaces();
+    Directives face(FaceOptions const& options);
     // One stands for itself.
-    static ExprRef group(Directives directives)
+    static ExprRef group(Directives const& directives)
     {
-        return directives.size() == 1 ? directives.front() : MakeListExpr(std::span(directives));
+        return directives.size() == 1 ? directives.front()
+                                      : MakeListExpr(std::span<ExprRef const>(directives));
     }
 
-    sCellStyle const* const style;
+    sCellStyle* const style;
+    sCellStyle* rest;
+    bool const isInSpace;
+    ElementKind const kind;
+    Directives directives;
 };
 
-std::vector<ExprRef> DirectiveWriter::write(BoxContext context)
+StyleAsDirectives DirectiveWriter::write()
 {
-    Directives directives;
-    for (const CellStyleCommand option : PlainOptions)
-        if (sets(option))
-            add(directives, option);
-    addEdges(directives);
-    if (isGlowShared())
-        add(directives, Front.glow);
-    if (isSpecularShared())
-        add(directives, Front.specularColor, value(Front.specularExponent));
-    addFaces(directives, context);
-    return directives;
+    for (const NMenuCommand option : PlainOptions) {
+        if (option == GraphicsColor)
+            addPlain(option, {FontColor, FrontFaceColor, BackFaceColor});
+        else if (option == Opacity)
+            addPlain(option, {FontOpacity, FrontFaceOpacity, BackFaceOpacity});
+        else
+            addPlain(option, {});
+    }
+    addEdges();
+    addLight();
+    addFaces();
+    return {std::move(directives), rest};
 }
 
-void DirectiveWriter::addEdges(Directives& directives) const
+void DirectiveWriter::addPlain(NMenuCommand option, std::initializer_list<NMenuCommand> setAsWell)
 {
-    Directives edges;
-    for (const CellStyleCommand option : EdgeOptions)
-        if (sets(option))
-            add(edges, option);
-    if (isOff(DrawEdges))
+    if (!sets(option) || !std::ranges::all_of(setAsWell, [this](NMenuCommand each) { return maySet(each); }))
+        return;
+    add(directives, option, value(option));
+    said(option);
+    for (const NMenuCommand other : setAsWell)
+        if (areAlike(option, other))
+            said(other);
+}
+
+void DirectiveWriter::addEdges()
+{
+    if (isOff(DrawEdges)) {
         directives.push_back(MakeFunctionExpr("EdgeForm", Symbol::None));
-    else if (!edges.empty() && GetCellStyleBool(style, DrawEdges))
-        directives.push_back(MakeFunctionExpr("EdgeForm", group(std::move(edges))));
+        said(DrawEdges);
+        if (kind == ElementKind::Area)
+            said(EdgeOptions); // nobody sees them
+        return;
+    }
+    Directives edges;
+    for (const NMenuCommand option : EdgeOptions)
+        if (sets(option) && maySet(DrawEdges))
+            add(edges, option, value(option));
+    if (edges.empty())
+        return;
+    directives.push_back(MakeFunctionExpr("EdgeForm", group(edges)));
+    said(EdgeOptions);
+    said(DrawEdges);
 }
 
-void DirectiveWriter::addFaces(Directives& directives, BoxContext context) const
+// Directives for light are for both sides, unless one side says otherwise.
+void DirectiveWriter::addLight()
+{
+    if (sets(Front.glow) && sets(Back.glow) && areAlike(Front.glow, Back.glow)) {
+        add(directives, Front.glow, value(Front.glow));
+        said(std::array{Front.glow, Back.glow});
+    }
+    if (sets(Front.specularColor) && sets(Back.specularColor) &&
+        areAlike(Front.specularColor, Back.specularColor) &&
+        areAlike(Front.specularExponent, Back.specularExponent)) {
+        add(directives, Front.specularColor, value(Front.specularColor), value(Front.specularExponent));
+        said(std::array{Front.specularColor, Back.specularColor, Front.specularExponent,
+                        Back.specularExponent});
+    }
+}
+
+void DirectiveWriter::addFaces()
 {
     const Directives front = face(Front);
-    const Directives back = context == BoxContext::Graphics3D ? face(Back) : front;
+    const Directives back = isInSpace ? face(Back) : front;
+    if (!isInSpace) {
+        said(Back.draw);
+        said(Back.looks());
+    }
     if (front.empty() && back.empty())
         return;
-    if (front == back)
-        directives.push_back(MakeFunctionExpr("FaceForm", group(front)));
-    else
-        directives.push_back(MakeFunctionExpr("FaceForm", group(front), group(back)));
+    directives.push_back(front == back ? MakeFunctionExpr("FaceForm", group(front))
+                                       : MakeFunctionExpr("FaceForm", group(front), group(back)));
 }
 
-std::vector<ExprRef> DirectiveWriter::face(FaceOptions const& options) const
+std::vector<ExprRef> DirectiveWriter::face(FaceOptions const& options)
 {
-    if (isOff(options.draw))
+    if (isOff(options.draw)) {
+        said(options.draw);
+        if (kind == ElementKind::Area)
+            said(options.looks()); // nobody sees them
         return {Symbol::None};
-    Directives directives;
-    if (sets(options.color) && !areAlike(options.color, GraphicsColor))
-        add(directives, options.color);
-    if (sets(options.opacity) && !areAlike(options.opacity, Opacity))
-        add(directives, options.opacity);
-    if (sets(options.glow) && !isGlowShared())
-        add(directives, options.glow);
-    if (isSpecular(options) && !isSpecularShared())
-        add(directives, options.specularColor, value(options.specularExponent));
-    return directives;
+    }
+    Directives face;
+    if (!maySet(options.draw))
+        return face;
+    for (const NMenuCommand option : {options.color, options.opacity, options.glow})
+        if (isLeft(option)) {
+            add(face, option, value(option));
+            said(option);
+        }
+    if (isLeft(options.specularColor)) {
+        add(face, options.specularColor, value(options.specularColor), value(options.specularExponent));
+        said(std::array{options.specularColor, options.specularExponent});
+    }
+    if (face.empty() && isOn(options.draw) && sets(options.color))
+        add(face, options.color, value(options.color));
+    if (!face.empty())
+        said(options.draw);
+    return face;
 }
 
 }
 
-std::vector<ExprRef> GraphicsDirectives(sCellStyle const* style, BoxContext context)
+ElementKind KindOfElement(BoxTypeNumber element)
 {
-    return DirectiveWriter(style).write(context);
+    using enum BoxTypeNumber;
+    switch (element) {
+    case LineBox:
+    case CircleBox:
+        return ElementKind::Line;
+    case ArrowBox:
+        return ElementKind::Arrow;
+    case PointBox:
+        return ElementKind::Point;
+    case DiskBox:
+    case PolygonBox:
+    case RectangleBox:
+        return ElementKind::Area;
+    case InsetBox:
+        return ElementKind::Text;
+    default:
+        return ElementKind::Other;
+    }
 }
 
-sCellStyle* StyleWithoutGraphicsDirectives(sCellStyle* style)
+bool IsDrawnWith(ElementKind kind, NMenuCommand option)
 {
-    // Directives colour the text as well.
-    const auto clearAlike = [&style](CellStyleCommand option, NMenuCommand fontOption) {
-        FullFormPlusCache const* const ofFont = CellStyleOptionValue(style, fontOption);
-        if (CellStyleSetsOption(style, option) && ofFont &&
-            ofFont->value() == OptionValueRead(style, option)->value())
-            style = SetCellStyleFlag(style, fontOption, false);
+    const auto isOneOf = [option](auto const& options) {
+        return std::ranges::find(options, option) != std::end(options);
     };
-    clearAlike(GraphicsColor, NMenuCommand::FontColor);
-    clearAlike(Opacity, NMenuCommand::FontOpacity);
+    switch (kind) {
+    case ElementKind::Line:
+        return isOneOf(std::array{GraphicsColor, Opacity, Thickness, Dashing});
+    case ElementKind::Arrow:
+        return isOneOf(std::array{GraphicsColor, Opacity, Thickness, Dashing, Arrowheads});
+    case ElementKind::Point:
+        return isOneOf(std::array{GraphicsColor, Opacity, PointSize});
+    case ElementKind::Area:
+        return isOneOf(std::array{DrawEdges, DrawFrontFaces}) || isOneOf(EdgeOptions) ||
+               isOneOf(Front.looks());
+    case ElementKind::Text:
+    case ElementKind::Other:
+        break;
+    }
+    return true;
+}
 
-    forEachDirective([&style](CellStyleCommand option) { style = SetCellStyleFlag(style, option, false); });
-    return style;
+StyleAsDirectives WriteAsDirectives(sCellStyle* style, BoxContext context, BoxTypeNumber element)
+{
+    return DirectiveWriter(style, context, element).write();
 }
 
 sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
@@ -181,9 +266,7 @@ sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
     static sCellStyle* directives = nullptr;
     static const RegisterCachedStyleSlot registered(directives);
     if (!directives) {
-        const auto add = [](CellStyleCommand option) {
-            directives = SetCellStyleFlag(directives, option, true);
-        };
+        const auto add = [](NMenuCommand option) { directives = SetCellStyleFlag(directives, option, true); };
         directives = CellStyleWithoutValues(GetBaseCellStyle());
         forEachDrawingOption(add);
     }
@@ -193,15 +276,15 @@ sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
 sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style)
 {
     sCellStyle* directives = CellStyleWithoutValues(style);
-    forEachDrawingOption([&](CellStyleCommand option) {
-        if (OptionValueRead(style, option)->value() == OptionValueRead(around, option)->value())
+    forEachDrawingOption([&](NMenuCommand option) {
+        if (CellStyleOptionValue(style, option)->value() == CellStyleOptionValue(around, option)->value())
             return;
         directives = SetCellStyleFlag(directives, option, true);
         // They colour the text as well.
         if (option == GraphicsColor)
-            directives = SetCellStyleFlag(directives, NMenuCommand::FontColor, true);
+            directives = SetCellStyleFlag(directives, FontColor, true);
         if (option == Opacity)
-            directives = SetCellStyleFlag(directives, NMenuCommand::FontOpacity, true);
+            directives = SetCellStyleFlag(directives, FontOpacity, true);
     });
     return directives;
 }

@@ -3,17 +3,35 @@
 
 #include "Boxes/BoxTypes.h"
 #include "Expressions/ExprObject.h"
+#include "Options/CommandTypes.h"
 
 #include <vector>
 
 struct sCellStyle;
 
-// Those that the style itself sets: colours, sizes, then EdgeForm and FaceForm. Backs of faces count in three
-// dimensions only.
-std::vector<ExprRef> GraphicsDirectives(sCellStyle const* style, BoxContext context);
+struct StyleAsDirectives
+{
+    std::vector<ExprRef> directives; // colours, sizes, then EdgeForm and FaceForm
+    sCellStyle* rest;                // what no directive says, and what one would say more than that
+};
+// What is read again from both draws the element as the style does. Backs of faces count in three dimensions
+// only.
+StyleAsDirectives WriteAsDirectives(sCellStyle* style, BoxContext context, BoxTypeNumber element);
+
+enum class ElementKind
+{
+    Line,
+    Arrow,
+    Point,
+    Area,
+    Text, // or whatever else an inset shows
+    Other // what holds others, and all in space
+};
+ElementKind KindOfElement(BoxTypeNumber element);
+// Whether a graphics option changes how such elements look. Those that hold something may have use for each.
+bool IsDrawnWith(ElementKind kind, NMenuCommand option);
+
 // What drawing in a graphic depends on, and nothing else that the style sets.
 sCellStyle* OnlyGraphicsDirectives(sCellStyle* style);
 // What gives things the look of the second where the first holds.
 sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style);
-// What else the style sets.
-sCellStyle* StyleWithoutGraphicsDirectives(sCellStyle* style);

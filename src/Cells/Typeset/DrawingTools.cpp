@@ -18,7 +18,9 @@
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Platform/Commands.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
@@ -45,9 +47,8 @@ bool isNear(FloatPoint const& a, FloatPoint const& b)
 // Unless the user wants to draw more of the kind.
 void putToolAway()
 {
-    sCellStyle const* const style = GetGlobalCellStyle();
-    if (!GetCellStyleBool(style, Tools2D.isPersistent))
-        SetGraphicsTool(Tools2D, GraphicsTool(GetCellStyleInt(style, Tools2D.previous)), false);
+    if (!GetCellStyleBool(GetGlobalCellStyle(), Tools2D.isPersistent))
+        PutGraphicsToolAway(Tools2D);
 }
 
 // A graphic in a cell, wherever either is by now.
@@ -92,6 +93,8 @@ private:
     // So that it can be changed.
     bool select() const
     {
+        if (!OutermostCell(*cell).isLinked())
+            return false; // somebody took it away meanwhile
         Notebook& notebook = cell->notebook();
         {
             const CellScope scope(*cell);
@@ -143,7 +146,7 @@ public:
         const std::optional<FloatPoint> point =
             event && window.get() == pressed ? pointOf(*event) : std::nullopt;
         if (!point) {
-            dispose();
+            finishAsDrawn();
             return event == nullptr;
         }
         const bool isAtLast = isNear(*point, corners()[corners().size() - 2]);
@@ -161,6 +164,23 @@ public:
             corners().back() = corners().front();
         finish();
         return true;
+    }
+    // Nothing that was drawn is lost but by Escape.
+    bool trackKeyDown(MacWindow*, MacEvent const&, MenuCommandRecord const& record) override
+    {
+        if (record.command == NMenuCommand::ShortNameDelimiter)
+            dispose();
+        else if (record.command == NMenuCommand::DeletePrevious)
+            takeBackCorner();
+        else
+            finishAsDrawn();
+        return true;
+    }
+    bool trackCommand(MacWindow*, MenuCommandRecord const& record) override
+    {
+        const bool isUndo = record.command == NMenuCommand::Undo;
+        isUndo ? takeBackCorner() : finishAsDrawn();
+        return isUndo;
     }
     bool trackModifiersChanged() override { return false; }
     bool trackOwnsCell(cellRecord const*) const override { return false; }
@@ -180,6 +200,19 @@ private:
                    : point;
     }
 
+    // The last corner follows the mouse, the first stays.
+    void takeBackCorner()
+    {
+        if (corners().size() < 3)
+            return dispose();
+        corners().erase(corners().end() - 2);
+        overlay.changed();
+    }
+    void finishAsDrawn()
+    {
+        corners().pop_back();
+        finish();
+    }
     void finish()
     {
         const std::size_t least = sketch.tool == DrawPolygon ? 3 : 2;

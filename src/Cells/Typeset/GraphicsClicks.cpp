@@ -280,9 +280,22 @@ GraphEditRootBox* viewWithin(Box& box, NPoint point)
     return nullptr;
 }
 
+// The graphic in which a drawing tool draws there; null without one.
+GraphicsBox* drawnGraphicAt(Box& root, NPoint point)
+{
+    auto* const plane = IsDrawingTool(CurrentGraphicsTool(Tools2D))
+                            ? dynamic_cast<GraphicsBox*>(GraphicsAt(root, point).graphic)
+                            : nullptr;
+    const bool takesTools =
+        plane && plane->takesTools() && !GetCellStyleBool(plane->cstyle, CellStyleCommand::Deployed);
+    return takesTools ? plane : nullptr;
+}
+
 PointedPart pointedPart(Box& root, NPoint point)
 {
     using enum PointedPart::Part;
+    if (GraphicsBox* const drawn = drawnGraphicAt(root, point))
+        return {Drawing, drawn};
     if (LocatorBox* const locator = locatorAt(root, point))
         return {Locator, locator};
     Selection const* const selected = selectionIn(root);
@@ -308,8 +321,6 @@ PointedPart pointedPart(Box& root, NPoint point)
         return isEdited ? PointedPart() : PointedPart{View, graphic};
     }
     const GraphicsTool tool = CurrentGraphicsTool(Tools2D);
-    if (CursorOfDrawingTool(tool) && plane->takesTools())
-        return {Drawing, plane};
     if (tool == GraphicsTool::GetCoordinates)
         return {Coordinates, plane};
     if (tool == GraphicsTool::ZoomView || tool == GraphicsTool::PanView)
@@ -372,10 +383,32 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned mod
     return std::nullopt;
 }
 
+cellRecord* DrawnCellAt(cellRecord& outer, NPoint point)
+{
+    for (cellRecord* cell = &InnermostCellAt(outer, point); cell; cell = cell->parentCell) {
+        const CellScope scope(*cell);
+        BoxDataBox* const root = scope.shown().boxTree();
+        if (root && drawnGraphicAt(*root, PointFromOutermostCell(*cell, point)))
+            return cell;
+        if (!cell->isInline())
+            break;
+    }
+    return nullptr;
+}
+
+bool IsGraphicAt(cellRecord& outer, NPoint point)
+{
+    cellRecord& cell = InnermostCellAt(outer, point);
+    const CellScope scope(cell);
+    BoxDataBox* const root = scope.shown().boxTree();
+    return root && GraphicsAt(*root, PointFromOutermostCell(cell, point)).graphic;
+}
+
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers,
                                            int clickCount)
 {
-    cellRecord& cell = InnermostCellAt(outer, point);
+    cellRecord* const drawnOn = DrawnCellAt(outer, point);
+    cellRecord& cell = drawnOn ? *drawnOn : InnermostCellAt(outer, point);
     const CellScope scope(cell);
     BoxDataBox* const root = scope.shown().boxTree();
     const NPoint start = PointFromOutermostCell(cell, point);

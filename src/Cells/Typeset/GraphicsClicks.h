@@ -15,6 +15,10 @@ struct cellRecord;
 // selects, as everywhere else.
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsigned modifiers,
                                            int clickCount = 1);
+// The cell with the graphic in which a drawing tool draws there: texts are a part of what it draws on. Null
+// where none draws.
+cellRecord* DrawnCellAt(cellRecord& outer, NPoint point);
+bool IsGraphicAt(cellRecord& outer, NPoint point);
 // Tells what that would be, in the boxes of one cell.
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);
 

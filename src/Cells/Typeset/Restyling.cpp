@@ -15,11 +15,16 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/SelectionStyles.h"
 #include "Editing/Update.h"
+#include "Graphics/Editing/ElementStyles.h"
+#include "Graphics/Editing/SelectedElements.h"
+#include "Graphics/GraphEditRootBox.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -30,18 +35,6 @@ void restyleCell(cellRecord& cell, sCellStyle* options, char const* styleName)
     if (options)
         SetOwnCellStyle(cell, CombineCellStyles(nullptr, cell.ownStyle(), options, nullptr,
                                                 StyleCombination::BothValues, false));
-}
-
-// In a graphic lines and areas take the colour of texts, too.
-sCellStyle* colorsOfElements(sCellStyle* options)
-{
-    if (!options || !CellStyleSetsOption(options, NMenuCommand::FontColor))
-        return options;
-    const RGBColor color = options->font->color;
-    for (const CellStyleCommand option :
-         {CellStyleCommand::GraphicsColor, CellStyleCommand::FrontFaceColor, CellStyleCommand::BackFaceColor})
-        options = SetCellStyleColor(options, option, color);
-    return options;
 }
 
 // Through what only places and restyles the box that is meant.
@@ -112,6 +105,84 @@ void removeStyles(BoxSlot& slot, sCellStyle const* options)
     }
 }
 
+// The boxes in a graphic that are selected as a whole, lists too.
+void gatherSelected(Box& box, int position, SelectionSegments const& segments, std::vector<Box*>& found)
+{
+    const int end = position + box.nChars;
+    if (!segments.intersects(position, end))
+        return;
+    const bool isContent = box.parent && BoxFindEnclosingGraphic(box.parent) &&
+                           (!box.parent->isGraphicsRoot() || &box == box.parent->child(0));
+    if (isContent && segments.contains(position, end)) {
+        found.push_back(&box);
+        return;
+    }
+    std::vector<ChildOffsets> offsets(std::size_t(box.childCount()));
+    box.childOffsets(offsets);
+    for (int i = 0; i < box.childCount(); ++i)
+        if (Box* const child = box.child(i))
+            gatherSelected(*child, position + offsets[std::size_t(i)].characters, segments, found);
+}
+
+Box& throughStyleBoxes(Box& box)
+{
+    return box.is(BoxTypeNumber::StyleBox) ? throughStyleBoxes(*box.child(0)) : box;
+}
+
+// Style boxes and lists around nothing else count as what is in them.
+Box& withOwnStyles(Box& element)
+{
+    Box* outermost = &element;
+    for (Box* box = element.parent; box && box->childCount() == 1 && !box->isGraphicsRoot();
+         box = box->parent) {
+        if (box->is(BoxTypeNumber::StyleBox))
+            outermost = box;
+        else if (!box->is(BoxTypeNumber::ListBox) && !box->is(BoxTypeNumber::List3DBox))
+            break;
+    }
+    return *outermost;
+}
+
+// What the box has of it, and what stands around nothing else, makes room.
+void restyleBox(Box& box, sCellStyle* options)
+{
+    if (!CellStyleHasValues(options))
+        return;
+    removeStyles(*withOwnStyles(box).slot(), options);
+    Box* const around = box.parent;
+    BoxSlot& slot = *(around->is(BoxTypeNumber::StyleBox) ? around : &box)->slot();
+    Box* const parent = slot->parent;
+    slot = MakeStyleBox(std::move(slot), options);
+    slot->parent = parent;
+    BoxChildrenChanged(parent);
+    static_cast<GraphEditRootBox*>(BoxFindEnclosingGraphic(parent))->keepEdit(*slot);
+}
+
+// Elements of one kind get it together.
+void restyleByKind(Box& box, sCellStyle* options)
+{
+    if (const std::optional<ElementKind> kind = KindOfElements(box))
+        return restyleBox(box, StyleForElements(options, *kind));
+    for (int i = 0; i < box.childCount(); ++i)
+        if (Box* const child = box.child(i))
+            restyleByKind(throughStyleBoxes(*child), options);
+}
+
+template <class Restyle>
+void forSelectedElements(Selection& selection, Restyle restyle)
+{
+    std::vector<Box*> selected;
+    gatherSelected(*selection.root, 0, selection.segments, selected);
+    // One of which only points are selected gets it whole.
+    if (selected.empty())
+        for (SelectedElement const& each : SelectedElements(selection))
+            selected.push_back(each.element);
+    for (Box* const box : selected)
+        restyle(throughStyleBoxes(*box));
+    selection.box = nullptr;
+    selection.restructureAndCompute(eRetryNearest);
+}
+
 }
 
 void RestyleSelection(Selection& selection, sCellStyle* options, char const* styleName)
@@ -128,10 +199,18 @@ void RestyleSelection(Selection& selection, sCellStyle* options, char const* sty
             options = withoutOptionsFor(type, options);
         }
     }
-    if (selection.isInsideGraphics())
-        options = colorsOfElements(options);
+    if (options && selection.isInsideGraphics()) {
+        forSelectedElements(selection,
+                            [whole = WithWholeColor(options)](Box& box) { restyleBox(box, whole); });
+        options = nullptr;
+    }
     const bool hasOptions = options && CellStyleHasValues(options);
     ApplyStyleToSelection(selection, hasOptions ? options : nullptr, styleName);
+}
+
+void RestyleElementsByKind(Selection& selection, sCellStyle* options)
+{
+    forSelectedElements(selection, [options](Box& box) { restyleByKind(box, options); });
 }
 
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options)

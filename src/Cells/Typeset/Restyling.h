@@ -9,6 +9,8 @@ struct sCellStyle;
 
 // Either may be null. An inline cell that is selected gets them as a whole.
 void RestyleSelection(Selection& selection, sCellStyle* options, char const* styleName);
+// Of the selected elements of a graphic each gets what is meant for its kind.
+void RestyleElementsByKind(Selection& selection, sCellStyle* options);
 // What is selected loses the options that the style sets, wherever it has them from.
 void RemoveStylesFromSelection(Selection& selection, sCellStyle const* options);
 

@@ -31,6 +31,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/Actions/Units.h"
 #include "Editing/EditingActions.h"
+#include "Editing/GraphicHandles.h"
 #include "Editing/Selecting/CodeContext.h"
 #include "Editing/Selecting/FindReplace.h"
 #include "Editing/Selecting/MouseSelection.h"
@@ -43,6 +44,7 @@
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementHighlight.h"
 #include "Graphics/Editing/ElementSelecting.h"
+#include "Graphics/GraphicsTools.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridBreaks.h"
 #include "Layout/Lines/LineWrapBox.h"
@@ -367,6 +369,10 @@ void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selecti
         graphics.grestore();
         return;
     }
+    // Who draws on a graphic wants to see it as it is.
+    Box const* const whole = SelectedGraphic(selection);
+    if (whole && whole->is(BoxTypeNumber::GraphicsBox) && IsDrawingTool(CurrentGraphicsTool(Tools2D)))
+        return;
     SelectionDrawInCell(graphics, selection);
     if (SelectionIsShown(selection))
         DrawSelectedElements(graphics, selection);

@@ -154,7 +154,7 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
 
 FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
 {
-    if (!IsUsable(selection))
+    if (!IsUsable(selection) || selection.nSegments() == 0)
         return {};
     selection.normalizeCursor(CursorRight, false);
     Box& root = *selection.root;

@@ -8,6 +8,7 @@
 #include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditBox.h"
+#include "Graphics/GraphicsTools.h"
 #include "Graphics/ShapeTools.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -112,7 +113,8 @@ void DrawSelectedElements(NGraphics& graphics, Selection const& selection)
     if (elements.size() <= most)
         for (SelectedElement const& each : elements)
             drawElement(graphics, each);
-    if (const std::optional<NRect> frame = FrameOfElements(selection)) {
+    const std::optional<NRect> frame = FrameOfElements(selection);
+    if (frame && !IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
         graphics.frameRect(*frame);
         PaintHandles(graphics, HandlesAround(*frame));
     }

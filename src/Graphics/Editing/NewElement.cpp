@@ -6,6 +6,7 @@
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/ShapeTools.h"
 #include "Options/CellStyle.h"
@@ -14,48 +15,17 @@
 #include "Options/Styles/StyleRules.h"
 
 #include <cmath>
-#include <initializer_list>
 
 namespace {
 
 using enum CellStyleCommand;
 
-constexpr std::initializer_list<CellStyleCommand> UnusedByLines = {
-    Arrowheads,     EdgeColor,     EdgeOpacity,      EdgeThickness,   EdgeDashing,
-    FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity, DrawEdges,
-    DrawFrontFaces, DrawBackFaces, PointSize};
-constexpr std::initializer_list<CellStyleCommand> UnusedByAreas = {
-    Arrowheads, Dashing, BackFaceColor, BackFaceOpacity, DrawBackFaces, PointSize, Thickness};
-constexpr std::initializer_list<CellStyleCommand> UnusedByPoints = {
-    Arrowheads,  Dashing,        EdgeColor,     EdgeOpacity,      EdgeThickness,
-    EdgeDashing, FrontFaceColor, BackFaceColor, FrontFaceOpacity, BackFaceOpacity,
-    DrawEdges,   DrawFrontFaces, DrawBackFaces, Thickness};
-
-std::initializer_list<CellStyleCommand> unusedBy(BoxTypeNumber type)
-{
-    using enum BoxTypeNumber;
-    switch (type) {
-    case LineBox:
-    case CircleBox:
-        return UnusedByLines;
-    case DiskBox:
-    case PolygonBox:
-    case RectangleBox:
-        return UnusedByAreas;
-    case PointBox:
-        return UnusedByPoints;
-    default:
-        return {};
-    }
-}
-
 BoxSlot inStyleOfNewElements(BoxSlot element)
 {
     ExprObject const* const options = GetNewPrimitiveStyle();
     sCellStyle* style = ReadCellStyleFromExprs({&options, 1}, CellStyleWithoutValues(GetBaseCellStyle()));
-    for (const CellStyleCommand option : unusedBy(element->typeNumber()))
-        if (style)
-            style = SetCellStyleFlag(style, option, false);
+    if (style)
+        style = StyleForElements(style, KindOfElement(element->typeNumber()));
     return style ? MakeStyleBox(std::move(element), style) : std::move(element);
 }
 

@@ -125,7 +125,7 @@ void SpanBox::recomputeFlags()
 
 void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
-    if (BoxConvertToFormatContext(slot, *info)) {
+    if (BoxConvertToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
         return;
     }

@@ -2,6 +2,7 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Input/PictureResize.h"
@@ -34,11 +35,14 @@ bool isMovable(cellRecord const& cell, int level)
 
 PointedContent pointInContent(cellRecord& cell, NPoint point)
 {
-    cellRecord& inside = PointedCellAt(cell, point);
+    cellRecord* const drawnOn = DrawnCellAt(cell, point);
+    cellRecord& inside = drawnOn ? *drawnOn : PointedCellAt(cell, point);
     const auto isSelectable = [](cellRecord const& each) { return each.isOn(CellStyleCommand::Selectable); };
     const CellScope scope(inside);
     const NPoint inCell = PointFromOutermostCell(inside, point);
     PointedContent place = scope.shown().pointAt(inCell);
+    if (drawnOn)
+        return place;
     NoteSelection const& selection = cell.notebook().selection;
     const bool isOnSelection = selection.content && selection.theCell == &inside &&
                                scope.shown().isInSelection(*selection.content, inCell);

@@ -1,7 +1,11 @@
 #include "Notebook/View/ContextMenus.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/GraphicsClicks.h"
+#include "Editing/GraphicHandles.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Input/CaretPlace.h"
@@ -10,22 +14,45 @@
 #include "Platform/MacEvent.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
 ContextMenuFunction showMenu = nullptr;
 
-std::string_view placeOf(cellRecord const& cell, HitPart part)
+std::string_view placeOfContent(Notebook& notebook)
+{
+    NoteSelection& selection = notebook.selection;
+    Selection* const boxes = SelectionInBoxes(selection);
+    const bool isGraphic = boxes ? boxes->isInsideGraphics() || SelectedGraphic(*boxes)
+                                 : selection.theCell && IsGraphicsType(selection.theCell->type);
+    return isGraphic ? "Graphics" : "Cell";
+}
+
+std::string_view placeOf(Notebook& notebook, HitPart part)
 {
     switch (part) {
     case HitPart::Content:
-        return IsGraphicsType(cell.type) ? "Graphics" : "Cell";
+        return placeOfContent(notebook);
     case HitPart::GapAbove:
     case HitPart::GapBelow:
         return "Notebook";
     default:
         return "Bracket";
     }
+}
+
+// As a click does, but what is selected there already stays so.
+void selectGraphicAt(Notebook& notebook, cellRecord& cell, NPoint point)
+{
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const std::optional<Selection> before = boxes ? std::optional(*boxes) : std::nullopt;
+    PressInContent(notebook, cell, point, 1, false);
+    Selection* const now = SelectionInBoxes(notebook.selection);
+    const bool wasSelected = before && now && now->root == before->root && before->isRange() &&
+                             before->segments.contains(now->left(), now->last());
+    if (wasSelected)
+        *now = *before;
 }
 
 }
@@ -40,9 +67,12 @@ void OpenContextMenu(CellsView& view, Notebook& notebook, MacEvent const& event)
     std::string_view place = "Notebook";
     if (cell) {
         const NPoint inCell = view.inCell(*cell, point);
-        place = placeOf(*cell, CellHitPart(*cell, inCell).part);
-        if (!IsOnDraggableSelection(notebook, *cell, inCell))
+        const HitPart part = CellHitPart(*cell, inCell).part;
+        if (part == HitPart::Content && IsGraphicAt(*cell, inCell))
+            selectGraphicAt(notebook, *cell, inCell);
+        else if (!IsOnDraggableSelection(notebook, *cell, inCell))
             NoteClick(notebook, {cell.get(), inCell});
+        place = placeOf(notebook, part);
     }
     showMenu(event.window, place, event.location);
 }
@@ -67,9 +97,9 @@ void OpenContextMenuAtSelection(Notebook& notebook)
 {
     if (!showMenu || notebook.selection.type == NoteSelection::None)
         return;
-    char const* const place = notebook.selection.content       ? "Cell"
-                              : SelectionIsCellRange(notebook) ? "Bracket"
-                                                               : "Notebook";
+    const std::string_view place = notebook.selection.content       ? placeOfContent(notebook)
+                                   : SelectionIsCellRange(notebook) ? "Bracket"
+                                                                    : "Notebook";
     showMenu(notebook.window(), place, placeOfSelection(notebook));
 }
 

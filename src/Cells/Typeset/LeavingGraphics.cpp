@@ -1,0 +1,77 @@
+#include "Cells/Typeset/LeavingGraphics.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
+#include "Boxes/BoxTree.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/GraphicHandles.h"
+#include "Graphics/GraphicsTools.h"
+#include "Notebook/Notebook.h"
+
+namespace {
+
+void selectBox(Notebook& notebook, Box const& box, Box const& root)
+{
+    const int start = box.ncharOffsetInAncestor(&root);
+    NoteSelectContent(notebook, *notebook.selection.theCell, start, start + box.nChars);
+}
+
+void selectBehind(Notebook& notebook, int place)
+{
+    cellRecord* cell = notebook.selection.theCell;
+    const bool isAtEnd = place >= CellScope(*cell).shown().length();
+    if (isAtEnd && cell->isInline() && cell->parentCell) {
+        cellRecord& around = *cell->parentCell;
+        place = CellScope(around).shown().rangeOfInlineCell(*cell).end;
+        cell = &around;
+    }
+    NoteSelectContent(notebook, *cell, place, place);
+}
+
+}
+
+bool LeaveGraphic(Notebook& notebook)
+{
+    Selection* const selected = SelectionInBoxes(notebook.selection);
+    Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
+    const bool isInside = selected && selected->isInsideGraphics();
+    if (!whole && !isInside)
+        return false;
+    if (IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
+        PutGraphicsToolAway(Tools2D);
+        return true;
+    }
+    Box const* const around =
+        isInside ? selected->enclosingGraphicsBox() : whole->findAncestorOfType(BoxTypeNumber::InsetBox);
+    if (around)
+        selectBox(notebook, *around, *selected->root);
+    else
+        selectBehind(notebook, selected->right());
+    return true;
+}
+
+bool LeaveTextInGraphic(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content)
+        return false;
+    cellRecord* cell = selection.theCell;
+    ContentSelection::Range range = selection.content->range();
+    if (!SelectionInBoxes(notebook.selection) && cell->isInline() && cell->parentCell) {
+        range = CellScope(*cell->parentCell).shown().rangeOfInlineCell(*cell);
+        cell = cell->parentCell;
+    }
+    FoundBox inset;
+    {
+        const CellScope scope(*cell);
+        if (BoxDataBox const* const root = scope.shown().boxTree())
+            inset = FindBoxAround(*root, range.start, range.end,
+                                  [](Box const& box) { return box.is(BoxTypeNumber::InsetBox); });
+    }
+    if (inset)
+        NoteSelectContent(notebook, *cell, inset.left, inset.right);
+    return bool(inset);
+}

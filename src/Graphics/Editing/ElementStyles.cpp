@@ -1,0 +1,111 @@
+#include "Graphics/Editing/ElementStyles.h"
+
+#include "Boxes/BoxTree.h"
+#include "Editing/Selection.h"
+#include "Graphics/DirectiveReader.h"
+#include "Graphics/Editing/SelectedElements.h"
+#include "Graphics/GraphEditBox.h"
+#include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteCommandData.h"
+#include "Options/Styles/StyleRules.h"
+
+#include <utility>
+
+using enum NMenuCommand;
+
+namespace {
+
+constexpr std::pair<NMenuCommand, NMenuCommand> EdgesAndLines[] = {
+    {EdgeColor, GraphicsColor}, {EdgeOpacity, Opacity}, {EdgeThickness, Thickness}, {EdgeDashing, Dashing}};
+
+// What directives set, for one kind of elements or another.
+bool isDirectiveOption(NMenuCommand option)
+{
+    return IsDrawnWith(ElementKind::Area, option) || IsDrawnWith(ElementKind::Arrow, option) ||
+           IsDrawnWith(ElementKind::Point, option);
+}
+
+sCellStyle* withColor(sCellStyle* style, ExprObject const* color)
+{
+    ErrorList errors;
+    ReadDirective(color, style, errors);
+    return style;
+}
+
+NoteCommandDataArray setOptions(sCellStyle const* style)
+{
+    NoteCommandDataArray options;
+    GetCellStyleOptionFullForm(style, EverySetOption, options);
+    return options;
+}
+
+}
+
+std::optional<ElementKind> KindOfElements(Box const& box)
+{
+    const ElementKind own = KindOfElement(box.typeNumber());
+    if (own != ElementKind::Other || box.childCount() == 0 || box.is(BoxFlag::Dynamic))
+        return own;
+    std::optional<ElementKind> common;
+    for (BoxSlot const& child : box.children()) {
+        const std::optional<ElementKind> kind = child ? KindOfElements(*child) : common;
+        if (!kind || (common && kind != common))
+            return std::nullopt;
+        common = kind;
+    }
+    return common;
+}
+
+sCellStyle* WithWholeColor(sCellStyle* options)
+{
+    return CellStyleSetsOption(options, FontColor)
+               ? withColor(options, CellStyleOptionValue(options, FontColor)->value())
+               : options;
+}
+
+sCellStyle* StyleForElements(sCellStyle* options, ElementKind kind)
+{
+    const auto isMeant = [kind](NMenuCommand option) {
+        return kind == ElementKind::Other || (kind != ElementKind::Text && IsDrawnWith(kind, option));
+    };
+    sCellStyle* style = options;
+    for (NoteCommandData const& rule : setOptions(options))
+        if (isDirectiveOption(rule.command) && !isMeant(rule.command))
+            style = SetCellStyleFlag(style, rule.command, false);
+    const bool isLine = kind == ElementKind::Line || kind == ElementKind::Arrow || kind == ElementKind::Point;
+    return isLine && CellStyleSetsOption(style, GraphicsColor)
+               ? withColor(style, CellStyleOptionValue(style, GraphicsColor)->value())
+               : style;
+}
+
+sCellStyle* StyleOfDirective(ExprObject const* directive)
+{
+    sCellStyle* style = ReadCellStyleFromExprs({&directive, 1}, CellStyleWithoutValues(GetBaseCellStyle()));
+    if (!style)
+        return nullptr;
+    for (auto const& [edge, line] : EdgesAndLines)
+        if (CellStyleSetsOption(style, edge) && !CellStyleSetsOption(style, line))
+            style = SetCellStyleOptionValue(style, CommandCellStyleCommand(line),
+                                            CellStyleOptionValue(style, edge));
+    return style;
+}
+
+StyledElements CountStyledElements(Selection const& selection, sCellStyle* options)
+{
+    StyledElements count;
+    for (SelectedElement const& each : SelectedElements(selection)) {
+        const ElementKind kind = KindOfElement(each.element->typeNumber());
+        sCellStyle const* const present = each.element->cstyle;
+        int asked = 0, same = 0;
+        for (NoteCommandData const& rule : setOptions(StyleForElements(options, kind)))
+            if (present && IsDrawnWith(kind, rule.command)) {
+                ++asked;
+                same += CellStyleOptionValue(present, rule.command)->value() == rule.value;
+            }
+        count.able += asked > 0;
+        count.styled += asked > 0 && same == asked;
+    }
+    return count;
+}
