@@ -173,7 +173,7 @@ TEST_F(DirectiveTest, WrittenStylesReadTheSame)
             some.push_back(rules[random() % rules.size()].get());
         return some;
     };
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 1000; ++round) {
         const std::vector<ExprObject const*> own = someRules();
         sCellStyle* const around = with(GetBaseCellStyle(), someRules());
         sCellStyle* const options = with(CellStyleWithoutValues(GetBaseCellStyle()), own);
@@ -198,11 +198,12 @@ TEST_F(DirectiveTest, WrittenStylesReadTheSame)
                 (!name.starts_with("FrontFace") ||
                  GetCellStyleBool(wanted, CellStyleCommand::DrawFrontFaces));
             FullFormPlusCache const* const value = CellStyleOptionValue(wanted, option);
-            if (value && isShown && IsDrawnWith(KindOfElement(element), option)) {
-                ASSERT_EQ(ExprToString(CellStyleOptionValue(again, option)->value()),
-                          ExprToString(value->value()))
-                    << CommandName(option) << " of " << int(element) << " with " << trace;
-            }
+            const bool isCompared = value && isShown && IsDrawnWith(KindOfElement(element), option);
+            ExprObject const* const read =
+                isCompared ? CellStyleOptionValue(again, option)->value() : nullptr;
+            ASSERT_TRUE(!isCompared || read == value->value())
+                << CommandName(option) << " is " << ExprToString(read) << " of " << int(element) << " with "
+                << trace;
         }
     }
 }

@@ -261,6 +261,31 @@ StyleAsDirectives WriteAsDirectives(sCellStyle* style, BoxContext context, BoxTy
     return DirectiveWriter(style, context, element).write();
 }
 
+// Directives set several options at once: with one of them the others go along.
+static sCellStyle* withWholeDirectives(sCellStyle* style)
+{
+    const auto sets = [&](NMenuCommand option) { return CellStyleSetsOption(style, option); };
+    const auto include = [&](std::initializer_list<NMenuCommand> options) {
+        for (const NMenuCommand option : options)
+            style = SetCellStyleFlag(style, option, true);
+    };
+    const auto isOwn = [&](NMenuCommand option, NMenuCommand plain) {
+        return sets(option) && !(sets(plain) && CellStyleOptionValue(style, option)->value() ==
+                                                    CellStyleOptionValue(style, plain)->value());
+    };
+    for (FaceOptions const& face : {Front, Back})
+        if (isOwn(face.color, GraphicsColor) || isOwn(face.opacity, Opacity) || sets(face.glow) ||
+            sets(face.specularColor))
+            include({face.draw});
+    if (std::ranges::any_of(EdgeOptions, sets))
+        include({DrawEdges});
+    if (sets(GraphicsColor))
+        include({FontColor, FrontFaceColor, BackFaceColor});
+    if (sets(Opacity))
+        include({FontOpacity, FrontFaceOpacity, BackFaceOpacity});
+    return style;
+}
+
 sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
 {
     static sCellStyle* directives = nullptr;
@@ -270,7 +295,7 @@ sCellStyle* OnlyGraphicsDirectives(sCellStyle* style)
         directives = CellStyleWithoutValues(GetBaseCellStyle());
         forEachDrawingOption(add);
     }
-    return StyleReduction(directives, style);
+    return withWholeDirectives(StyleReduction(directives, style));
 }
 
 sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* style)
@@ -280,11 +305,6 @@ sCellStyle* GraphicsDirectivesBetween(sCellStyle const* around, sCellStyle* styl
         if (CellStyleOptionValue(style, option)->value() == CellStyleOptionValue(around, option)->value())
             return;
         directives = SetCellStyleFlag(directives, option, true);
-        // They colour the text as well.
-        if (option == GraphicsColor)
-            directives = SetCellStyleFlag(directives, FontColor, true);
-        if (option == Opacity)
-            directives = SetCellStyleFlag(directives, FontOpacity, true);
     });
-    return directives;
+    return withWholeDirectives(directives);
 }

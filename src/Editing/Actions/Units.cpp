@@ -154,9 +154,10 @@ FoundBox FindUnit(Box const& root, int place, bool isForward, MotionUnit unit)
 
 FoundBox SelectOnLeftOrRightCore(Selection& selection, MotionUnit unit, bool isForward, UnitUse use)
 {
-    if (!IsUsable(selection) || selection.nSegments() == 0)
+    if (IsUsable(selection))
+        selection.normalizeCursor(CursorRight, false);
+    if (!IsUsable(selection))
         return {};
-    selection.normalizeCursor(CursorRight, false);
     Box& root = *selection.root;
     const SelectionEnds ends(selection, isForward);
     const bool isShrinking = use == UnitUse::Extend && selection.isRange() && ends.moving != ends.fixed &&
