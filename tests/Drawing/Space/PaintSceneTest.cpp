@@ -37,6 +37,16 @@ Points square(double side, double x)
     return {{x, -side, -side}, {x, side, -side}, {x, side, side}, {x, -side, side}};
 }
 
+int redPixelsOf(SceneBuilder& builder, SceneView const& view)
+{
+    const FERef<NBitmap> picture = PaintScene(*builder.finish(), view, software());
+    int count = 0;
+    for (int y = 0; picture && y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            count += (pixelAt(*picture, x, y) >> 16 & 0xFF) > 0x80;
+    return count;
+}
+
 }
 
 TEST(PaintScene, ShowsTheSideThatTheEyeSees)
@@ -204,12 +214,7 @@ TEST(PaintScene, ShowsWideMarksWhole)
         builder.setSurface(PlainSurface({0, 0, 1}));
         builder.addPolygon({square(0.5, 0)});
         addMark(builder);
-        const FERef<NBitmap> picture = PaintScene(*builder.finish(), view, software());
-        int count = 0;
-        for (int y = 0; picture && y < size; ++y)
-            for (int x = 0; x < size; ++x)
-                count += (pixelAt(*picture, x, y) >> 16 & 0xFF) > 0x80;
-        return count;
+        return redPixelsOf(builder, view);
     };
     constexpr int width = 12;
     EXPECT_NEAR(redPixels([](SceneBuilder& builder) {
@@ -234,4 +239,30 @@ TEST(PaintScene, ShowsNothingBeyondTheView)
     EXPECT_NE(pixelAt(*PaintScene(*scene, view, software()), size / 2, size / 2), 0u);
     view.farDepth = view.nearDepth + (view.farDepth - view.nearDepth) / 1000;
     EXPECT_EQ(pixelAt(*PaintScene(*scene, view, software()), size / 2, size / 2), 0u);
+}
+
+TEST(PaintScene, ShowsTheLaterOfSurfacesInOnePlane)
+{
+    const auto inPlane = [](double side) {
+        Points corners;
+        for (auto const& [x, y] : {std::pair(-side, -side), {side, -side}, {side, side}, {-side, side}})
+            corners.push_back({x, y, 0.3 * x + 0.7 * y});
+        return corners;
+    };
+    for (GTVector const& eye : {GTVector{1, -2, 2}, {-2, 0.7, 1.9}, {0.3, 2.1, -2}, {2.3, 1.1, 0.4}}) {
+        const SceneView view = LookFrom(eye, size);
+        const auto redPixels = [&](bool hasGround) {
+            SceneBuilder builder(unitBox);
+            if (hasGround) {
+                builder.setSurface(PlainSurface({0, 0, 1}));
+                builder.addPolygon({inPlane(0.9)});
+            }
+            builder.setSurface(PlainSurface({1, 0, 0}));
+            builder.addPolygon({inPlane(0.45)});
+            return redPixelsOf(builder, view);
+        };
+        const int alone = redPixels(false);
+        EXPECT_GT(alone, 50);
+        EXPECT_NEAR(redPixels(true), alone, 3);
+    }
 }

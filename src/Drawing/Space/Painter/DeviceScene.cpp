@@ -74,6 +74,28 @@ void Assembly::addTube(Scene::Tube const& tube)
                      first + Scene::Index(triangle[2])});
 }
 
+// As their styles follow one another. With many styles some share a layer.
+std::vector<DeviceScene::Range> divideIntoLayers(std::span<std::array<Scene::Index, 3> const> triangles,
+                                                 std::span<Scene::Vertex const> vertices)
+{
+    constexpr std::size_t mostLayers = 8;
+    std::vector<std::size_t> starts;
+    std::uint32_t style = 0;
+    for (std::size_t i = 0; i < triangles.size(); ++i)
+        if (const std::uint32_t own = vertices[triangles[i][0]].style; i == 0 || own != style) {
+            starts.push_back(i);
+            style = own;
+        }
+    std::vector<DeviceScene::Range> layers;
+    const std::size_t count = std::min(starts.size(), mostLayers);
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t first = starts[i * starts.size() / count],
+                          next = i + 1 == count ? triangles.size() : starts[(i + 1) * starts.size() / count];
+        layers.push_back({GLsizei(first * 3), GLsizei((next - first) * 3)});
+    }
+    return layers;
+}
+
 // The corners of each outline edge.
 std::vector<std::array<Scene::Index, 2>> listEdges(Scene const& scene)
 {
@@ -116,7 +138,7 @@ DeviceScene::DeviceScene(Scene const& scene)
         all.insert(all.end(), group.begin(), group.end());
         return range;
     };
-    opaque = {0, GLsizei(all.size() * 3)};
+    opaque = divideIntoLayers(all, assembly.vertices);
     chosen = append(assembly.chosen);
     translucent = append(assembly.translucent);
     triangles.set(std::span<std::array<Scene::Index, 3> const>(all));

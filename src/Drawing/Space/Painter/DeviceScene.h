@@ -4,6 +4,8 @@
 #include "Drawing/Space/Painter/GL.h"
 #include "Drawing/Space/Scene.h"
 
+#include <vector>
+
 // A place with a number, of which lines and balls have two: a line the places of its ends, the number of its
 // stroke, and its own with the two lowest bits for ends that are flat; a ball its centre and style, and its
 // radius.
@@ -27,7 +29,9 @@ public:
     {
         GLsizei first = 0, count = 0;
     };
-    Range opaque, chosen, translucent;
+    // The opaque ones come in layers: of surfaces in one plane the later layer shows.
+    std::vector<Range> opaque;
+    Range chosen, translucent;
     GLsizei edgeCount = 0; // corners of edges
 
     DriverBuffer vertices, triangles, edges, lines, dots, balls;

@@ -243,6 +243,7 @@ private:
     void draw(Shape shape, Pass pass, std::uint32_t path, std::uint32_t present, DriverBuffer const& items,
               GLsizei count);
     void drawTriangles(Pass pass, DeviceScene::Range const& range);
+    void drawLayers();
     void drawMarks(Pass pass);
 
     ScenePainter& painter;
@@ -444,6 +445,20 @@ void ScenePainter::Frame::drawTriangles(Pass pass, DeviceScene::Range const& ran
                    reinterpret_cast<void const*>(std::intptr_t(range.first) * 4));
 }
 
+// Each a little nearer than the one before: by parts of a pixel, and less than marks are.
+void ScenePainter::Frame::drawLayers()
+{
+    constexpr float partOfPixel = 0.05f, smallestSteps = 8;
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    float nearer = 0;
+    for (DeviceScene::Range const& layer : device.opaque) {
+        glPolygonOffset(-nearer * partOfPixel, -nearer * smallestSteps);
+        drawTriangles(Pass::Opaque, layer);
+        ++nearer;
+    }
+    glDisable(GL_POLYGON_OFFSET_FILL);
+}
+
 void ScenePainter::Frame::draw(Shape shape, Pass pass, std::uint32_t path, std::uint32_t present,
                                DriverBuffer const& items, GLsizei count)
 {
@@ -535,7 +550,7 @@ void ScenePainter::Frame::paintTile(Tile const& tile)
 
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
-    drawTriangles(Pass::Opaque, device.opaque);
+    drawLayers();
     drawTriangles(Pass::ChosenSides, device.chosen);
     draw(Shape::Balls, Pass::Opaque, BothSidesOpaque, ballPaths, device.balls, device.ballCount);
     draw(Shape::Balls, Pass::ChosenSides, SomeSideOpaque, ballPaths, device.balls, device.ballCount);
