@@ -449,12 +449,12 @@ void ScenePainter::Frame::drawTriangles(Pass pass, DeviceScene::Range const& ran
 void ScenePainter::Frame::drawLayers()
 {
     constexpr float partOfPixel = 0.05f, smallestSteps = 8;
-    glEnable(GL_POLYGON_OFFSET_FILL);
     float nearer = 0;
     for (DeviceScene::Range const& layer : device.opaque) {
-        glPolygonOffset(-nearer * partOfPixel, -nearer * smallestSteps);
         drawTriangles(Pass::Opaque, layer);
         ++nearer;
+        glPolygonOffset(-nearer * partOfPixel, -nearer * smallestSteps);
+        glEnable(GL_POLYGON_OFFSET_FILL);
     }
     glDisable(GL_POLYGON_OFFSET_FILL);
 }
