@@ -12,6 +12,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
+#include "Cells/Typeset/WaysInGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
@@ -19,6 +20,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/NoteFont.h"
 #include "Synaptor/Handles.h"
 
 #include <utility>
@@ -256,6 +258,25 @@ cellRecord& PointedCellAt(cellRecord& cell, NPoint point)
                  : InnermostCellAt(cell, point);
 }
 
+bool HasOwnGround(cellRecord& cell, TypedColor const& background)
+{
+    sCellStyle const* const around = cell.inlineHost->style;
+    sCellStyle const* const page = OutermostCell(cell).formattedStyle;
+    const bool isOfPage = page && background == page->font->background &&
+                          !CellStyleSetsOption(cell.ownStyle(), NMenuCommand::Background);
+    return !isOfPage && (!around || around->font->background != background);
+}
+
+static std::unique_ptr<ContentPress> pressSelected(cellRecord& cell, NPoint point, int clickCount,
+                                                   bool isExtending)
+{
+    const CellScope scope(cell);
+    std::unique_ptr<ContentPress> press = scope.shown().press(
+        *cell.notebook().selection.content, PointFromOutermostCell(cell, point), clickCount, isExtending);
+    return press && cell.isInline() ? std::make_unique<InlinePress>(cell, std::move(press))
+                                    : std::move(press);
+}
+
 std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
                                              int clickCount, bool isExtending)
 {
@@ -277,11 +298,11 @@ std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cel
         NoteSelectContent(notebook, *target, 0, 0);
     if (!selection.content)
         return nullptr;
-    const CellScope scope(*target);
-    std::unique_ptr<ContentPress> press = scope.shown().press(
-        *selection.content, PointFromOutermostCell(*target, point), clickCount, isExtending);
-    return press && target->isInline() ? std::make_unique<InlinePress>(*target, std::move(press))
-                                       : std::move(press);
+    std::unique_ptr<ContentPress> press = pressSelected(*target, point, clickCount, isExtending);
+    // The second click on a text in a graphic puts the caret there.
+    return clickCount > 1 && SelectTextOfElement(notebook)
+               ? pressSelected(*selection.theCell, point, clickCount - 1, false)
+               : std::move(press);
 }
 
 bool EnterInlineCell(Notebook& notebook)

@@ -7,7 +7,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
-#include "Cells/Typeset/LeavingGraphics.h"
+#include "Cells/Typeset/WaysInGraphics.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
@@ -532,6 +532,7 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     const bool beginsAlias = std::exchange(AliasToCome::only(), {}).isAt(notebook) && !text.starts_with(u' ');
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
+    SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     cellRecord& cell = *notebook.selection.theCell;
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
         if (beginsAlias)

@@ -199,11 +199,34 @@ private:
     }
     std::string command()
     {
-        static constexpr char const* steps[] = {
-            "!Group", "!Ungroup",   "!MoveToFront",           "!MoveToBack",         "!Copy", "!Cut",
-            "!Paste", "Backspace",  "Command-Right*3",
+        static constexpr char const* steps[] = {"!Group",
+                                                "!Ungroup",
+                                                "!MoveToFront",
+                                                "!MoveToBack",
+                                                "!Copy",
+                                                "!Cut",
+                                                "!Paste",
+                                                "Backspace",
+                                                "Command-Right*3",
 
-            "!Clear", "!SelectAll", "!GraphicsPlotRange:All", "!GraphicsNormalSize", "Left"};
+                                                "!Clear",
+                                                "!SelectAll",
+                                                "!GraphicsPlotRange:All",
+                                                "!GraphicsNormalSize",
+                                                "Left",
+                                                "Escape",
+                                                "!DrawEdges:True",
+                                                "!DrawFrontFaces:False",
+                                                "!Opacity:0.5",
+                                                "!GraphicsColor:RGBColor[1,0,1]",
+                                                "!FontColor:GrayLevel[0.5]",
+                                                "!GraphicsDirective:FaceForm[RGBColor[1,1,0]]",
+                                                "!GraphicsDirective:FaceForm[None]",
+                                                "!GraphicsDirective:EdgeForm[RGBColor[0,0,1]]",
+                                                "!GraphicsDirective:EdgeForm[None]",
+                                                "!GraphicsDirective:EdgeForm[AbsoluteThickness[3]]",
+                                                "!GraphicsDirective:EdgeForm[AbsoluteDashing[{4,3}]]",
+                                                "!GraphicsDirective:Arrowheads[{-0.04,0.04}]"};
         const std::string step = steps[below(std::size(steps))];
         test::runNotebookSteps(*notebook, step);
         return step;
@@ -267,4 +290,74 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
         }
     }
     SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
+}
+
+// What people draw: in the file it looks the same, holds no more than it has to, and goes on being changed.
+TEST(HandDrawing, LastsInTheFile)
+{
+    constexpr char const* empty = R"(Cell[BoxData[GraphicsBox[{}, ImageSize -> {300, 200}, )"
+                                  R"(PlotRange -> {{0, 300}, {0, 200}}]], "Text"])";
+    constexpr char const* plot = R"(Cell[BoxData[GraphicsBox[LineBox[{{0, 0}, {1, 3}, {2, 1}}], )"
+                                 R"(Axes -> True, ImageSize -> {300, 200}]], "Output"])";
+    struct
+    {
+        char const *cells, *drawn, *changed;
+        std::vector<char const*> before, after;
+    } const figures[] = {
+        // A circuit.
+        {empty,
+         "!DrawingTool:DrawLine @1:100,60-320,60 !DrawingTool:DrawLine @1:100,60-100,170 "
+         "!DrawingTool:DrawRectangle @1:180,50-240,70 !DrawingTool:DrawCircle @1:100,115-116,131 "
+         "!DrawingTool:PlaceQuor @1:205,35 \"R\" Escape Escape !DrawingTool:PlaceText @1:130,115 \"Source\" "
+         "Escape Escape Escape Escape",
+         "@1:330,190 @1:190,60 !GraphicsDirective:FaceForm[RGBColor[1,0,0]] "
+         "!GraphicsDirective:FaceForm[RGBColor[0,0,1]]",
+         {"{EdgeForm[GrayLevel[0]], FaceForm[GrayLevel[1]],", "TagBox[\"R\"", "Cell[\"Source\", \"Text\"]"},
+         {"{EdgeForm[GrayLevel[0]], FaceForm[RGBColor[0, 0, 1]],"}},
+        // Forces with labels: arrows begin in what was drawn before.
+        {empty,
+         "!DrawingTool:DrawCircle @1:200,100-215,115 !DrawingTool:DrawArrow @1:200,100-200,180 "
+         "!GraphicsDirective:EdgeForm[{RGBColor[1,0,0],AbsoluteThickness[2]}] "
+         "!DrawingTool:DrawArrow @1:200,100-280,60 !DrawingTool:PlaceText @1:285,60 \"Wind\" "
+         "Escape Escape Escape Escape",
+         "@1:330,190 @1:200,150 !FontColor:RGBColor[0,1,0]",
+         {"{RGBColor[1, 0, 0], AbsoluteThickness[2],", "ArrowBox[{{134., 105.}, {214., 145.}}]"},
+         {"{RGBColor[0, 1, 0], AbsoluteThickness[2],"}},
+        // A diagram: an arrow from the side of a box.
+        {empty,
+         "!DrawingTool:DrawRectangle @1:90,40-160,80 !DrawingTool:DrawArrow @1:163,60-230,60 "
+         "!DrawingTool:DrawRectangle @1:230,40-310,80 !GraphicsDirective:EdgeForm[AbsoluteDashing[{4,3}]] "
+         "!DrawingTool:PlaceText @1:245,60 \"Decison\" Escape Escape Escape Escape",
+         "@1:330,190 @1:260,60 @1:260,60*2 End Left*2 \"i\"",
+         {"ArrowBox[{{97., 145.}, {164., 145.}}]", "EdgeForm[{GrayLevel[0], AbsoluteDashing[{4, 3}]}]"},
+         {"Cell[\"Decision\", \"Text\"]"}},
+        // Notes in a plot: the label begins at the tail of its arrow.
+        {plot,
+         "!DrawingTool:DrawArrow @1:260,40-230,80 !DrawingTool:PlaceText @1:260,40 \"Peak\" "
+         "Escape Escape Escape Escape",
+         "@1:330,190 @1:245,60 !GraphicsDirective:EdgeForm[RGBColor[1,0,0]]",
+         {"LineBox[{{0, 0}, {1, 3}, {2, 1}}]", "ArrowBox[", "Cell[\"Peak\", \"Text\"]"},
+         {"{RGBColor[1, 0, 0], \n    ArrowBox["}},
+    };
+    const auto textOf = [](Notebook& notebook) {
+        PutFileOptions options;
+        options.lineWidth = -1;
+        options.copiesStored = false;
+        return WriteCellText(*notebook.cells.first(), options);
+    };
+    const auto expectAll = [](std::string const& text, std::vector<char const*> const& parts) {
+        for (char const* const part : parts)
+            EXPECT_NE(text.find(part), text.npos) << part << "\nis not in\n" << text;
+    };
+    for (auto const& [cells, drawn, changed, before, after] : figures) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        test::runNotebookSteps(*notebook, drawn);
+        const std::string text = textOf(*notebook);
+        expectAll(text, before);
+        const LiveOwner<Notebook> again = test::makeNotebook(text);
+        const SheetDisplay sameWidth(*again, notebook->cellAreaWidth());
+        EXPECT_EQ(RandomDrawing::picture(*notebook), RandomDrawing::picture(*again));
+        test::runNotebookSteps(*again, changed);
+        expectAll(textOf(*again), after);
+    }
 }

@@ -8,6 +8,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/CellWay.h"
 #include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
@@ -302,12 +303,10 @@ void TextContent::draw(NGraphics& graphics, NRect const& area, ContentSelection 
                           {static_cast<TextContentSelection const*>(selection)->isActive});
 }
 
-// What is around it has drawn its own background there.
 void TextContent::drawBackground(NGraphics& graphics, NRect const& area) const
 {
     TypedColor const& background = characters.settings().background;
-    sCellStyle const* const around = cell.inlineHost->style;
-    if (!around || around->font->background != background)
+    if (HasOwnGround(cell, background))
         FillBackgroundRect(graphics, characters.owner, area, background);
 }
 

@@ -124,20 +124,25 @@ void gatherSelected(Box& box, int position, SelectionSegments const& segments, s
             gatherSelected(*child, position + offsets[std::size_t(i)].characters, segments, found);
 }
 
-Box& throughStyleBoxes(Box& box)
+bool isOneElementList(Box const& box)
 {
-    return box.is(BoxTypeNumber::StyleBox) ? throughStyleBoxes(*box.child(0)) : box;
+    return (box.is(BoxTypeNumber::ListBox) || box.is(BoxTypeNumber::List3DBox)) && box.childCount() == 1;
 }
 
 // Style boxes and lists around nothing else count as what is in them.
+Box& bareElement(Box& box)
+{
+    const bool isAround = box.is(BoxTypeNumber::StyleBox) || isOneElementList(box);
+    return isAround ? bareElement(*box.child(0)) : box;
+}
+
 Box& withOwnStyles(Box& element)
 {
     Box* outermost = &element;
-    for (Box* box = element.parent; box && box->childCount() == 1 && !box->isGraphicsRoot();
-         box = box->parent) {
+    for (Box* box = element.parent; box && !box->isGraphicsRoot(); box = box->parent) {
         if (box->is(BoxTypeNumber::StyleBox))
             outermost = box;
-        else if (!box->is(BoxTypeNumber::ListBox) && !box->is(BoxTypeNumber::List3DBox))
+        else if (!isOneElementList(*box))
             break;
     }
     return *outermost;
@@ -165,7 +170,7 @@ void restyleByKind(Box& box, sCellStyle* options)
         return restyleBox(box, StyleForElements(options, *kind));
     for (int i = 0; i < box.childCount(); ++i)
         if (Box* const child = box.child(i))
-            restyleByKind(throughStyleBoxes(*child), options);
+            restyleByKind(bareElement(*child), options);
 }
 
 template <class Restyle>
@@ -178,7 +183,7 @@ void forSelectedElements(Selection& selection, Restyle restyle)
         for (SelectedElement const& each : SelectedElements(selection))
             selected.push_back(each.element);
     for (Box* const box : selected)
-        restyle(throughStyleBoxes(*box));
+        restyle(bareElement(*box));
     selection.box = nullptr;
     selection.restructureAndCompute(eRetryNearest);
 }

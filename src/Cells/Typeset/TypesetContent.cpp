@@ -378,12 +378,10 @@ void TypesetContent::drawSelection(NGraphics& graphics, Selection const& selecti
         DrawSelectedElements(graphics, selection);
 }
 
-// What is around it has drawn its own background there.
 void TypesetContent::drawInline(NGraphics& graphics, NRect const& area) const
 {
     TypedColor const& background = cell.formattedStyle->font->background;
-    sCellStyle const* const around = cell.inlineHost->style;
-    if (!around || around->font->background != background)
+    if (HasOwnGround(cell, background))
         FillBackgroundRect(graphics, cell, area, background);
     DrawBox(graphics, root(), 0, 0, cell, area);
 }

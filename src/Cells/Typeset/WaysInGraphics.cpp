@@ -1,8 +1,9 @@
-#include "Cells/Typeset/LeavingGraphics.h"
+#include "Cells/Typeset/WaysInGraphics.h"
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
@@ -74,4 +75,19 @@ bool LeaveTextInGraphic(Notebook& notebook)
     if (inset)
         NoteSelectContent(notebook, *cell, inset.left, inset.right);
     return bool(inset);
+}
+
+bool SelectTextOfElement(Notebook& notebook)
+{
+    Selection* const selected = SelectionInBoxes(notebook.selection);
+    Box* const element = selected && selected->isRange() ? selected->selectedBox() : nullptr;
+    Box* const content = element ? StripAdminBoxes(element) : nullptr;
+    const bool isElement = content && content->is(BoxTypeNumber::InsetBox);
+    CellBox* const text = AsCellBox(isElement ? StripAdminBoxes(content->child(0)) : content);
+    if (!text || !text->findAncestorOfType(BoxTypeNumber::InsetBox))
+        return false;
+    cellRecord& cell = text->getCell();
+    const int length = CellScope(cell).shown().length();
+    NoteSelectContent(notebook, cell, 0, length);
+    return true;
 }

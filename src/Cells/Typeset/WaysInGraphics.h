@@ -1,4 +1,4 @@
-// Escape leads out of a graphic and changes nothing.
+// How the selection gets out of graphics, by Escape, which changes nothing, and into the texts in them.
 #pragma once
 
 class Notebook;
@@ -8,3 +8,5 @@ class Notebook;
 bool LeaveGraphic(Notebook& notebook);
 // From the caret in a text of a graphic to the text as an element.
 bool LeaveTextInGraphic(Notebook& notebook);
+// From a selected element into the cell that it shows, where all is selected. False where it shows none.
+bool SelectTextOfElement(Notebook& notebook);
