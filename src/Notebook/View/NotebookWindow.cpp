@@ -240,7 +240,8 @@ void NotebookWindow::updateTitle()
     isModifiedShown = ShowsModifiedMark(shown);
     isEvaluationShown = GetEvaluationServices().hasRunningEvaluation(shown);
     setModified(isModifiedShown);
-    setProxyFile(shown.filePath);
+    fileShown = shown.filePath;
+    setProxyFile(fileShown);
 }
 
 void NotebookWindow::updateParts()
@@ -376,7 +377,7 @@ void NotebookWindow::followScrolling()
         placeParts();
     showStatus();
     showToolbars();
-    if (isModifiedShown != ShowsModifiedMark(shown) ||
+    if (isModifiedShown != ShowsModifiedMark(shown) || fileShown != shown.filePath ||
         isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown) ||
         (showsFrameRate() && cells->frames().isSecondOver()))
         updateTitle();
