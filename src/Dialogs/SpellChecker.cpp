@@ -32,6 +32,7 @@ protected:
         if (isNew)
             fillScopes();
         setFocus(&item(Item::ReplaceWith));
+        round = {};
         findNext();
         return true;
     }
@@ -82,11 +83,12 @@ private:
         const LiveRef<Notebook> notebook = frontNotebook();
         if (!notebook)
             return showItems();
-        const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook);
+        const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
         if (!next) {
             found.problem = TextResource::spellingDone;
             NoteSelectStart(*notebook);
+            round = {};
         }
         showSelection(*notebook);
         item(Item::Word).setText(found.word);
@@ -161,6 +163,7 @@ private:
     }
 
     FoundMisspelling found;
+    SpellingRound round;
 };
 
 }

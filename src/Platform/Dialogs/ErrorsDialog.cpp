@@ -81,6 +81,8 @@ private:
 
 void ErrorsDialogRun(bool modal)
 {
+    if (NoteDialog::tellDialogAtWork(NString(GetPendingError().text)))
+        return;
     const DialogID id = dialogForReport(modal);
     NoteDialog::Request request;
     request.isShown = !modal;
