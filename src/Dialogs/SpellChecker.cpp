@@ -2,7 +2,6 @@
 
 #include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/SearchDialog.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
@@ -93,8 +92,6 @@ private:
         showSelection(*notebook);
         item(Item::Word).setText(found.word);
         suggest();
-        if (!next)
-            ReportError(TextResource::spellingFinished);
     }
 
     // Any word may be looked up. It is checked as the one before it, or as the notebook is.

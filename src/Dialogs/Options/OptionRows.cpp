@@ -377,6 +377,8 @@ void OptionRowRegistry::show(View view, std::u16string_view text, bool withInter
     open.clear();
     if (text.empty() && place.scope == OptionScope::GlobalPreferences)
         addOftenChanged(filling);
+    else if (wasOpen.contains(OftenChangedCategory))
+        open.insert(OftenChangedCategory);
     addRowsBelow(TopOptionCategory, nullptr, filling);
     openCategories(nullptr, text.empty() ? &wasOpen : nullptr);
 }

@@ -96,6 +96,8 @@ void ErrorsDialogRun(bool modal)
 
 void RefreshErrorsDialog()
 {
+    if (NoteDialog::isDialogAtWork())
+        return;
     for (const DialogID id : {DialogID::Errors, DialogID::ModalErrors})
         if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
             dialog->fill();

@@ -346,9 +346,14 @@ void NoteDialog::act(int item, bool isDoubleClick)
                      .actions = MessageAction::DialogBox});
 }
 
+bool NoteDialog::isDialogAtWork()
+{
+    return dialogAtWork && dialogAtWork->items_.contains(MessageLine);
+}
+
 bool NoteDialog::tellDialogAtWork(NString const& message)
 {
-    if (!dialogAtWork || !dialogAtWork->items_.contains(MessageLine))
+    if (!isDialogAtWork())
         return false;
     NString& told = dialogAtWork->message_;
     if (!told.isEmpty())

@@ -83,6 +83,7 @@ public:
     // What is reported while a dialog does what the user has asked stands in that dialog, as long as it is
     // open. False when none is at work, or has no line for it.
     static bool tellDialogAtWork(NString const& message);
+    static bool isDialogAtWork();
 
     bool handleEvent(MacEvent& event) override;
     bool doCommand(MenuCommandRecord const& record) override;
