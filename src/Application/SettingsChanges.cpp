@@ -2,6 +2,7 @@
 
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/DebuggerWindows.h"
@@ -33,7 +34,12 @@ class SettingsChanges final : public GlobalStyleListener
             for (cellRecord& cell : WindowNotebook(window)->cells)
                 FormatCellAnew(cell);
     }
-    void menusChanged() override { SetUpMenus(); }
+    // While the program starts there are no texts yet, and the menus are made afterwards.
+    void menusChanged() override
+    {
+        if (IsStartupComplete())
+            SetUpMenus();
+    }
     void defaultStyleSheetChanged() override
     {
         for (MacWindow* const window : documentWindows())

@@ -1,6 +1,8 @@
 #include "Dialogs/FindDialog.h"
 
 #include "Dialogs/SearchDialog.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
@@ -51,8 +53,10 @@ protected:
         if (!notebook)
             return false;
         const int replaced = act(*notebook, used);
+        if (replaced < 0)
+            ReportError(TextResource::textNotFound);
         setItemVisible(Item::Replaced, used == Item::ReplaceAll);
-        item(Item::Replaced).setText(NString(replaced, 10).view());
+        item(Item::Replaced).setText(NString(std::max(replaced, 0), 10).view());
         if (notebook)
             showSelection(*notebook);
         return false;
@@ -68,22 +72,21 @@ private:
             ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));
     }
 
-    // How many places were replaced.
+    // How many places were replaced; -1 when what was looked for is nowhere.
     static int act(Notebook& notebook, int used)
     {
+        constexpr int nowhere = -1;
         std::u16string const& replacement = CurrentFind().replacement;
         switch (used) {
         case Item::FindNext:
-            return FindNextInNotebook(notebook), 0;
+            return FindNextInNotebook(notebook) ? 0 : nowhere;
         case Item::FindPrevious:
-            return FindPreviousInNotebook(notebook), 0;
+            return FindPreviousInNotebook(notebook) ? 0 : nowhere;
         case Item::Replace:
             return ReplaceMatch(notebook, CurrentQuery(), replacement);
-        case Item::ReplaceAndFind: {
-            const bool isReplaced = ReplaceMatch(notebook, CurrentQuery(), replacement);
-            FindNextInNotebook(notebook);
-            return isReplaced;
-        }
+        case Item::ReplaceAndFind:
+            ReplaceMatch(notebook, CurrentQuery(), replacement);
+            return FindNextInNotebook(notebook) ? 0 : nowhere;
         case Item::ReplaceAll:
             return ReplaceAllInNotebook(notebook, CurrentQuery(), replacement);
         default:

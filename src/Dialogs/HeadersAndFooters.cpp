@@ -3,6 +3,7 @@
 #include "Dialogs/ExpressionField.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookDialog.h"
@@ -87,10 +88,28 @@ private:
         item(Item::Line).setValue(sets[current].hasLine);
         for (int part = 0; part < PartCount; ++part) {
             ExprObject const* const content = sets[current].parts[part].get();
-            ShowExpression(*this, PartFields[part],
-                           content == BuiltinSymbol(Symbol::None) ? nullptr : content);
+            if (content->isString())
+                item(PartFields[part]).setText(ExprToNoteString(content).view());
+            else
+                ShowExpression(*this, PartFields[part],
+                               content == BuiltinSymbol(Symbol::None) ? nullptr : content);
             shown[part] = item(PartFields[part]).text();
         }
+    }
+
+    // People write words. Only who writes a cell, boxes or a string means an expression.
+    ExprRef readPart(int field)
+    {
+        const std::string text = item(field).text().toUTF8();
+        if (text.empty())
+            return Symbol::None;
+        const std::size_t bracket = text.find('[');
+        const std::string head = bracket == text.npos ? std::string() : text.substr(0, bracket);
+        const bool isContent =
+            head == "Cell" || head == "TextData" || head == "BoxData" || head.ends_with("Box");
+        return isContent || text.starts_with('"')
+                   ? ReadExpression(*this, field, TextResource::syntaxErrorInOptionValue)
+                   : MakeStringExprFromUnicode(item(field).text());
     }
 
     // Of what nobody has touched nothing is read. False when a text makes no sense.
@@ -100,9 +119,7 @@ private:
             const NString text = item(PartFields[part]).text();
             if (text == shown[part])
                 continue;
-            const ExprRef read = text.isEmpty() ? ExprRef(Symbol::None)
-                                                : ReadExpression(*this, PartFields[part],
-                                                                 TextResource::syntaxErrorInOptionValue);
+            const ExprRef read = readPart(PartFields[part]);
             if (!read)
                 return false;
             sets[current].parts[part] = read;
@@ -130,7 +147,7 @@ private:
     {
         const std::optional<double> page = numberIn(Item::StartingPage);
         if (!page || std::abs(*page) > 1e6)
-            return refuse(Item::StartingPage);
+            return refuse(Item::StartingPage, TextResource::wantsWholeNumber);
         if (!keepSet())
             return false;
         const auto isOn = [this](int number) { return item(number).value() != 0; };

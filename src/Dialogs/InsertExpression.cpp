@@ -1,5 +1,7 @@
 #include "Dialogs/InsertExpression.h"
 
+#include "Boxes/BoxExpressions.h"
+#include "Editing/EditingActions.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/CellCommands.h"
@@ -23,13 +25,25 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
     return RunCommandHandler(paste);
 }
 
-bool InsertInTextOrFormula(Notebook& notebook, ExprRef const& box)
+static bool goesIntoText(Notebook& notebook)
 {
     if (SelectionIsCellRange(notebook))
         NoteSelectGap(notebook, *LastSelectedCell(notebook), NoteSelection::BelowCell);
     cellRecord const& cell =
         notebook.selection.content ? *notebook.selection.theCell : NoteMakeProspectiveCell(notebook);
-    const ExprRef content = cell.type == CellType::Text ? MakeFunctionExpr("TextData", MakeListExpr(box))
-                                                        : MakeFunctionExpr("BoxData", box);
+    return cell.type == CellType::Text;
+}
+
+bool InsertInTextOrFormula(Notebook& notebook, ExprRef const& box)
+{
+    const ExprRef content = goesIntoText(notebook) ? MakeFunctionExpr("TextData", MakeListExpr(box))
+                                                   : MakeFunctionExpr("BoxData", box);
     return InsertExpression(notebook, content.get());
+}
+
+bool InsertTypedFormula(Notebook& notebook, std::u16string_view text)
+{
+    const ExprRef formula = MakeFunctionExpr("BoxData", ReadExprThroughLoopback(*TypedBoxes(text)));
+    return goesIntoText(notebook) ? InsertInTextOrFormula(notebook, MakeFunctionExpr("Cell", formula))
+                                  : InsertExpression(notebook, formula.get());
 }

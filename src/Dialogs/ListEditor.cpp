@@ -26,6 +26,7 @@ using enum EntryPart;
 
 constexpr EntryField OneText[] = {{BoxFormItem::Name, Text}};
 constexpr EntryField OneExpression[] = {{BoxFormItem::Name, Expression}};
+constexpr EntryField OnePlace[] = {{FolderEntryItem::Place, File}};
 constexpr EntryField TwoTexts[] = {{NewElementItem::First, Text, 1}, {NewElementItem::Second, Text, 2}};
 constexpr EntryField TextAndStyle[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Expression, 2}};
 constexpr EntryField TextRule[] = {{NewRuleItem::Name, Text, 1}, {NewRuleItem::Value, Text, 2}};
@@ -74,6 +75,34 @@ private:
     }
 
     ExprRef const original;
+};
+
+template <MacNavDialog::Purpose purpose>
+class PlaceDialog final : public EntryDialog
+{
+public:
+    PlaceDialog(ExprRef const& entry, std::string title)
+        : EntryDialog(DialogID::FolderEntry, OnePlace, entry, std::move(title))
+    {}
+
+private:
+    bool initFunction(bool isFirst, bool isNew) override
+    {
+        if (purpose == MacNavDialog::Open)
+            setItemLabel(FolderEntryItem::Place, NString(u"File:"));
+        return EntryDialog::initFunction(isFirst, isNew);
+    }
+    void use(int used) override
+    {
+        if (used != FolderEntryItem::Browse)
+            return;
+        constexpr TextResource title = purpose == MacNavDialog::Open ? TextResource::chooseFileTitle
+                                                                     : TextResource::chooseDirectoryTitle;
+        MacNavDialog dialog{
+            .purpose = purpose, .title = NString(GetTextResourceString(title)), .parent = this};
+        if (dialog.run())
+            item(FolderEntryItem::Place).setText(FromUTF8(dialog.paths.front()));
+    }
 };
 
 class FavoriteFilesDialog final : public EntryDialog
@@ -150,8 +179,8 @@ constexpr ListKind Kinds[] = {
     {Type::StringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
     {Type::KeywordStringList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
     {Type::FormatTypeList, "\"x\"", isText, edit<DialogID::BoxForm, OneText>},
-    {Type::FileNameList, "FrontEnd`FileName[{$RootDirectory}, \"x\"]", [](ExprObject const&) { return true; },
-     edit<DialogID::BoxForm, OneExpression>},
+    {Type::FileNameList, "\"\"", [](ExprObject const&) { return true; },
+     edit<PlaceDialog<MacNavDialog::ChooseFolder>>},
     {Type::ColorList, "GrayLevel[1]", [](ExprObject const&) { return true; },
      edit<DialogID::BoxForm, OneExpression>},
     {Type::StringPairList, "{\"x\", \"y\"}",
@@ -173,8 +202,13 @@ constexpr ListKind StyledWords = {Type::Expression, "{\"x\", {FontSlant -> \"Ita
                                   [](ExprObject const& entry) { return entry.isListOf(2) && entry.text(1); },
                                   edit<DialogID::NewRule, TextAndStyle>};
 
+constexpr ListKind Files = {Type::FileNameList, "\"\"", [](ExprObject const&) { return true; },
+                            edit<PlaceDialog<MacNavDialog::Open>>};
+
 ListKind const* kindOf(NMenuCommand option)
 {
+    if (option == NMenuCommand::AutoOpenNotebooks || option == NMenuCommand::AutoOpenPalettes)
+        return &Files;
     if (option == NMenuCommand::AutoStyleWords)
         return &StyledWords;
     auto const found = std::ranges::find(Kinds, CommandRHSType(option), &ListKind::type);
@@ -185,6 +219,8 @@ ListKind const* kindOf(NMenuCommand option)
 NString nameOf(ExprObject const& entry)
 {
     const bool isPair = entry.isRule() || entry.isListOf(2);
+    if (entry.hasHead("FrontEnd`FileName"))
+        return PathOfEntry(&entry);
     return ExprToNoteString(isPair ? entry.part(1) : &entry);
 }
 
@@ -228,7 +264,7 @@ class ListEditor final : public NoteDialog
 public:
     ListEditor(NMenuCommand option, ListKind const& kind, Entries entries)
         : NoteDialog(DialogID::Properties), kind(kind),
-          title(kind.type == Type::EvaluatorList ? FindDialogRow(DialogID::KernelSettings)->title
+          title(kind.type == Type::EvaluatorList ? GetTextResourceString(TextResource::optionCategoryKernels)
                                                  : CommandName(option)),
           builtIn(builtInEntries(kind, option)), entries(std::move(entries))
     {}
@@ -241,6 +277,8 @@ private:
     bool initFunction(bool, bool) override
     {
         setTitle(NString(title));
+        if (kind.type == Type::EvaluatorList)
+            setItemLabel(PropertiesItem::Entries, NString(title + ":"));
         show(0);
         setFocus(&item(PropertiesItem::Entries));
         return true;

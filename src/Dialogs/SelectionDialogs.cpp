@@ -1,10 +1,17 @@
 #include "Dialogs/SelectionDialogs.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookDialog.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/EventUtilities.h"
+#include "Options/CommandTable.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <cstdio>
 
 namespace {
 
@@ -16,7 +23,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        item(FontSizeItem::Points).setText(u"12");
+        item(FontSizeItem::Points).setText(presentSize());
         editItem(FontSizeItem::Points);
         return true;
     }
@@ -24,11 +31,25 @@ private:
     {
         constexpr double largest = 10'000;
         const std::optional<double> size = numberIn(FontSizeItem::Points);
-        if (size && *size > 0 && *size <= largest)
-            return SetOptionInScope(changed, OptionScope::Selection, NMenuCommand::FontSize,
-                                    MakeRealExpr(*size).get());
-        Beep();
-        return refuse(FontSizeItem::Points);
+        if (!size || *size <= 0 || *size > largest)
+            return refuse(FontSizeItem::Points, TextResource::wantsNumberAboveZero);
+        return item(FontSizeItem::Points).text() == presentSize() ||
+               SetOptionInScope(changed, OptionScope::Selection, NMenuCommand::FontSize,
+                                MakeRealExpr(*size).get());
+    }
+
+    // Empty where several are selected.
+    NString presentSize() const
+    {
+        const std::vector<sCellStyle*> styles = StylesInScope(*notebook, OptionScope::Selection);
+        const auto sizeOf = [](sCellStyle const* style) { return GetNoteFontSize(style->font); };
+        if (styles.empty() || std::ranges::any_of(styles, [&](sCellStyle const* style) {
+                return sizeOf(style) != sizeOf(styles.front());
+            }))
+            return {};
+        char text[32];
+        std::snprintf(text, sizeof text, "%g", FixCoordToPoints(sizeOf(styles.front())));
+        return NString(text);
     }
 };
 
@@ -40,15 +61,32 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        item(CellContextItem::Context).setText(u"GlobalA`");
+        item(CellContextItem::Context).setText(presentContext());
         editItem(CellContextItem::Context);
         return true;
     }
     bool keep(Notebook& changed) override
     {
-        const ExprRef context = MakeStringExprFromUnicode(item(CellContextItem::Context).text());
+        const NString text = item(CellContextItem::Context).text();
+        if (text == presentContext())
+            return true;
+        const ExprRef context = MakeStringExprFromUnicode(text);
+        if (!isContext(text.toUTF8()) && !IsKeywordOfList(KeywordList::CellContext, context->text()))
+            return refuse(CellContextItem::Context, TextResource::wantsContext);
         return SetOptionInScope(changed, OptionScope::SelectionCell, NMenuCommand::CellContext,
                                 context.get());
+    }
+
+    NString presentContext() const
+    {
+        const std::vector<sCellStyle*> styles = StylesInScope(*notebook, OptionScope::SelectionCell);
+        return styles.empty() ? NString()
+                              : NString(GetCellStyleString(styles.front(), CellStyleCommand::CellContext));
+    }
+    static bool isContext(std::string const& text)
+    {
+        const ExprRef symbolThere = ParseStringToExpr(text + "x", TextEncoding::Bytes, UnparsedAsNull);
+        return text.ends_with('`') && symbolThere && symbolThere->isSymbol();
     }
 };
 

@@ -2,7 +2,6 @@
 
 #include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/SearchDialog.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
@@ -32,6 +31,7 @@ protected:
         if (isNew)
             fillScopes();
         setFocus(&item(Item::ReplaceWith));
+        round = {};
         findNext();
         return true;
     }
@@ -82,17 +82,16 @@ private:
         const LiveRef<Notebook> notebook = frontNotebook();
         if (!notebook)
             return showItems();
-        const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook);
+        const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
         if (!next) {
             found.problem = TextResource::spellingDone;
             NoteSelectStart(*notebook);
+            round = {};
         }
         showSelection(*notebook);
         item(Item::Word).setText(found.word);
         suggest();
-        if (!next)
-            ReportError(TextResource::spellingFinished);
     }
 
     // Any word may be looked up. It is checked as the one before it, or as the notebook is.
@@ -161,6 +160,7 @@ private:
     }
 
     FoundMisspelling found;
+    SpellingRound round;
 };
 
 }

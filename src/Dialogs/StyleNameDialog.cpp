@@ -1,13 +1,16 @@
 #include "Dialogs/StyleNameDialog.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Platform/Dialogs/NoteDialog.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -35,13 +38,26 @@ protected:
     }
     bool itemsFunction(int used, bool) override
     {
-        if (used == OtherStyleItem::OK)
-            name = item(OtherStyleItem::Name).text();
+        if (used == OtherStyleItem::OK) {
+            const NString chosen = item(OtherStyleItem::Name).text();
+            if (!chosen.isEmpty() && !isKnown(chosen) && std::exchange(warnedOf, chosen) != chosen) {
+                ReportError(TextResource::unknownStyleChosen);
+                return false;
+            }
+            name = chosen;
+        }
         return used == OtherStyleItem::OK || used == OtherStyleItem::Cancel || used == CancelItem;
     }
 
 private:
+    bool isKnown(NString const& chosen) const
+    {
+        return chosen == NString(present ? present : "") ||
+               std::ranges::find(styles, chosen, &ControlItem::text) != styles.end();
+    }
+
     char const* const present; // interned
+    NString warnedOf;
     std::vector<ControlItem> styles;
 };
 

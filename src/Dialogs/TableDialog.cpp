@@ -2,6 +2,7 @@
 #include "Dialogs/InsertExpression.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookDialog.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -73,14 +74,14 @@ private:
         constexpr double mostElements = 100'000;
         const std::optional<double> rowsWanted = numberIn(Item::Rows),
                                     columnsWanted = numberIn(Item::Columns);
-        if (!rowsWanted || *rowsWanted > mostElements)
-            return refuse(Item::Rows);
-        if (!columnsWanted || *columnsWanted > mostElements)
-            return refuse(Item::Columns);
+        for (const int field : {Item::Rows, Item::Columns})
+            if (const std::optional<double> count = numberIn(field);
+                !count || *count < 1 || *count > mostElements)
+                return refuse(field, TextResource::wantsNumberBetween, 1, int(mostElements));
         if (*rowsWanted * *columnsWanted > mostElements)
-            return refuse(Item::Rows);
-        rows = int(std::max(*rowsWanted, 1.0));
-        columns = int(std::max(*columnsWanted, 1.0));
+            return refuse(Item::Rows, TextResource::tableTooLarge, int(mostElements));
+        rows = int(*rowsWanted);
+        columns = int(*columnsWanted);
         keepSettings();
         return InsertExpression(target, MakeFunctionExpr("BoxData", table()).get());
     }

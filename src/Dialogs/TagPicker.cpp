@@ -17,6 +17,12 @@ void TagPicker::clear()
     item(items.list).setValue(0);
 }
 
+void TagPicker::choose(std::string const& tag)
+{
+    item(items.field).setText(NString(tag));
+    item(items.with).setValue(1);
+}
+
 void TagPicker::showTags(std::vector<std::string> tags)
 {
     std::ranges::sort(tags);

@@ -18,6 +18,7 @@ public:
     TagPicker(NoteDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
 
     void clear();
+    void choose(std::string const& tag);
     void showTags(std::vector<std::string> tags);
     // Follows what the user has done with one of its items.
     void use(int item);

@@ -3,14 +3,15 @@
 #include "Dialogs/TagPicker.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/NotebookDialog.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
-#include "Platform/EventUtilities.h"
 #include "Resources/ResourceExpressions.h"
 
 #include <algorithm>
@@ -24,6 +25,21 @@ ControlItem choiceOf(char const* name)
     if (std::string const* const localized = GetResourceMapString(name))
         title += " (" + *localized + ")";
     return {NString(title), NString(name)};
+}
+
+// In plain words where there are some.
+ControlItem counterChoice(char const* name)
+{
+    std::string const* const title = GetResourceMapString(name);
+    return {NString(title ? *title : std::string(name)), NString(name)};
+}
+
+cellRecord* cellWithTag(Notebook& notebook, std::string const& tag)
+{
+    for (cellRecord& cell : notebook.cells)
+        if (std::ranges::find(cell.tags, tag) != cell.tags.end())
+            return &cell;
+    return nullptr;
 }
 
 ExprRef boxOf(char const* head, ExprRef name, std::string const& tag)
@@ -42,7 +58,7 @@ private:
     {
         std::vector<ControlItem> choices;
         for (char const* const name : counters())
-            choices.push_back(choiceOf(name));
+            choices.push_back(counterChoice(name));
         item(CreateCounterItem::Counter).setItems(choices);
         item(CreateCounterItem::Counter).setValue(1);
         tags.clear();
@@ -58,7 +74,20 @@ private:
     bool use(int used, bool isDoubleClick) override
     {
         tags.use(used);
+        if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && notebook)
+            chooseCounterOf(cellWithTag(*notebook, tags.tag()));
         return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
+    }
+    // The number that people see there.
+    void chooseCounterOf(cellRecord const* cell)
+    {
+        if (!cell)
+            return;
+        ExprObject const* counted = GetCellStyleExpr(cell->style(), CellStyleCommand::CounterIncrements);
+        while (counted->isList() && counted->length() > 0)
+            counted = counted->part(1);
+        if (counted->isString())
+            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(counted).view());
     }
 
     // Those of the notebook's styles, and the pages.
@@ -77,6 +106,8 @@ private:
 
     bool keep(Notebook& changed) override
     {
+        if (const std::string tag = tags.tag(); !tag.empty() && !cellWithTag(changed, tag))
+            return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
         return InsertInTextOrFormula(changed, boxOf("CounterBox", name, tags.tag()));
@@ -165,10 +196,8 @@ private:
         const bool hasContext = name.find('`') != name.npos;
         const ExprRef symbol =
             ParseStringToExpr(hasContext ? name : "FrontEnd`" + name, TextEncoding::LinkText, UnparsedAsNull);
-        if (!symbol || !symbol->isSymbol() || name.empty()) {
-            Beep();
-            return refuse(CreateOptionValueItem::Name);
-        }
+        if (!symbol || !symbol->isSymbol() || name.empty())
+            return refuse(CreateOptionValueItem::Name, TextResource::wantsOptionName);
         char const* const head =
             OptionNumberFromName(name) == NMenuCommand::None ? "ValueBox" : "OptionValueBox";
         return InsertInTextOrFormula(changed, boxOf(head, symbol, tags.tag()));

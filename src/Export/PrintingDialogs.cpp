@@ -2,8 +2,8 @@
 
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookDialog.h"
 #include "Notebook/View/RulerUnits.h"
 #include "Options/CommandNumbers.h"
@@ -11,9 +11,10 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
+#include <map>
 #include <optional>
+#include <string_view>
 
 namespace {
 
@@ -24,8 +25,10 @@ constexpr double LongestSide = 7200; // in points
 std::u16string numberText(double number)
 {
     char text[32];
-    const int length = std::snprintf(text, sizeof text, "%.4f", number);
-    return {text, text + length};
+    std::snprintf(text, sizeof text, "%.2f", number);
+    std::string_view shown = text;
+    shown.remove_suffix(shown.ends_with(".00") ? 3 : shown.ends_with('0') ? 1 : 0);
+    return {shown.begin(), shown.end()};
 }
 
 std::u16string lengthText(FixCoord length)
@@ -42,10 +45,45 @@ std::optional<FixCoord> lengthIn(NoteDialog const& dialog, int field)
     return PointsToFixCoord(std::clamp(points, -LongestSide, LongestSide));
 }
 
-class PageSetup final : public NotebookDialog
+NString unitText()
+{
+    return NString(
+        CommandKeywordFromValue(NMenuCommand::RulerUnits, GetCellStyleInt(GetGlobalCellStyle(), RulerUnits)));
+}
+
+// What the user leaves as it is stays where it is set.
+class PaperDialog : public NotebookDialog
+{
+protected:
+    using NotebookDialog::NotebookDialog;
+
+    void showField(int number, std::u16string const& text)
+    {
+        item(number).setText(text);
+        shown[number] = item(number).text();
+    }
+    bool isChanged(int number) const { return item(number).text() != shown.at(number); }
+
+    static sCellStyle* withSwitch(sCellStyle* style, Notebook& changed, CellStyleCommand option, bool isOn)
+    {
+        return GetCellStyleBool(changed.style(), option) == isOn ? style
+                                                                 : SetCellStyleBool(style, option, isOn);
+    }
+    static bool keepStyle(Notebook& changed, sCellStyle* style)
+    {
+        if (style != changed.ownStyle())
+            CellListEdit(changed).setNotebookStyle(style);
+        return true;
+    }
+
+private:
+    std::map<int, NString> shown;
+};
+
+class PageSetup final : public PaperDialog
 {
 public:
-    explicit PageSetup(Notebook& notebook) : NotebookDialog(DialogID::PageSetup, notebook) {}
+    explicit PageSetup(Notebook& notebook) : PaperDialog(DialogID::PageSetup, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -54,9 +92,10 @@ private:
         const NRect paper = GetNotebookPaperRect(style);
         const double scale = GetCellStyleDouble(style, PrintingOptionsMagnification);
         item(GetPageOrientation(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
-        item(PageSetupItem::Width).setText(lengthText(paper.width()));
-        item(PageSetupItem::Height).setText(lengthText(paper.height()));
-        item(PageSetupItem::Scale).setText(numberText(100 * scale));
+        item(PageSetupItem::Unit).setText(unitText());
+        showField(PageSetupItem::Width, lengthText(paper.width()));
+        showField(PageSetupItem::Height, lengthText(paper.height()));
+        showField(PageSetupItem::Scale, numberText(100 * scale));
         return true;
     }
 
@@ -66,20 +105,19 @@ private:
         const std::optional<FixCoord> height = lengthIn(*this, PageSetupItem::Height);
         const std::optional<double> percent = numberIn(PageSetupItem::Scale);
         if (!width || *width <= 0)
-            return refuse(PageSetupItem::Width);
+            return refuse(PageSetupItem::Width, TextResource::wantsNumberAboveZero);
         if (!height || *height <= 0)
-            return refuse(PageSetupItem::Height);
+            return refuse(PageSetupItem::Height, TextResource::wantsNumberAboveZero);
         if (!percent || *percent < 1 || *percent > 1000)
-            return refuse(PageSetupItem::Scale);
-        const NRect before = GetNotebookPaperRect(changed.style());
-        const bool isLandscape = item(PageSetupItem::Landscape).value() != 0;
-        sCellStyle* style = SetCellStyleBool(changed.ownStyle(), PaperOrientation, isLandscape);
+            return refuse(PageSetupItem::Scale, TextResource::wantsNumberBetween, 1, 1000);
+        sCellStyle* style = withSwitch(changed.ownStyle(), changed, PaperOrientation,
+                                       item(PageSetupItem::Landscape).value() != 0);
         // The paper's own size follows its orientation until the user asks for another one.
-        if (std::abs(*width - before.width()) > 1 || std::abs(*height - before.height()) > 1)
+        if (isChanged(PageSetupItem::Width) || isChanged(PageSetupItem::Height))
             style = SetCellStylePoint(style, PrintingOptionsPageSize, {*width, *height});
-        changed.setOwnStyle(SetCellStyleDouble(style, PrintingOptionsMagnification, *percent / 100));
-        changed.markOptionsChanged();
-        return true;
+        if (isChanged(PageSetupItem::Scale))
+            style = SetCellStyleDouble(style, PrintingOptionsMagnification, *percent / 100);
+        return keepStyle(changed, style);
     }
 };
 
@@ -100,10 +138,10 @@ constexpr struct
                {PrintingOptionsItem::RightMargin, &NRect::right},
                {PrintingOptionsItem::BottomMargin, &NRect::bottom}};
 
-class PrintingOptions final : public NotebookDialog
+class PrintingOptions final : public PaperDialog
 {
 public:
-    explicit PrintingOptions(Notebook& notebook) : NotebookDialog(DialogID::PrintingOptions, notebook) {}
+    explicit PrintingOptions(Notebook& notebook) : PaperDialog(DialogID::PrintingOptions, notebook) {}
 
 private:
     bool initFunction(bool, bool) override
@@ -113,35 +151,36 @@ private:
             item(number).setValue(GetCellStyleBool(style, option));
         NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
         for (auto const& [number, side] : Margins)
-            item(number).setText(lengthText(margins.*side));
-        const int unit = GetCellStyleInt(GetGlobalCellStyle(), RulerUnits);
-        item(PrintingOptionsItem::Unit)
-            .setText(NString(CommandKeywordFromValue(NMenuCommand::RulerUnits, unit)));
+            showField(number, lengthText(margins.*side));
+        item(PrintingOptionsItem::Unit).setText(unitText());
         editItem(PrintingOptionsItem::LeftMargin);
         return true;
     }
 
     bool keep(Notebook& changed) override
     {
-        NRect margins = EmptyRect;
+        const NRect before = GetCellStyleRect(changed.style(), PrintingOptionsPrintingMargins);
+        NRect margins = before;
         for (auto const& [number, side] : Margins) {
+            if (!isChanged(number))
+                continue;
             const std::optional<FixCoord> length = lengthIn(*this, number);
             if (!length)
-                return refuse(number);
+                return refuse(number, TextResource::wantsNumber);
             margins.*side = *length;
         }
         const NRect paper = GetNotebookPaperRect(changed.style());
         const bool isTooWide = margins.left + margins.right >= paper.width();
-        if (isTooWide || margins.top + margins.bottom >= paper.height()) {
-            ReportError(isTooWide ? TextResource::marginsTooWide : TextResource::marginsTooHigh);
-            return refuse(isTooWide ? PrintingOptionsItem::LeftMargin : PrintingOptionsItem::TopMargin);
-        }
-        sCellStyle* style = SetCellStyleRect(changed.ownStyle(), PrintingOptionsPrintingMargins, margins);
+        if (isTooWide)
+            return refuse(PrintingOptionsItem::LeftMargin, TextResource::marginsTooWide);
+        if (margins.top + margins.bottom >= paper.height())
+            return refuse(PrintingOptionsItem::TopMargin, TextResource::marginsTooHigh);
+        sCellStyle* style = changed.ownStyle();
+        if (margins != before)
+            style = SetCellStyleRect(style, PrintingOptionsPrintingMargins, margins);
         for (auto const& [number, option] : Switches)
-            style = SetCellStyleBool(style, option, item(number).value() != 0);
-        changed.setOwnStyle(style);
-        changed.markOptionsChanged();
-        return true;
+            style = withSwitch(style, changed, option, item(number).value() != 0);
+        return keepStyle(changed, style);
     }
 };
 

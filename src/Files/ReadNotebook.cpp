@@ -287,6 +287,13 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
 
+// A disk that was full or a stick that was pulled out leaves the beginning alone.
+bool isCutOff(std::string_view text)
+{
+    const std::string_view whole = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
+    return !whole.ends_with(']') && !whole.ends_with("*)");
+}
+
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
 {
     if (isText(kind)) {
@@ -306,6 +313,9 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             notebook.stored = {file};
         } else
             ReadNotebookText(notebook, file, notebook.origin);
+        if (!isBlank(file->text()) && isCutOff(file->text()))
+            ReportError(TextResource::notebookCutOff,
+                        std::filesystem::path(notebook.origin->file).filename().string());
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;

@@ -28,6 +28,7 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -147,11 +148,13 @@ FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, Noteb
 
 void belongTo(Notebook& notebook, std::string const& path)
 {
-    notebook.filePath = path;
+    const bool isRenamed = std::exchange(notebook.filePath, path) != path;
     notebook.needsNewName = false;
     notebook.setModified(false);
     notebook.changes().leaveFile();
     ForgetKeptNotebook(notebook);
+    if (isRenamed && notebook.display)
+        notebook.display->modifiedChanged();
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.

@@ -16,6 +16,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -224,16 +225,14 @@ bool DuplicateSelectedCells(Notebook& notebook)
 
 bool CopyContentToNewCell(Notebook& notebook)
 {
-    cellRecord* const cell = LastSelectedCell(notebook);
-    if (!cell || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || selection.content->range().isCaret())
         return false;
-    cellRecord& original = OutermostCell(*cell);
-    CellHandle copy = DuplicateCell(original, notebook);
-    copy->setOwnStyle(CellStyleWithoutValues(copy->ownStyle()));
-    copy->label.clear();
-    copy->tags.clear();
-    copy->cellID = 0;
-    cellRecord& made = InsertCellAtSelection(notebook, std::move(copy));
+    cellRecord& original = OutermostCell(*selection.theCell);
+    const CellHandle piece = CopySelectedContent(*selection.theCell, *selection.content, notebook);
+    if (!piece)
+        return false;
+    cellRecord& made = InsertCellAtSelection(notebook, MakeCellOfPiece(*piece, original));
     NoteSelectGap(notebook, made, NoteSelection::OnCell);
     return true;
 }
@@ -332,6 +331,13 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
     return true;
 }
 
+// The words of a text are no formula, and stay as they are.
+static bool isProse(cellRecord const& cell)
+{
+    return cell.type == CellType::Text &&
+           GetStyleDefaultFormatType(cell.style(), false).kind != FormatKind::BoxForm;
+}
+
 bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
@@ -350,7 +356,7 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     for (LiveRef<cellRecord> const& cell : cells) {
         if (!progress.goesOn())
             break;
-        isAnyConverted |= cell && GetEvaluationServices().convertCell(*cell, format);
+        isAnyConverted |= cell && !isProse(*cell) && GetEvaluationServices().convertCell(*cell, format);
     }
     return isAnyConverted;
 }
@@ -522,11 +528,11 @@ static void placeSelection(Notebook& notebook, cellRecord& cell, std::string_vie
 
 static bool createCell(Notebook& notebook, MenuCommandRecord const& record)
 {
-    if (notebook.selection.type == NoteSelection::Content || SelectionIsCellRange(notebook)) {
-        if (!CopyContentToNewCell(notebook))
+    if (!CopyContentToNewCell(notebook)) {
+        if (cellRecord* const last = LastSelectedCell(notebook))
+            NoteSelectGap(notebook, OutermostCell(*last), NoteSelection::BelowCell);
+        if (!NoteNewCellAtSelection(notebook))
             return false;
-    } else if (!NoteNewCellAtSelection(notebook)) {
-        return false;
     }
     placeSelection(notebook, *FirstSelectedCell(notebook), record.keyword());
     return true;
@@ -579,7 +585,10 @@ static bool convert(Notebook& notebook, MenuCommandRecord const& record)
 
 static bool canConvert(CommandCall const& call)
 {
-    return !IsPictureFormat(call.record.keyword()) || CanMakePicture(call.record.keyword());
+    if (IsPictureFormat(call.record.keyword()))
+        return CanMakePicture(call.record.keyword());
+    return call.notebook() && !std::ranges::all_of(SelectedCells(*call.notebook()),
+                                                   [](cellRecord const* cell) { return isProse(*cell); });
 }
 
 static bool animate(Notebook& notebook)

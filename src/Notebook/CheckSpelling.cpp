@@ -10,6 +10,8 @@
 #include "Options/CommandNumbers.h"
 #include "Text/Spelling/Letters.h"
 
+#include <utility>
+
 namespace {
 
 struct TextPosition
@@ -109,16 +111,35 @@ bool FoundMisspelling::isSelected() const
     return selected.start == range.start && selected.end == range.end;
 }
 
-std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook)
+static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRound const& round)
 {
-    for (TextPosition place = behindSelection(notebook); place.cell; place = {place.cell->node.next})
+    for (; place.cell; place = {place.cell->node.next}) {
+        const bool isLastCell = round.isFromStart && place.cell == round.cell.get();
         while (std::optional<FoundMisspelling> found = findIn(place)) {
+            if (isLastCell && found->range.start >= round.place)
+                return {};
             place = {place.cell, found->range.end};
             select(*found);
             if (found->isSelected())
                 return found;
         }
+        if (isLastCell)
+            return {};
+    }
     return {};
+}
+
+std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round)
+{
+    const TextPosition place = behindSelection(notebook);
+    if (!std::exchange(round.hasBegun, true)) {
+        round.cell = place.cell;
+        round.place = place.start;
+    }
+    std::optional<FoundMisspelling> found = selectNext(place, round);
+    if (!found && !std::exchange(round.isFromStart, true))
+        found = selectNext({notebook.cells.first()}, round);
+    return found;
 }
 
 std::set<std::u16string> ListMisspellings(Notebook& notebook)

@@ -23,9 +23,16 @@ struct FoundMisspelling : Misspelling
 
     bool isSelected() const;
 };
-// The next one behind the selection, which is then selected; groups that hide it open. Nothing when there is
-// none to the end.
-std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook);
+// Once around the notebook, from where the selection ended at first.
+struct SpellingRound
+{
+    LiveRef<cellRecord> cell = nullptr;
+    int place = 0;
+    bool hasBegun = false, isFromStart = false; // the part before that place comes last
+};
+// The next one behind the selection, which is then selected; groups that hide it open. Nothing when the round
+// has ended.
+std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round);
 
 // Each word once, those of cells inside of cells too.
 std::set<std::u16string> ListMisspellings(Notebook& notebook);

@@ -2,8 +2,10 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
@@ -240,17 +242,26 @@ bool FindPreviousInNotebook(Notebook& notebook)
     return findInDirection(notebook, false);
 }
 
+template <bool (*find)(Notebook&)>
+static bool findOrTell(Notebook& notebook)
+{
+    if (find(notebook))
+        return true;
+    ReportError(TextResource::textNotFound);
+    return false;
+}
+
 // Looks for the next place where the same stands.
 static bool findSelection(Notebook& notebook)
 {
-    return LookForSelection(notebook) && FindNextInNotebook(notebook);
+    return LookForSelection(notebook) && findOrTell<FindNextInNotebook>(notebook);
 }
 
 void InitFindCommands()
 {
     static constexpr CommandHandler Handlers[] = {
-        {NMenuCommand::FindNext, OnNotebook<FindNextInNotebook>},
-        {NMenuCommand::FindPrevious, OnNotebook<FindPreviousInNotebook>},
+        {NMenuCommand::FindNext, OnNotebook<findOrTell<FindNextInNotebook>>},
+        {NMenuCommand::FindPrevious, OnNotebook<findOrTell<FindPreviousInNotebook>>},
         {NMenuCommand::FindSelection, OnNotebook<findSelection>},
     };
     AddCommandHandlers(Handlers);

@@ -6,11 +6,13 @@
 //         bool keep(Notebook& notebook) override
 //         {
 //             const std::optional<double> size = numberIn(FontSizeItem::Points);
-//             return size ? setSize(notebook, *size) : refuse(FontSizeItem::Points);
+//             return size ? setSize(notebook, *size)
+//                         : refuse(FontSizeItem::Points, TextResource::wantsNumberAboveZero);
 //         }
 //     };
 #pragma once
 
+#include "Foundation/Errors/Messages.h"
 #include "Notebook/Notebook.h"
 #include "Platform/Dialogs/NoteDialog.h"
 
@@ -31,9 +33,11 @@ protected:
     virtual bool keep(Notebook& notebook) = 0;
     // Any other item; true closes the dialog.
     virtual bool use(int /*item*/, bool /*isDoubleClick*/) { return false; }
-    // For a field that makes no sense.
-    bool refuse(int field)
+    // For a field that makes no sense. The dialog says why.
+    template <class... Arguments>
+    bool refuse(int field, TextResource reason, Arguments const&... arguments)
     {
+        ReportError(reason, arguments...);
         editItem(field);
         return false;
     }

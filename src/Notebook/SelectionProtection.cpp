@@ -77,7 +77,8 @@ bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
     }
     if (selection.type == NoteSelection::EmptyNotebook || selection.isGap())
         return isOff(notebook.style(), CellStyleCommand::Editable);
-    const bool isContent = selection.type == NoteSelection::Content;
+    // Options belong to the cell, wherever in it the caret stands.
+    const bool isContent = selection.type == NoteSelection::Content && change != SelectionChange::Options;
     if (isContent ? isContentProtected(notebook) : areCellsProtected(notebook, change)) {
         ReportError(change == SelectionChange::Delete && !isContent ? TextResource::selectionNotDeletable
                                                                     : TextResource::selectionNotEditable);

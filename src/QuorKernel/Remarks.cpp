@@ -69,8 +69,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (!isKnownHead(call->head()))
         return Remark{"standin", "This is only a stand-in kernel. It cannot evaluate " + textOf(call) +
-                                     ". For that, install a kernel and choose it by Evaluation | Kernel "
-                                     "Configuration Options."};
+                                     ". For that, install a kernel and choose it by Evaluation | Kernels."};
     if (call->isCallOf(Symbol::Times))
         for (int i = 1; i <= call->length(); ++i)
             if (std::optional<Remark> remark = remarkOnFactor(call->part(i)))

@@ -191,6 +191,14 @@ bool readIndex(ResourceIndex& index)
 
 }
 
+bool HasTextsInLanguage(std::string_view language)
+{
+    if (!theIndex || language.empty())
+        return false;
+    std::vector<std::string> const& directories = theIndex->places.directories;
+    return findFiles({directories, std::string(language)}).size() > findFiles({directories, {}}).size();
+}
+
 bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild)
 {
     DisposeTextResourceIndex();

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 enum class TextResource : int;
@@ -20,6 +21,8 @@ struct TextResourcePlaces
 bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild);
 void DisposeTextResourceIndex();
 bool AreTextResourcesLoaded();
+// Whether some of them are there in that language, and not only for all.
+bool HasTextsInLanguage(std::string_view language);
 // Tells whoever keeps something made of the texts that they are others now.
 int TextResourceLoadCount();
 

@@ -1,6 +1,7 @@
 // Scripts of what people do in the whole program.
 #include "Support/ControlUser.h"
 #include "Support/ForeignNotebook.h"
+#include "Support/MenuUser.h"
 #include "Support/RandomUser.h"
 
 #include <cstdio>
@@ -94,6 +95,18 @@ TEST(RandomUser, RunsNoForeignCodeAfterRefusingIt)
 {
     playRandomUsers("--foreign");
 }
+
+class Menus : public testing::TestWithParam<char const*>
+{};
+
+TEST_P(Menus, DoNoDamageWhateverIsSelected)
+{
+    const std::string shown = play(std::string("--menus ") + GetParam());
+    EXPECT_EQ(shown.find("wrong:"), shown.npos) << shown;
+    EXPECT_NE(shown.find("items were chosen"), shown.npos) << shown;
+}
+
+INSTANTIATE_TEST_SUITE_P(Desktops, Menus, testing::Values("light", "dark"));
 
 namespace {
 
@@ -204,6 +217,22 @@ static int playWithControls(unsigned seed)
     return test::playSession(session);
 }
 
+static int playMenus(bool isDark)
+{
+    test::Session session("");
+    session.continueWith([isDark, user = test::MenuUser()]() mutable {
+        if (isDark) {
+            QPalette dark = QGuiApplication::palette();
+            dark.setColor(QPalette::Base, Qt::black);
+            dark.setColor(QPalette::Text, Qt::white);
+            QApplication::setPalette(dark);
+            QCoreApplication::processEvents();
+        }
+        return user();
+    });
+    return test::playSession(session);
+}
+
 int main(int argumentCount, char** arguments)
 {
     const std::string_view mode = argumentCount == 3 ? arguments[1] : "";
@@ -223,6 +252,8 @@ int main(int argumentCount, char** arguments)
         return playWithControls(unsigned(std::atoi(arguments[2])));
     if (mode == "--foreign")
         return playWithForeignContent(unsigned(std::atoi(arguments[2])));
+    if (mode == "--menus")
+        return playMenus(arguments[2] == std::string_view("dark"));
     testing::InitGoogleTest(&argumentCount, arguments);
     return RUN_ALL_TESTS();
 }

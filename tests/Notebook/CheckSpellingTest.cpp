@@ -13,11 +13,18 @@ namespace {
 std::string found(Notebook& notebook)
 {
     std::string words;
-    while (const std::optional<FoundMisspelling> next = SelectNextMisspelling(notebook)) {
+    SpellingRound round;
+    while (const std::optional<FoundMisspelling> next = SelectNextMisspelling(notebook, round)) {
         EXPECT_TRUE(next->isSelected());
         words += std::to_string(notebook.cells.indexOf(*next->cell)) + ":" + ToUTF8(next->word) + " ";
     }
     return words;
+}
+
+std::optional<FoundMisspelling> next(Notebook& notebook)
+{
+    SpellingRound round;
+    return SelectNextMisspelling(notebook, round);
 }
 
 std::string foundFromStart(Notebook& notebook)
@@ -35,14 +42,18 @@ TEST(CheckSpelling, GoesFromWordToWord)
            Cell[TextData[{"a ", StyleBox["qui", FontWeight->"Bold"], "kk ", Cell["qwrt"], " fox"}], "Text"],
            Cell["the the ennd", "Text", SpellingOptions->{"AlwaysStop"->{"RepeatedWords"}}])");
     EXPECT_EQ(foundFromStart(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
-    EXPECT_FALSE(SelectNextMisspelling(*notebook));
+    // Whoever begins in the middle hears of what stands before it, too, and once of each.
+    NoteSelectContent(*notebook, *notebook->cells.at(2), 8, 8);
+    EXPECT_EQ(found(*notebook), "3:the 3:ennd 0:intgral 2:quikk ");
+    NoteSelectContent(*notebook, *notebook->cells.last(), 12, 12);
+    EXPECT_EQ(found(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
     // A caret within a word begins with that.
     NoteSelectContent(*notebook, *notebook->cells.first(), 8, 8);
-    EXPECT_EQ(SelectNextMisspelling(*notebook)->word, u"intgral");
+    EXPECT_EQ(next(*notebook)->word, u"intgral");
     EXPECT_EQ(notebook->selection.content->range().start, 4);
     // Both of two that are the same are selected.
     NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
-    ASSERT_TRUE(SelectNextMisspelling(*notebook));
+    ASSERT_TRUE(next(*notebook));
     EXPECT_EQ(notebook->selection.content->range().start, 0);
     EXPECT_EQ(ListMisspellings(*notebook),
               (std::set<std::u16string>{u"ennd", u"intgral", u"quikk", u"qwrt"}));
@@ -64,7 +75,7 @@ TEST(CheckSpelling, KnowsWhatUsersHaveDecided)
 
     RememberReplacement(u"qwrt", u"qwerty");
     NoteSelectStart(*notebook);
-    const std::optional<FoundMisspelling> again = SelectNextMisspelling(*notebook);
+    const std::optional<FoundMisspelling> again = next(*notebook);
     ASSERT_TRUE(again);
     EXPECT_EQ(SpellingSuggest(again->language, again->word, again->lists).front(), u"qwerty");
     AcceptWord(*notebook, OptionScope::NotebookDefault, u"qwrt");

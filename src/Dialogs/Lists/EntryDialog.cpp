@@ -5,9 +5,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
-#include "Platform/EventUtilities.h"
+#include "Resources/FileNameExpressions.h"
 
 #include <algorithm>
 #include <string_view>
@@ -44,6 +45,12 @@ std::vector<ControlItem> choicesOf(EntryPart form)
     return families;
 }
 
+}
+
+NString PathOfEntry(ExprObject const* entry)
+{
+    const std::string path = entry && !entry->isAtom() ? FileNameExprToPath(entry) : std::string();
+    return !path.empty() ? NString(FromUTF8(path)) : entry ? ExprToNoteString(entry) : NString();
 }
 
 ExprObject const* SettingIn(ExprObject const* settings, char const* name)
@@ -100,6 +107,9 @@ void EntryDialog::show(EntryField const& field)
     case EntryPart::Expression:
         ShowExpression(*this, field.item, part);
         break;
+    case EntryPart::File:
+        control.setText(PathOfEntry(part));
+        break;
     case EntryPart::Switch:
         control.setValue(part && part->text() && std::string_view(part->text()) == "True");
         break;
@@ -127,6 +137,10 @@ ExprRef EntryDialog::read(EntryField const& field)
     switch (field.form) {
     case EntryPart::Expression:
         return ReadExpression(*this, field.item, TextResource::syntaxErrorInOptionValue);
+    case EntryPart::File:
+        return text.find(u'[') == text.npos
+                   ? FileNameToExpression(ToUTF8(text))
+                   : ReadExpression(*this, field.item, TextResource::syntaxErrorInOptionValue);
     case EntryPart::Switch:
     case EntryPart::State:
         return MakeSymbolExpr(ToUTF8(text));
@@ -139,7 +153,7 @@ bool EntryDialog::keep()
 {
     const int name = fields.front().item;
     if (item(name).text().isEmpty()) {
-        Beep();
+        ReportError(TextResource::wantsName);
         editItem(name);
         return false;
     }

@@ -11,6 +11,7 @@ enum class EntryPart : std::uint8_t
 {
     Text,       // a string
     Expression, // as it is written
+    File,       // the path of a file or folder, or an expression that names one
     Switch,     // True or False
     State,      // True, False or Automatic
     Font        // the name of a family
@@ -53,6 +54,9 @@ private:
     std::map<int, std::u16string> shown; // as the program has filled them
     bool isKept = false;
 };
+
+// As people write it, also where the entry names a folder that may move.
+NString PathOfEntry(ExprObject const* entry);
 
 // Lists of rules that stand for settings. Null when there is none of that name.
 ExprObject const* SettingIn(ExprObject const* settings, char const* name);

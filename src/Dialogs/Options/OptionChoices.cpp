@@ -13,12 +13,14 @@
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Options/TypedColor.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 
 namespace {
@@ -59,6 +61,37 @@ Names styleNames(Notebook* notebook)
     return names;
 }
 
+void addEnvironments(StyleSheet const& sheet, std::set<StyleSheet const*>& seen, std::set<std::string>& names)
+{
+    if (!seen.insert(&sheet).second)
+        return;
+    for (StyleDefinition const& definition : sheet.definitions()) {
+        if (definition.reference)
+            addEnvironments(*definition.reference, seen, names);
+        if (definition.environment)
+            names.insert(definition.environment);
+    }
+}
+
+Names environmentNames(Notebook* notebook)
+{
+    std::set<StyleSheet const*> seen;
+    std::set<std::string> names = {"Working", "Printout"};
+    if (notebook)
+        addEnvironments(*notebook->styleSheet(), seen, names);
+    return {names.begin(), names.end()};
+}
+
+// Those that there are texts in.
+Names interfaceLanguages(Notebook*)
+{
+    Names languages;
+    for (std::string const& language : CommandTableStringList(KeywordList::NaturalLanguage))
+        if (language == "English" || HasTextsInLanguage(language))
+            languages.push_back(language);
+    return languages;
+}
+
 Names evaluatorNames(Notebook* notebook)
 {
     Names names;
@@ -85,8 +118,9 @@ ChangingChoices const* changingChoicesOf(NMenuCommand option)
     using enum NMenuCommand;
     static const ChangingChoices table[] = {
         {FontFamily, fontFamilies},
-        {ScreenStyleEnvironment, styleNames},
-        {PrintingStyleEnvironment, styleNames},
+        {Language, interfaceLanguages},
+        {ScreenStyleEnvironment, environmentNames},
+        {PrintingStyleEnvironment, environmentNames},
         {DefaultNewCellStyle, styleNames},
         {DefaultNewInlineCellStyle, styleNames},
         {DefaultDuplicateCellStyle, styleNames},

@@ -155,7 +155,7 @@ private:
         if (target.scope == OptionScope::GlobalSession)
             title.append(resourceText(TextResource::inspectorSessionSubject));
         else if (target.scope == OptionScope::GlobalPreferences || !notebook || !notebook->window())
-            title.append(resourceText(TextResource::inspectorGlobalSubject));
+            title = resourceText(TextResource::inspectorGlobalSubject);
         else
             title.append(u" ").append(notebook->window()->getTitle());
         if (title != getTitle())
@@ -211,7 +211,7 @@ private:
         keepSetting(ScopeSetting, int(entry == GlobalEntry      ? OptionScope::GlobalPreferences
                                       : entry == SelectionEntry ? OptionScope::Selection
                                                                 : OptionScope::NotebookDefault));
-        refresh();
+        showView();
     }
 
     void showView()
@@ -232,7 +232,7 @@ private:
 
     void goToOptions()
     {
-        rows->selectFirstOption();
+        rows->selectOption(item(Item::Search).text());
         setFocus(&rows->list());
     }
 

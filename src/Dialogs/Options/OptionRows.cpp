@@ -10,10 +10,12 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/TypedColor.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Menus/MacMenu.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <string_view>
@@ -219,7 +221,9 @@ class OptionCategoryListItem final : public NListItem
 public:
     OptionCategoryListItem(OptionRowRegistry& registry, int category) : category(category), registry(registry)
     {
-        setColumnText(NameColumn, GetCategoryDisplayName(category));
+        setColumnText(NameColumn, category == OftenChangedCategory
+                                      ? FromUTF8(GetTextResourceString(TextResource::preferencesOften))
+                                      : GetCategoryDisplayName(category));
         setContainer(true);
     }
 
@@ -236,6 +240,9 @@ private:
     }
     int compareTo(NListItem const& other, ColumnTag tag) const override
     {
+        auto const* const beside = dynamic_cast<OptionCategoryListItem const*>(&other);
+        if (beside && (category == OftenChangedCategory) != (beside->category == OftenChangedCategory))
+            return category == OftenChangedCategory ? -1 : 1;
         return compareRows(*this, other, tag);
     }
 
@@ -316,6 +323,34 @@ bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling co
     return hasRows;
 }
 
+// What people look for first, in plain words.
+void OptionRowRegistry::addOftenChanged(Filling const& filling)
+{
+    using enum NMenuCommand;
+    static constexpr std::pair<NMenuCommand, TextResource> choices[] = {
+        {Magnification, TextResource::preferenceTextSize},
+        {DefaultStyleDefinitions, TextResource::preferenceSheet},
+        {WindowToolbars, TextResource::preferenceToolbars},
+        {Evaluator, TextResource::preferenceKernel},
+        {PrintPrecision, TextResource::preferenceDigits},
+        {RulerUnits, TextResource::preferenceUnits},
+        {DefaultNaturalLanguage, TextResource::preferenceSpelling},
+        {Language, TextResource::preferenceLanguage},
+        {NotebookSecurityOptionsTrustedPath, TextResource::preferenceTrust},
+        {NotebookAutoSave, TextResource::preferenceAutoSave},
+    };
+    const auto category = FERef<OptionCategoryListItem>::make(*this, OftenChangedCategory);
+    shown->addItem(category, nullptr);
+    if (oftenChanged.empty())
+        for (auto const& [option, title] : choices) {
+            oftenChanged.push_back(FERef<OptionListItem>::make(*this, option));
+            oftenChanged.back()->setColumnText(NameColumn, FromUTF8(GetTextResourceString(title)));
+        }
+    for (FERef<OptionListItem> const& row : oftenChanged)
+        row->update(filling.style, filling.reach);
+    shown->addItems(Rows(oftenChanged.begin(), oftenChanged.end()), category.get());
+}
+
 void OptionRowRegistry::openCategories(NListItem const* parent, std::set<int> const* which)
 {
     const int count = parent ? int(parent->rows().size()) : shown->count();
@@ -340,6 +375,10 @@ void OptionRowRegistry::show(View view, std::u16string_view text, bool withInter
         return;
     }
     open.clear();
+    if (text.empty() && place.scope == OptionScope::GlobalPreferences)
+        addOftenChanged(filling);
+    else if (wasOpen.contains(OftenChangedCategory))
+        open.insert(OftenChangedCategory);
     addRowsBelow(TopOptionCategory, nullptr, filling);
     openCategories(nullptr, text.empty() ? &wasOpen : nullptr);
 }
@@ -357,13 +396,17 @@ void OptionRowRegistry::update(OptionTarget const& newTarget)
     if (shown->isEditing())
         return;
     const Filling filling(place);
-    for (FERef<OptionListItem> const& row : options)
-        if (row && row->parent())
-            row->update(filling.style, filling.reach);
+    for (std::vector<FERef<OptionListItem>> const* const rows : {&options, &oftenChanged})
+        for (FERef<OptionListItem> const& row : *rows)
+            if (row && row->parent())
+                row->update(filling.style, filling.reach);
 }
 
-void OptionRowRegistry::selectFirstOption()
+void OptionRowRegistry::selectOption(std::u16string_view name)
 {
+    for (FERef<OptionListItem> const& row : options)
+        if (row && row->parent() && IsNameOfOption(row->option, name))
+            return shown->selectRow(row.get());
     NListItem* row = shown->itemAt(1);
     while (row && !row->rows().empty())
         row = row->rows().front().get();

@@ -9,6 +9,9 @@
 class OptionCategoryListItem;
 class OptionListItem;
 
+// Above the others, and not in their table.
+constexpr int OftenChangedCategory = 0;
+
 class OptionRowRegistry final : public FERefCountedObject
 {
 public:
@@ -27,7 +30,8 @@ public:
     void show(View view, std::u16string_view text, bool withInternalOptions);
     // What holds at the target now. Rows that show it already are left alone.
     void update(OptionTarget const& newTarget);
-    void selectFirstOption();
+    // The one of that name, or else the first.
+    void selectOption(std::u16string_view name);
 
     // For the rows.
     OptionTarget const& target() const { return place; }
@@ -46,12 +50,14 @@ private:
     template <class Accepts>
     Rows optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts);
     bool addRowsBelow(int category, NListItem* parent, Filling const& filling);
+    void addOftenChanged(Filling const& filling);
     // All, or those of the set.
     void openCategories(NListItem const* parent, std::set<int> const* which);
 
     FERef<MacListView> const shown;
-    std::vector<FERef<OptionListItem>> options; // by their numbers; made when they first show
+    std::vector<FERef<OptionListItem>> options;      // by their numbers; made when they first show
+    std::vector<FERef<OptionListItem>> oftenChanged; // once more, above the categories
     OptionTarget place, typingPlace;
-    std::set<int> open; // categories
+    std::set<int> open = {OftenChangedCategory};
     bool withInternal = false;
 };

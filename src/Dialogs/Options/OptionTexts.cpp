@@ -83,9 +83,23 @@ std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll)
     return needsGroup ? withTranslation(std::move(name), FromUTF8(CommandName(group))) : name;
 }
 
+static std::u16string withoutBlanks(std::u16string_view text)
+{
+    std::u16string letters(text);
+    std::erase(letters, u' ');
+    return letters;
+}
+
+bool IsNameOfOption(NMenuCommand option, std::u16string_view text)
+{
+    const std::u16string name = FromUTF8(CommandName(option)), letters = withoutBlanks(text);
+    return name.size() == letters.size() && holds(name, letters);
+}
+
 bool OptionMatches(NMenuCommand option, std::u16string_view text)
 {
-    return holds(FromUTF8(CommandName(option)), text) || holds(translation(CommandOwnName(option)), text);
+    return holds(FromUTF8(CommandName(option)), withoutBlanks(text)) ||
+           holds(translation(CommandOwnName(option)), text);
 }
 
 bool CategoryMatches(int category, std::u16string_view text)

@@ -26,6 +26,8 @@ bool IsOptionShown(NMenuCommand option);
 // others around it.
 std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll);
 // The names by which a search finds it hold the text, in capitals or not.
+// Large and small letters are the same, and blanks don't count.
+bool IsNameOfOption(NMenuCommand option, std::u16string_view text);
 bool OptionMatches(NMenuCommand option, std::u16string_view text);
 bool CategoryMatches(int category, std::u16string_view text);
 

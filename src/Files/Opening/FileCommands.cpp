@@ -274,21 +274,37 @@ bool AskIfSaveChanges(LiveRef<Notebook> notebook, bool isQuitting)
     }
 }
 
-// Of the open files nothing is asked: their folders may not answer any more. A link leads to the same file.
+static std::optional<FileStamp> stampNow(std::string const& path)
+{
+    return CallOnFileThread(TextResource::readingFileProgress, [path] { return StampOfFile(path); });
+}
+
+static bool isSameFile(FileStamp const& a, FileStamp const& b)
+{
+    return a.file != 0 && a.file == b.file && a.device == b.device;
+}
+
+// A link leads to the same file. Of open files little is asked, since their folders may not answer any more.
 Notebook* FindNotebookOfFile(std::string const& path)
 {
-    const std::optional<FileStamp> stamp =
-        CallOnFileThread(TextResource::readingFileProgress, [path] { return StampOfFile(path); });
-    const auto shows = [&](Notebook const& notebook) {
-        NotebookFile const* const file = FileOfNotebook(notebook);
-        return notebook.filePath == path ||
-               (file && stamp && stamp->file != 0 && stamp->file == file->facts.stamp.file &&
-                stamp->device == file->facts.stamp.device);
-    };
+    std::vector<LiveRef<Notebook>> open;
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();
-            notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook) && shows(*notebook))
-            return notebook;
+            notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook)) {
+            if (notebook->filePath == path)
+                return notebook;
+            open.emplace_back(*notebook);
+        }
+    const std::optional<FileStamp> stamp = stampNow(path);
+    for (LiveRef<Notebook> const& notebook : open) {
+        NotebookFile const* const file = notebook && stamp ? FileOfNotebook(*notebook) : nullptr;
+        if (!file || !isSameFile(*stamp, file->facts.stamp))
+            continue;
+        // Where its own file was replaced, a new one may have got the number that became free.
+        const std::optional<FileStamp> own = stampNow(notebook->filePath);
+        if (notebook && own && isSameFile(*stamp, *own))
+            return notebook.get();
+    }
     return nullptr;
 }
 

@@ -7,12 +7,14 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -169,6 +171,13 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
     return files;
 }
 
+// The Palettes menu shows what lies there.
+static std::string folderOfPalettes()
+{
+    const std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::PalettePath);
+    return !folders.empty() && MakeDirectories(folders.front()) ? folders.front() : lastFolder();
+}
+
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
     // Copies of web pages come and go.
@@ -181,7 +190,10 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
     };
     MacNavDialog dialog{.purpose = MacNavDialog::Save,
                         .title = textOf(TextResource::saveFileTitle),
-                        .folder = folder.empty() ? lastFolder() : folder.string(),
+                        .folder = !folder.empty() ? folder.string()
+                                  : notebook.window() && IsPaletteWindow(*notebook.window())
+                                      ? folderOfPalettes()
+                                      : lastFolder(),
                         .parent = notebook.window()};
     for (SavedForm const& form : forms)
         dialog.formats.push_back(

@@ -20,6 +20,7 @@
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventTracker.h"
+#include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/MacMenu.h"
@@ -152,11 +153,19 @@ void placeView(MacView& view, NRect const& frame)
 
 }
 
+// What shows as a dialog can do without menus, and closes as dialogs do.
+static bool isDialog(Notebook& notebook)
+{
+    constexpr int modeless = 3;
+    return notebook.windowFrame() == modeless && MayReachOut(notebook) &&
+           !HasWindowElement(notebook.style(), WindowElement::MenuBar);
+}
+
 NotebookWindow::NotebookWindow(Notebook& notebook)
     : MacWindow(frameOf(notebook).windowClass, attributesOf(notebook), placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
-    if (frameOf(notebook).windowClass == WindowClass::Document)
+    if (frameOf(notebook).windowClass == WindowClass::Document && !isDialog(notebook))
         setMenus(notebookMenus());
     const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
     verticalBar = control(ControlKind::VerticalScrollBar);
@@ -240,7 +249,8 @@ void NotebookWindow::updateTitle()
     isModifiedShown = ShowsModifiedMark(shown);
     isEvaluationShown = GetEvaluationServices().hasRunningEvaluation(shown);
     setModified(isModifiedShown);
-    setProxyFile(shown.filePath);
+    fileShown = shown.filePath;
+    setProxyFile(fileShown);
 }
 
 void NotebookWindow::updateParts()
@@ -376,7 +386,7 @@ void NotebookWindow::followScrolling()
         placeParts();
     showStatus();
     showToolbars();
-    if (isModifiedShown != ShowsModifiedMark(shown) ||
+    if (isModifiedShown != ShowsModifiedMark(shown) || fileShown != shown.filePath ||
         isEvaluationShown != GetEvaluationServices().hasRunningEvaluation(shown) ||
         (showsFrameRate() && cells->frames().isSecondOver()))
         updateTitle();
@@ -565,6 +575,10 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     case EventKind::WindowDeactivated:
         EventTrackerList::shared().trackMouseDown(this, nullptr, TrackerPhase::Before);
         return MacWindow::handleEvent(event);
+    case EventKind::KeyDown:
+        if (static const int escape = KeyPress("Escape").keyCode; event.keyCode != escape || !isDialog(shown))
+            return MacWindow::handleEvent(event);
+        return DoMenuCommand(this, {.command = NMenuCommand::Close});
     case EventKind::WindowBoundsChanged:
         followUser(event);
         placeParts();

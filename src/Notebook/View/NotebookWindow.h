@@ -104,6 +104,7 @@ private:
     std::uint32_t partsGeneration = 0; // of the notebook, for which the parts stand
     FixCoord dockedHeight = 0;
     std::int64_t contentHeight = -1, contentBeyond = 0; // to which the window was fitted
+    std::string fileShown;                              // in the title
     bool isPlacing = false, isFitting = false, isFollowing = false, isModifiedShown = false,
          isEvaluationShown = false;
 };

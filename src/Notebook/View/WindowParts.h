@@ -11,7 +11,8 @@ enum class WindowElement
     StatusArea = 1,
     MagnificationPopUp = 4,
     HorizontalScrollBar = 8,
-    VerticalScrollBar = 16
+    VerticalScrollBar = 16,
+    MenuBar = 32
 };
 bool HasWindowElement(sCellStyle const* style, WindowElement element);
 

@@ -1,7 +1,10 @@
 #include "Options/Styles/NotebookStyles.h"
 
+#include "Foundation/InternedStrings.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/ResourceExpressions.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 
@@ -93,6 +96,13 @@ CellStyleCommand listingOption(StyleMenu menu)
 
 }
 
+// In plain words where the name is none.
+static char const* titleOfStyle(char const* name)
+{
+    std::string const* const title = AreTextResourcesLoaded() ? GetResourceMapString(name) : nullptr;
+    return title ? InternCString(title->c_str()) : name;
+}
+
 std::vector<StyleMenuEntry> ListSheetStyles(StyleSheet& sheet, char const* environment, StyleMenu menu)
 {
     std::vector<StyleMenuEntry> entries;
@@ -101,7 +111,7 @@ std::vector<StyleMenuEntry> ListSheetStyles(StyleSheet& sheet, char const* envir
         char const* const listing = style ? GetCellStyleString(style, listingOption(menu)) : nullptr;
         if (!listing)
             continue;
-        entries.push_back({name, std::string_view(listing) == "Automatic" ? name : listing,
+        entries.push_back({name, std::string_view(listing) == "Automatic" ? titleOfStyle(name) : listing,
                            GetCellStyleString(style, CellStyleCommand::MenuCommandKey),
                            GetCellStyleInteger(style, CellStyleCommand::MenuPosition)});
     }

@@ -76,6 +76,13 @@ bool isLarge(DialogItemKind kind)
     return kind == DialogItemKind::TextArea || kind == DialogItemKind::List || kind == DialogItemKind::View;
 }
 
+// Others tell something themselves.
+bool takesAnswer(DialogItemRow const& row)
+{
+    return kindOf(row.kind) != ControlKind::Button && kindOf(row.kind) != ControlKind::Message &&
+           kindOf(row.kind) != ControlKind::Text && kindOf(row.kind) != ControlKind::ProgressBar;
+}
+
 class Builder
 {
 public:
@@ -91,6 +98,8 @@ public:
         for (DialogItemRow const& row : dialog_.items)
             if (row.place != DialogStart && row.place != DialogEnd)
                 addToGrid(row);
+        if (std::ranges::any_of(dialog_.items, takesAnswer))
+            all->addWidget(makeMessageLine());
         QHBoxLayout* const buttons = makeButtons();
         if (buttons->count() > 1)
             all->addLayout(buttons);
@@ -160,6 +169,15 @@ private:
         label->setBuddy(control);
         control->setAccessibleName(label->text().remove(QLatin1Char('&')));
         return label;
+    }
+
+    // Hidden until there is something to say.
+    QWidget* makeMessageLine()
+    {
+        const auto line = FERef<MacControl>::make(window_.contentView(), ControlKind::Text);
+        line->setVisible(false);
+        controls_[MessageLine] = line;
+        return line->widget();
     }
 
     // In the order that the desktop's own dialogs have.

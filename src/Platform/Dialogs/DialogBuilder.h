@@ -10,6 +10,10 @@ class MacWindow;
 
 using DialogControls = std::map<int, FERef<MacControl>>;
 
+// Besides the items of the table: a line above the buttons for what the program has to say about an answer.
+// Dialogs that ask nothing have none.
+constexpr int MessageLine = 1002;
+
 DialogControls BuildDialog(MacWindow& window, DialogRow const& dialog);
 // The view fills the place, and goes by its label.
 void PutViewInPlace(MacControl& place, MacView& view);

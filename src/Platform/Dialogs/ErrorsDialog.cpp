@@ -81,6 +81,8 @@ private:
 
 void ErrorsDialogRun(bool modal)
 {
+    if (NoteDialog::tellDialogAtWork(NString(GetPendingError().text)))
+        return;
     const DialogID id = dialogForReport(modal);
     NoteDialog::Request request;
     request.isShown = !modal;
@@ -94,6 +96,8 @@ void ErrorsDialogRun(bool modal)
 
 void RefreshErrorsDialog()
 {
+    if (NoteDialog::isDialogAtWork())
+        return;
     for (const DialogID id : {DialogID::Errors, DialogID::ModalErrors})
         if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
             dialog->fill();

@@ -3,6 +3,7 @@
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Assertions.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
@@ -19,8 +20,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <QAccessible>
 #include <QApplication>
 #include <QInputMethod>
+#include <QLabel>
 #include <QLayout>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -31,6 +34,7 @@ namespace {
 constexpr NRect FirstPlace{0, 0, 400 * FixCoordsPerPoint, 200 * FixCoordsPerPoint};
 
 bool modalRunning = false;
+NoteDialog* dialogAtWork = nullptr;
 
 // The newest first.
 std::vector<FERef<NoteDialog>>& dialogs()
@@ -256,6 +260,7 @@ void NoteDialog::runModal()
         return;
     }
     const QScopedValueRollback<bool> running(modalRunning, true);
+    const QScopedValueRollback<NoteDialog*> notBehindIt(dialogAtWork, nullptr);
     RunModalLoop(this);
 }
 
@@ -294,6 +299,13 @@ void NoteDialog::setItemVisible(int number, bool visible)
         label->setVisible(visible);
 }
 
+void NoteDialog::setItemLabel(int number, NString const& label)
+{
+    if (auto* const shown = qobject_cast<QLabel*>(LabelOfControl(item(number))))
+        shown->setText(ToQString(label.view()));
+    item(number).controlWidget()->setAccessibleName(ToQString(label.view()).remove(QLatin1Char(':')));
+}
+
 void NoteDialog::editItem(int number)
 {
     MacControl& field = item(number);
@@ -319,8 +331,56 @@ void NoteDialog::setItemView(int number, MacView& view)
 void NoteDialog::act(int item, bool isDoubleClick)
 {
     const FERef<NoteDialog> held(this);
-    if (itemsFunction(item, isDoubleClick) && isOpen(this))
-        close();
+    message_ = {};
+    {
+        const QScopedValueRollback<NoteDialog*> atWork(dialogAtWork, this);
+        if (itemsFunction(item, isDoubleClick) && isOpen(this))
+            close();
+        FlushErrorDialog(false);
+    }
+    if (isOpen(this) && isVisible())
+        showMessage();
+    else if (!message_.isEmpty())
+        RecordError({.kind = MessageKind::Warning,
+                     .text = message_.getCString(),
+                     .actions = MessageAction::DialogBox});
+}
+
+bool NoteDialog::isDialogAtWork()
+{
+    return dialogAtWork && dialogAtWork->items_.contains(MessageLine);
+}
+
+bool NoteDialog::tellDialogAtWork(NString const& message)
+{
+    if (!isDialogAtWork())
+        return false;
+    NString& told = dialogAtWork->message_;
+    if (!told.isEmpty())
+        told.append(u"\n");
+    told.append(message);
+    return true;
+}
+
+// The line keeps its room once it has shown, or the buttons would jump.
+void NoteDialog::showMessage()
+{
+    MacControl& line = item(MessageLine);
+    if (line.text() == message_)
+        return;
+    line.setText(message_);
+    if (message_.isEmpty())
+        return;
+    line.setVisible(true);
+    QLayout* const layout = contentView()->widget()->layout();
+    layout->activate();
+    const QSize now = contentView()->widget()->size();
+    const int height = layout->hasHeightForWidth() ? layout->totalHeightForWidth(now.width())
+                                                   : layout->totalMinimumSize().height();
+    if (height > now.height())
+        sizeTo(now.width() * FixCoordsPerPoint, height * FixCoordsPerPoint);
+    QAccessibleEvent alert(line.controlWidget(), QAccessible::Alert);
+    QAccessible::updateAccessibility(&alert);
 }
 
 bool NoteDialog::handleEvent(MacEvent& event)

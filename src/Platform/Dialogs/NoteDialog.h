@@ -72,12 +72,18 @@ public:
     MacControl& item(int number) const;
     // With its label.
     void setItemVisible(int number, bool visible);
+    void setItemLabel(int number, NString const& label);
     // Puts the caret there, with all that it holds selected.
     void editItem(int number);
     // Nothing for what is no number.
     std::optional<double> numberIn(int number) const;
     // For the place that a row of the kind "view" keeps free.
     void setItemView(int number, MacView& view);
+
+    // What is reported while a dialog does what the user has asked stands in that dialog, as long as it is
+    // open. False when none is at work, or has no line for it.
+    static bool tellDialogAtWork(NString const& message);
+    static bool isDialogAtWork();
 
     bool handleEvent(MacEvent& event) override;
     bool doCommand(MenuCommandRecord const& record) override;
@@ -109,6 +115,7 @@ private:
     bool isPlacedByUser() const;
     void recordPlace();
     void act(int item, bool isDoubleClick = false);
+    void showMessage();
     bool handleKey(MacEvent const& event);
     bool pressDefaultButton();
     void openHelp();
@@ -118,6 +125,7 @@ private:
     int instanceKey_ = 0;
     WindowGeometryOptions geometry_;
     std::map<int, FERef<MacControl>> items_;
+    NString message_; // about what the user has asked last
 };
 
 // The open dialogs, the newest first.

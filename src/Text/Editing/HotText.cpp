@@ -39,10 +39,9 @@ bool isEditable(FormatRec const& run)
 
 }
 
-std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
+std::optional<HotText> HotTextAt(VXRec const& text, int character)
 {
-    const int character = text.hitTest(point).character;
-    if (character < 0)
+    if (character < 0 || character >= text.length())
         return {};
     FormatRuns const& runs = text.runs();
     const int index = runs.indexAt(character);
@@ -54,6 +53,11 @@ std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
     while (last + 1 < runs.count() && actAlike(runs[last], runs[last + 1]))
         ++last;
     return HotText{runs[index].style, {runs[first].start, runs.endOf(last)}};
+}
+
+std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
+{
+    return HotTextAt(text, text.hitTest(point).character);
 }
 
 bool IsBehindLink(VXRec const& text, int position)

@@ -14,7 +14,8 @@ struct HotText
     sCellStyle* style = nullptr;
     TextSpan span; // of all runs that act alike
 };
-// What acts under the point.
+// What acts there: at a character, or under the point.
+std::optional<HotText> HotTextAt(VXRec const& text, int character);
 std::optional<HotText> FindHotText(VXRec const& text, NPoint point);
 // Whether a link ends there.
 bool IsBehindLink(VXRec const& text, int position);

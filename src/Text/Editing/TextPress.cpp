@@ -61,7 +61,10 @@ void HotTextPress::dragTo(NPoint point)
 std::optional<HotText> HotTextPress::end(NPoint point)
 {
     dragTo(point);
-    return IsOnText(text, pressed.span, point) ? std::optional(pressed) : std::nullopt;
+    if (!IsOnText(text, pressed.span, point))
+        return {};
+    selection.setCaret(pressed.span.end); // or the next key would replace it
+    return pressed;
 }
 
 void HotTextPress::cancel()

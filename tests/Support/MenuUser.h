@@ -1,0 +1,197 @@
+// Chooses every item of the menu bar with each kind of thing selected, while nobody answers questions. What
+// the program does wrong then is a line that begins with "wrong": text that is lost, a check that fails, a
+// notebook that Undo does not give back.
+#pragma once
+
+#include "Boxes/EvaluationServices.h"
+#include "Cells/CellOperations.h"
+#include "Editing/Undo.h"
+#include "Files/Opening/Documents.h"
+#include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
+#include "Support/FailedAssertions.h"
+#include "Support/Session.h"
+
+#include <QScopedValueRollback>
+
+namespace test {
+
+class MenuUser
+{
+public:
+    // All in one step of the session.
+    std::string operator()()
+    {
+        const QScopedValueRollback<bool> alone(NoDialogMode, true);
+        gatherFailedAssertions();
+        for (Place const& place : Places) {
+            open(place);
+            for (std::string const& item : items())
+                choose(item, place);
+        }
+        std::printf("%d items were chosen\n", chosen);
+        return {};
+    }
+
+private:
+    static constexpr char const* Cells =
+        R"(Notebook[{Cell["One", "Section"], Cell["Words of a text.", "Text"],
+           Cell[BoxData[RowBox[{"alpha", "+", FractionBox["beta", "gamma"]}]], "Input"],
+           Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]], "Output"], Cell["Last of all.", "Text"]}])";
+    static constexpr char const* Words[] = {"One",   "Words of a text.", "alpha", "beta",
+                                            "gamma", "Last of all."};
+
+    struct Place
+    {
+        char const* name;
+        void (*select)(Notebook& notebook);
+    };
+    static cellRecord& cell(Notebook& notebook, int index) { return *notebook.cells.at(index); }
+    static constexpr Place Places[] = {
+        {"a caret", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 1), 3, 3); }},
+        {"a word", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 1), 0, 5); }},
+        {"a formula", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 2), 0, 5); }},
+        {"a graphic", [](Notebook& notebook) { NoteSelectContent(notebook, cell(notebook, 3), 0, 1); }},
+        {"cells",
+         [](Notebook& notebook) {
+             const LiveRef<cellRecord> cells[] = {cell(notebook, 1), cell(notebook, 2)};
+             NoteSelectCells(notebook, cells);
+         }},
+        {"a gap",
+         [](Notebook& notebook) { NoteSelectGap(notebook, cell(notebook, 1), NoteSelection::BelowCell); }},
+    };
+
+    // Their work is to take away or to replace, or to end the program.
+    static bool mayRemove(std::string const& item)
+    {
+        constexpr std::string_view removing[] = {
+            "Edit | Cut",  "Edit | Clear", "Edit | Paste",         "Edit | Expression | Replace Parent",
+            "Edit | Undo", "Edit | Redo",  "Evaluation | Evaluate"};
+        return std::ranges::any_of(removing, [&](std::string_view each) { return item.starts_with(each); });
+    }
+    static bool isLeftOut(std::string const& item)
+    {
+        return item.ends_with("| Quit") || item.ends_with("| Close") || item.ends_with("| Close All");
+    }
+
+    // Where windows are made or kernels have answered, the notebook begins anew.
+    void open(Place const& place)
+    {
+        closeOthers(nullptr);
+        LiveOwner<Notebook> made = MakeUntitledNotebook();
+        ReadNotebookText(*made, FERef<StoredText>::make(Cells), ContentOrigin::ofUser());
+        notebook = made.get();
+        ShowNotebook(std::move(made));
+        place.select(*notebook);
+        before = fileText();
+    }
+    std::string fileText() const { return WriteNotebookText(*notebook, {.writesFileCache = false}); }
+    static void closeOthers(Notebook const* kept)
+    {
+        CloseDialogsOfOwner(nullptr);
+        for (MacWindow* const window :
+             MatchingWindows(NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo))
+            if (Notebook* const other = WindowNotebook(window); other && other != kept)
+                CloseNotebook(other);
+    }
+
+    // Of long lists that are alike the first ones will do.
+    static void collect(QMenu& menu, std::string const& path, std::vector<std::string>& paths)
+    {
+        constexpr int most = 24;
+        Q_EMIT menu.aboutToShow();
+        int count = 0;
+        for (QAction* const action : menu.actions()) {
+            const std::string item = path + " | " + plainTitle(action->text()).toStdString();
+            if (action->menu())
+                collect(*action->menu(), item, paths);
+            else if (!action->isSeparator() && ++count <= most && !isLeftOut(item))
+                paths.push_back(item);
+        }
+        Q_EMIT menu.aboutToHide();
+    }
+    static std::vector<std::string> items()
+    {
+        std::vector<std::string> paths;
+        for (FERef<MacMenu> const& menu : MenuBarMenus()) {
+            QMenu& top = *menu->toolkitMenu();
+            collect(top, plainTitle(top.title()).toStdString(), paths);
+        }
+        return paths;
+    }
+    static QAction* find(std::string const& item)
+    {
+        const QStringList path = QString::fromStdString(item).split(" | ");
+        for (FERef<MacMenu> const& each : MenuBarMenus()) {
+            QMenu* menu = each->toolkitMenu();
+            if (plainTitle(menu->title()) != path.front())
+                continue;
+            QAction* found = nullptr;
+            for (QString const& title : path.mid(1)) {
+                Q_EMIT menu->aboutToShow();
+                const QList<QAction*> actions = menu->actions();
+                const auto same = std::ranges::find_if(
+                    actions, [&](QAction const* action) { return plainTitle(action->text()) == title; });
+                found = same == actions.end() ? nullptr : *same;
+                if (!found || !found->menu())
+                    break;
+                menu = found->menu();
+            }
+            return found;
+        }
+        return nullptr;
+    }
+
+    void choose(std::string const& item, Place const& place)
+    {
+        QAction* const action = find(item);
+        if (!action || !action->isEnabled())
+            return;
+        ++chosen;
+        action->trigger();
+        const auto wrong = [&](std::string const& fault) {
+            std::printf("wrong: %s with %s selected: %s\n", item.c_str(), place.name, fault.c_str());
+        };
+        if (const std::string failed = takeFailedAssertions(); !failed.empty())
+            wrong(failed);
+        if (notebook && !mayRemove(item))
+            for (char const* const word : Words)
+                if (textOf(*notebook).find(word) == std::string::npos)
+                    wrong("there is no \"" + std::string(word) + "\" any more");
+        // Where a window stands is no change of its notebook.
+        if (notebook && !isUndone() && !mayRemove(item) && !item.starts_with("Windows | "))
+            wrong("Undo leaves " + difference());
+        if (!notebook || GetEvaluationServices().hasRunningEvaluation(*notebook) || fileText() != before) {
+            open(place);
+        } else {
+            closeOthers(notebook.get());
+            place.select(*notebook);
+        }
+    }
+    bool isUndone()
+    {
+        constexpr int most = 3;
+        for (int i = 0; i < most && fileText() != before; ++i)
+            notebook->changes().undo();
+        return fileText() == before;
+    }
+    std::string difference()
+    {
+        const std::string now = fileText();
+        const std::size_t start = std::size_t(std::ranges::mismatch(now, before).in1 - now.begin());
+        return now.substr(start > 30 ? start - 30 : 0, 150);
+    }
+    static std::string textOf(Notebook& notebook)
+    {
+        std::string text;
+        for (cellRecord& each : notebook.cells)
+            text += ToUTF8(TextOfCell(each)) + '\n';
+        return text;
+    }
+
+    LiveRef<Notebook> notebook;
+    std::string before;
+    int chosen = 0;
+};
+
+}
