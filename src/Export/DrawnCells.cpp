@@ -75,7 +75,7 @@ DrawnCells::Ink DrawnCells::ink() const
     });
     {
         const DrawingPurposeScope purpose(DrawingPurpose::CellPDF);
-        draw(graphics);
+        sheet->draw(graphics, area());
     }
     SetAnnotationCollector(nullptr);
     ink.bounds = graphics.getBounds();
@@ -85,6 +85,7 @@ DrawnCells::Ink DrawnCells::ink() const
 
 void DrawnCells::draw(NGraphics& graphics) const
 {
+    FillPage(graphics, *copy, atOrigin(area()));
     sheet->draw(graphics, area());
 }
 
