@@ -85,8 +85,9 @@ DrawnCells::Ink DrawnCells::ink() const
 
 void DrawnCells::draw(NGraphics& graphics) const
 {
-    FillPage(graphics, *copy, atOrigin(area()));
-    sheet->draw(graphics, area());
+    const NRect shown = area();
+    FillPage(graphics, *copy, {0, 0, CeilToPoint(shown.width()), CeilToPoint(shown.height())});
+    sheet->draw(graphics, shown);
 }
 
 // Pictures show controls as the screen does, unless these are made for something dark.

@@ -261,7 +261,7 @@ TEST_F(Documents, pdfMakesPhotographsSmaller)
         }
         PDFGraphics graphics(nullptr);
         const std::string pdf = written(graphics, [&] {
-            graphics.drawBitmapF(bitmap.get(), {0, 0, 144, 108});
+            graphics.drawBitmapF(bitmap.get(), {0, 144, 108, 0});
         });
         sizes[isPhotograph] = pdf.size();
         const std::string images = asked("pdfimages -list % | tail -1", pdf);

@@ -9,6 +9,7 @@
 #include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -167,33 +168,34 @@ TEST(ExportForms, KnowTheAreasOfAnnotations)
 }
 
 // Nobody who pastes into a mail wants to read code of boxes.
-TEST(ExportForms, GivePeopleWords){constexpr struct {char const * cell, *text;
-} cases[] = {
-        {R"(Cell[BoxData[RowBox[{SubscriptBox["b", "n"], "=", FractionBox["2", "L"], SubsuperscriptBox["∫", "0", "L"],
-            RowBox[{"f", "(", "x", ")"}], SqrtBox[RowBox[{"x", "+", "1"}]]}]], "Output"])",
-         "b_n=2/L ∫_0^L f(x) √(x+1)"
-}
-,
-    {R"(Cell[BoxData[RowBox[{UnderoverscriptBox["∑", RowBox[{"n", "=", "1"}], "∞"], SuperscriptBox["x",
-            RowBox[{"-", "n"}]], OverscriptBox["y", "^"], SuperscriptBox["f", "′"]}]], "Output"])",
-     "∑_(n=1)^∞ x^(-n) y\u0302f′"},
-    {R"(Cell[BoxData[RowBox[{SqrtBox["x"], "+", SubscriptBox["a", "1"]}]], "Input"])",
-     "Sqrt[x]+Subscript[a, 1]"},
-    {R"(Cell[BoxData[GridBox[{{"1", "2"}, {FractionBox["a", "b"], "4"}}]], "Output"])", "1\t2\na/b\t4"},
-    {R"(Cell[BoxData[RowBox[{"{", GraphicsBox[{CircleBox[{0, 0}]}], ",", SliderBox[0.5], ",", FrameBox["q"], "}"}]],
-            "Output"])",
-     "{,,q}"},
-    {R"(Cell["one", "Item"], Cell["two", "ItemNumbered"], Cell["three", "ItemNumbered"],
-            Cell[BoxData["x"], "DisplayFormulaNumbered"])",
-     "• one\n\n1. two\n\n2. three\n\nx (1)"},
-}
-;
-for (auto const& [cell, text] : cases) {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
-    Clipboard copied;
-    copyAll(*notebook, copied);
-    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), text);
-}
+TEST(ExportForms, GivePeopleWords)
+{
+    constexpr struct
+    {
+        char const *cell, *text;
+    } cases[] = {
+        {R"~(Cell[BoxData[RowBox[{SubscriptBox["b", "n"], "=", FractionBox["2", "L"], SubsuperscriptBox["∫", "0", "L"],
+            RowBox[{"f", "(", "x", ")"}], SqrtBox[RowBox[{"x", "+", "1"}]]}]], "Output"])~",
+         "b_n=2/L ∫_0^L f(x) √(x+1)"},
+        {R"~(Cell[BoxData[RowBox[{UnderoverscriptBox["∑", RowBox[{"n", "=", "1"}], "∞"], SuperscriptBox["x",
+            RowBox[{"-", "n"}]], OverscriptBox["y", "^"], SuperscriptBox["f", "′"]}]], "Output"])~",
+         "∑_(n=1)^∞ x^(-n) y\u0302f′"},
+        {R"~(Cell[BoxData[RowBox[{SqrtBox["x"], "+", SubscriptBox["a", "1"]}]], "Input"])~",
+         "Sqrt[x]+Subscript[a, 1]"},
+        {R"~(Cell[BoxData[GridBox[{{"1", "2"}, {FractionBox["a", "b"], "4"}}]], "Output"])~", "1\t2\na/b\t4"},
+        {R"~(Cell[BoxData[RowBox[{"{", GraphicsBox[{CircleBox[{0, 0}]}], ",", SliderBox[0.5], ",", FrameBox["q"],
+            "}"}]], "Output"])~",
+         "{,,q}"},
+        {R"~(Cell["one", "Item"], Cell["two", "ItemNumbered"], Cell["three", "ItemNumbered"],
+            Cell[BoxData["x"], "DisplayFormulaNumbered"])~",
+         "• one\n\n1. two\n\n2. three\n\nx (1)"},
+    };
+    for (auto const& [cell, text] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
+        Clipboard copied;
+        copyAll(*notebook, copied);
+        EXPECT_EQ(RenderFlavor(copied, Flavor::Text), text);
+    }
 }
 
 // Also when those before them stay behind.
@@ -252,6 +254,8 @@ TEST(ExportForms, FillPicturesWithThePagesColour)
                                notebook->ownStyle()));
     const FERef<NBitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
     ASSERT_TRUE(bitmap);
-    for (int y = 0; y < bitmap->pixels->height(); ++y)
-        EXPECT_EQ(GetBitmapPixel(bitmap.get(), 0, std::uint32_t(y)), 0xFFFFFF00) << y;
+    for (int x = 0; x < bitmap->pixels->width(); ++x)
+        for (int y = 0; y < bitmap->pixels->height(); ++y)
+            ASSERT_LT(GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF, 64u)
+                << x << ' ' << y;
 }
