@@ -170,7 +170,7 @@ std::u16string nameAtSelection(Notebook& notebook)
     const std::unique_ptr<ContentSelection> word = selection.content->clone();
     const CellScope scope(*selection.theCell);
     scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
-    name = scope.shown().asText(TextUse::Reading, word.get());
+    name = scope.shown().asText(TextUse::Plain, word.get());
     return std::ranges::all_of(name, isInName) ? name : std::u16string();
 }
 

@@ -11,6 +11,7 @@
 #include "Options/Styles/StyleSheet.h"
 
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 class GoBackHistory;
@@ -118,6 +119,9 @@ public:
     FileKind fileKind = FileKind::Notebook;
     bool isTemplate = false; // new notebooks are copies of it; nobody changes it
     bool isCopy = false;     // only to be looked at: no code in it acts
+    // Of a copy, what counters were before a cell that did not stand behind the one that it is behind here,
+    // by the cell's number.
+    std::unordered_map<int, std::vector<CounterChange>> copiedCounters;
     // For a cell that joins the notebook: the wanted number while nobody has it, else another one; 0 when
     // cells of this notebook get none.
     std::int64_t allocateCellID(std::int64_t wanted);

@@ -80,14 +80,14 @@ std::u16string TextContent::asText(TextUse use, ContentSelection const* part) co
     int last = first;
     bool isFormula = false;
     for (; last < runs.count() && runs[last].start < end; ++last)
-        isFormula |= use != TextUse::Reading && shiftOf(runs[last]) != CompatibilityType::Normal;
+        isFormula |= !LeavesOutHidden(use) && shiftOf(runs[last]) != CompatibilityType::Normal;
     isFormula &= last - first > 1;
 
     shown = isFormula ? u"\\!\\(" : u"";
     for (int i = first; i < last; ++i) {
         FormatRec const& run = runs[i];
         const bool isHidden = run.style && !GetCellStyleBool(run.style, CellStyleCommand::ShowContents);
-        if (isHidden && use == TextUse::Reading)
+        if (isHidden && LeavesOutHidden(use))
             continue;
         const CompatibilityType shift = isFormula ? shiftOf(run) : CompatibilityType::Normal;
         if (shift != CompatibilityType::Normal)

@@ -46,6 +46,7 @@ void Clipboard::empty()
         room->cells.remove(*cell);
     isPiece = false;
     room->isCopy = false;
+    room->copiedCounters.clear();
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)

@@ -29,7 +29,7 @@ std::u16string SelectedPlainText(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     return selection.content
-               ? CellScope(*selection.theCell).shown().asText(TextUse::Reading, selection.content.get())
+               ? CellScope(*selection.theCell).shown().asText(TextUse::Plain, selection.content.get())
                : std::u16string();
 }
 
@@ -49,7 +49,7 @@ CellHandle MakePieceOfText(std::u16string text, Notebook& notebook)
 
 void BecomePlainText(cellRecord& cell)
 {
-    std::u16string text = TextOfCell(cell, TextUse::Reading);
+    std::u16string text = TextOfCell(cell, TextUse::Plain);
     cell.textForm.reset();
     cell.isNative = true;
     cell.type = CellType::Text;

@@ -65,7 +65,7 @@ TypedName nameAtSelection(Notebook& notebook)
         return typed;
     const std::unique_ptr<ContentSelection> range = scope.shown().makeSelection();
     scope.shown().select(*range, typed.context.text.start, typed.context.text.end());
-    typed.text = scope.shown().asText(TextUse::Reading, range.get());
+    typed.text = scope.shown().asText(TextUse::Plain, range.get());
     return typed;
 }
 
