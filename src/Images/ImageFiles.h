@@ -8,8 +8,6 @@
 
 class NData;
 
-bool IsImageFormat(FileFormat format);
-
 // By the content, whatever the file is called.
 bool IsImageData(std::string_view bytes);
 // It has more pixels than there is room for.

@@ -217,11 +217,6 @@ bool OwnsSystemScrap()
     return scrap && QGuiApplication::clipboard()->mimeData() == scrap;
 }
 
-int GetSystemScrapChangeCount()
-{
-    return changeCount();
-}
-
 void CallInScrapPromises()
 {
     if (scrap)
