@@ -26,7 +26,7 @@ void show(NotebookWindow& window)
     window.view().update();
     const PortScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
-    FlushScreenGraphicsIfAllowed();
+    FlushScreenGraphics();
 }
 
 // Of what stands behind the slider.

@@ -42,7 +42,7 @@ void show(NotebookWindow& window)
     window.view().update();
     const PortScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
-    FlushScreenGraphicsIfAllowed();
+    FlushScreenGraphics();
 }
 
 template <class Work>

@@ -83,6 +83,3 @@ bool IsBeingLaidOut(cellRecord const* cell);
 
 // The content in the form, as a cell holds it; null is StandardForm.
 BoxSlot MakeBoxDataBox(BoxSlot content, char const* form = nullptr, sCellStyle* style = nullptr);
-
-// How many statements the content holds, as they are evaluated or as they are stored. Comments are none.
-int BoxDataCountStatements(BoxDataBox const& box, bool isInput);

@@ -9,7 +9,6 @@
 #include "Platform/UserInterrupt.h"
 #include "Synaptor/Handles.h"
 
-#include <algorithm>
 #include <cctype>
 
 namespace {
@@ -25,17 +24,6 @@ constexpr long LongText = 1000;
 bool isInterrupted(void*, long, long)
 {
     return IsUserInterrupting();
-}
-
-bool isGraphicsHead(std::string_view name)
-{
-    const std::string head(name);
-    for (const BoxContext context :
-         {BoxContext::Typeset, BoxContext::Graphics2D, BoxContext::Graphics3D, BoxContext::GraphicsRoot})
-        if (BoxType const* const type = FindBoxType(head.c_str(), context))
-            if (type->has(BoxFlag::GraphicsHead))
-                return true;
-    return false;
 }
 
 }
@@ -81,26 +69,4 @@ BoxSlot ParseBoxText(std::u16string_view text, BoxContext context)
     WriteUnicodeToNoteStream(stream.get(), text);
     long errorPosition = 0;
     return ParseBoxFromNoteStream(stream.get(), errorPosition, context);
-}
-
-void StripGraphicsBoxNames(std::string& text)
-{
-    constexpr std::string_view suffix = "Box", spatial = "3D";
-    const auto isWordCharacter = [](char character) {
-        return std::isalnum(static_cast<unsigned char>(character)) || character == '$';
-    };
-    std::string stripped;
-    for (auto at = text.begin(); at != text.end();) {
-        const auto end = std::find_if_not(at, text.end(), isWordCharacter);
-        std::string_view word(at, end);
-        if (word.ends_with(suffix) && isGraphicsHead(word)) {
-            word.remove_suffix(suffix.size());
-            if (word.ends_with(spatial))
-                word.remove_suffix(spatial.size());
-        }
-        stripped += word;
-        at = std::find_if(end, text.end(), isWordCharacter);
-        stripped.append(end, at);
-    }
-    text = std::move(stripped);
 }

@@ -16,6 +16,3 @@ BoxSlot ParseBoxFromNoteStream(sNoteStream* stream, long& errorPosition,
 
 // The whole text is one expression; null when it is not.
 BoxSlot ParseBoxText(std::u16string_view text, BoxContext context = BoxContext::Typeset);
-
-// Takes "Box", and a "3D" before it, off each word that names a graphics box.
-void StripGraphicsBoxNames(std::string& text);

@@ -114,19 +114,6 @@ BoxType const* FindBoxType(char const* name, BoxContext context)
     return nullptr;
 }
 
-BoxMetaclass const* BoxNameToMetaclass(char const* name, BoxContext context)
-{
-    BoxType const* const type = FindBoxType(name, context);
-    return type ? DefaultMetaclass(type->number) : nullptr;
-}
-
-BoxContext BoxContextFromName(char const* name)
-{
-    constexpr std::string_view names[] = {"QuorEdit", "GraphEdit2D", "GraphEdit3D", "GraphEditRoot"};
-    const auto found = std::ranges::find(names, std::string_view(name));
-    return found == std::end(names) ? BoxContext::Any : BoxContext(found - names);
-}
-
 BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassRef metaclass,
                   sCellStyle* style)
 {

@@ -25,9 +25,6 @@ BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type);
 // The type with this name in a context; null when there is none. With Any the contexts are asked in turn,
 // typeset content first.
 BoxType const* FindBoxType(char const* name, BoxContext context);
-// Its default options, by the name that readers use.
-BoxMetaclass const* BoxNameToMetaclass(char const* name, BoxContext context);
-BoxContext BoxContextFromName(char const* name);
 
 // What the table holds of a type.
 struct BoxClass

@@ -10,7 +10,6 @@
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/LexicalInfo.h"
-#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Spans/SpanBox.h"
@@ -110,20 +109,6 @@ int BoxPrecedence(Box const* box)
     }
 }
 
-void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* style)
-{
-    // What has brackets of its own needs no others.
-    Box const* const content = StripWrapperBoxes(slot.get());
-    const bool isRow = content->is(BoxTypeNumber::RowBox);
-    if (requiredPrecedence <= (isRow ? RowPrecedence(content, true) : BoxPrecedence(content)))
-        return;
-    Box* const parent = slot->parent;
-    BoxSlot parts[] = {BasicBox::create(u'(', OpenParenLexInfo, style), std::move(slot),
-                       BasicBox::create(u')', CloseParenLexInfo, style)};
-    slot = CreateBox(BoxTypeNumber::RowBox, parts, {}, style);
-    slot->parent = parent;
-}
-
 FixCoord BoxItalicCorrection(Box const* box)
 {
     Box const* const content = StripWrapperBoxes(box);
@@ -165,13 +150,6 @@ bool IsPlainTextBox(Box const& box, bool allowsLargeOperators)
     });
 }
 
-bool BoxIsPureStructure(Box const& box)
-{
-    return !FindOuterBox(box, 0, box.nChars, [](Box const& each) {
-        return !each.is(BoxFlag::TypesetStructure) && !each.is(BoxFlag::Admin);
-    });
-}
-
 bool IsGraphicsContainerType(BoxTypeNumber type)
 {
     using enum BoxTypeNumber;
@@ -189,26 +167,4 @@ bool IsGraphicsContainerType(BoxTypeNumber type)
     default:
         return false;
     }
-}
-
-ExprRef BoxCollectWarningHighlights(Box& box)
-{
-    class Highlights : public BasicTraverseData
-    {
-    public:
-        bool visit(Box& box, int position) override
-        {
-            const int reason =
-                box.cstyle ? GetCellStyleInteger(box.cstyle, CellStyleCommand::AutoStyleReason) : 0;
-            if (reason > 0 && (box.is(BoxFlag::Row) || box.is(BoxTypeNumber::BasicBox)))
-                list.push_back(
-                    MakeListExpr(ReadExprThroughLoopback(box), MakeStringExpr(TextResourceName(reason))));
-            return box.traverseChildPositions(position, *this);
-        }
-
-        std::vector<ExprRef> list;
-    };
-    Highlights highlights;
-    highlights.visit(box, 0);
-    return MakeListExpr(std::span(highlights.list));
 }

@@ -24,8 +24,6 @@ bool BoxIsLexicalOperand(Box const* box);
 
 // How tightly the content binds, as operators' precedences say.
 int BoxPrecedence(Box const* box);
-// Puts the box in parentheses when it binds less tightly than that.
-void ParenthesizeBoxIfNeeded(BoxSlot& slot, int requiredPrecedence, sCellStyle* style);
 
 // How far the last character leans out over its width.
 FixCoord BoxItalicCorrection(Box const* box);
@@ -39,7 +37,5 @@ bool BoxCheckEditableRange(sCellStyle const* outerStyle, Box const& box, int sta
 bool IsNonTextBoxType(BoxTypeNumber type);
 // No such type in the tree, and without `allowsLargeOperators` no sum or integral sign either.
 bool IsPlainTextBox(Box const& box, bool allowsLargeOperators);
-// Nothing but tokens, rows, formulas and wrappers without characters of their own.
-bool BoxIsPureStructure(Box const& box);
 // The types whose elements a selection in a graphic steps out of.
 bool IsGraphicsContainerType(BoxTypeNumber type);

@@ -111,30 +111,11 @@ Box* BoxFindEnclosingGraphic(Box* box)
     return BoxFindAncestorInTypeSet(box, graphicsRoots());
 }
 
-Box* BoxFindOutermostGraphic(Box* box)
-{
-    return BoxFindOutermostInTypeSet(box, graphicsRoots());
-}
-
 bool BoxIsDescendantOf(Box const* box, Box const* ancestor)
 {
     while (box && box != ancestor)
         box = box->parent;
     return box != nullptr;
-}
-
-Box* BoxRootCellContent(Box* box)
-{
-    while (box && box->parent)
-        box = box->parent;
-    return box && box->is(BoxTypeNumber::BoxDataBox) ? box : nullptr;
-}
-
-int BoxIndexInEnclosing(Box const* box)
-{
-    while (box->parent && box->parent->is(BoxFlag::Admin))
-        box = box->parent;
-    return box->parent ? box->parent->childIndex(box) : -1;
 }
 
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)
@@ -151,12 +132,6 @@ Box* BoxNextInTree(Box* box)
 {
     Box* const child = outermostChild(box, false);
     return child ? child : neighbour(box, 1);
-}
-
-Box* BoxPreviousInTree(Box* box)
-{
-    Box* const child = outermostChild(box, true);
-    return child ? child : neighbour(box, -1);
 }
 
 Box* BoxFirstLeaf(Box* box)
@@ -245,15 +220,6 @@ Transform2D BoxRootTransform(Box const* box)
     Box const* const child = box->child(0);
     BoxComputeRootOffset(child ? child : box, world);
     return world.frame().device;
-}
-
-bool BoxContainsInlineCell(Box* box, cellRecord* cell)
-{
-    CellServices const& services = GetCellServices();
-    for (; cell && services.isInline(cell); cell = services.parentCell(cell))
-        if (BoxIsDescendantOf(services.boxOfInlineCell(cell), box))
-            return true;
-    return false;
 }
 
 BoxContext Box::resolvedContext() const

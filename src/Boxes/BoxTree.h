@@ -14,20 +14,15 @@ using BoxTypeSet = std::bitset<BoxTypeCount>;
 Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
 Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
 Box* BoxFindEnclosingGraphic(Box* box);
-Box* BoxFindOutermostGraphic(Box* box);
 // True for the box itself.
 bool BoxIsDescendantOf(Box const* box, Box const* ancestor);
-// The root of the tree when it is the content of a cell.
-Box* BoxRootCellContent(Box* box);
 
 // The index of what holds the box among the children of the first ancestor that is no admin wrapper; -1 at a
 // root.
-int BoxIndexInEnclosing(Box const* box);
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
 
 // In document order; null past either end.
 Box* BoxNextInTree(Box* box);
-Box* BoxPreviousInTree(Box* box);
 Box* BoxFirstLeaf(Box* box);
 Box* BoxLastLeaf(Box* box);
 
@@ -43,9 +38,6 @@ Box* BoxShownContent(Box* box);
 NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world);
 // From the coordinates of what the box holds to those of the root.
 Transform2D BoxRootTransform(Box const* box);
-
-// Whether it is shown by a box of this tree, directly or through others.
-bool BoxContainsInlineCell(Box* box, cellRecord* cell);
 
 void BoxSetNeedsReparseRecursive(Box& box, bool isOn = true);
 // For the sweep of styles.

@@ -226,14 +226,6 @@ FloatPoint DrawingWorld::VectorToScreen(GraphCoordinate const& coordinate) const
     return vector;
 }
 
-FloatPoint DrawingWorld::plainEquivalent(GraphCoordinate const& coordinate) const
-{
-    if (coordinate.parts <= std::uint8_t(CoordinatePart::Plain))
-        return {coordinate.plain[0], coordinate.plain[1]};
-    const FloatPoint point = PointToScreen(coordinate);
-    return mapped(frame().inverseKind(CoordinateKind::Plain), point.x, point.y);
-}
-
 NPoint DrawingWorld::userToScreen(double x, double y) const
 {
     return rounded(mapped(frame().kind(CoordinateKind::Plain), x, y));
@@ -242,18 +234,6 @@ NPoint DrawingWorld::userToScreen(double x, double y) const
 NPoint DrawingWorld::userToLocal(double x, double y) const
 {
     return rounded(mapped(frame().plainLocal, x, y));
-}
-
-FloatPoint DrawingWorld::screenToUser(NPoint point) const
-{
-    return mapped(frame().inverseKind(CoordinateKind::Plain), FixCoordToPoints(point.x),
-                  FixCoordToPoints(point.y));
-}
-
-FloatPoint DrawingWorld::localToUser(NPoint point) const
-{
-    return mapped(compose(frame().inverseKind(CoordinateKind::Plain), frame().device),
-                  FixCoordToPoints(point.x), FixCoordToPoints(point.y));
 }
 
 Transform2D DrawingWorld::localTransformForKind(CoordinateKind kind) const
@@ -267,13 +247,6 @@ FloatPoint DrawingWorld::mixedPointToScreen(double x, CoordinateKind xKind, doub
 {
     return xKind == yKind ? mapped(frame().kind(xKind), x, y)
                           : mixedPoint(x, frame().kind(xKind), y, frame().kind(yKind));
-}
-
-FloatPoint DrawingWorld::mixedPointToLocal(double x, CoordinateKind xKind, double y,
-                                           CoordinateKind yKind) const
-{
-    return xKind == yKind ? mapped(localTransformForKind(xKind), x, y)
-                          : mixedPoint(x, localTransformForKind(xKind), y, localTransformForKind(yKind));
 }
 
 void DrawingWorld::applyDashing(sCellStyle const* style, CellStyleCommand option) const
@@ -345,12 +318,4 @@ void DrawingWorld::clipToRect(NRect const& local, bool intersect) const
     NPolygon outline;
     outline.setRect(local, device);
     graphics->clipToConvexPolygon(outline, intersect);
-}
-
-NPoint DrawingWorld::clampPointToLocalRect(NPoint point, NRect const& local) const
-{
-    const NPoint inside = frame().device.inverseMapFixPoint(point);
-    const auto [left, right] = std::minmax(local.left, local.right);
-    const auto [top, bottom] = std::minmax(local.top, local.bottom);
-    return frame().device.mapFixPoint({std::clamp(inside.x, left, right), std::clamp(inside.y, top, bottom)});
 }

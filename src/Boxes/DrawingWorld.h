@@ -82,15 +82,11 @@ public:
     FloatPoint PointToScreen(GraphCoordinate const& coordinate) const;
     FloatPoint VectorToScreen(GraphCoordinate const& coordinate) const;
     // The plain coordinates at which it lands.
-    FloatPoint plainEquivalent(GraphCoordinate const& coordinate) const;
     NPoint userToScreen(double x, double y) const;
     NPoint userToLocal(double x, double y) const;
-    FloatPoint screenToUser(NPoint point) const;
-    FloatPoint localToUser(NPoint point) const;
     Transform2D localTransformForKind(CoordinateKind kind) const;
     // The point with that x in one kind of coordinates and that y in another.
     FloatPoint mixedPointToScreen(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
-    FloatPoint mixedPointToLocal(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
 
     // The dashes of lines in that style, from its Dashing or EdgeDashing: the lengths of lines and gaps in
     // printer's points, or as parts of the plot's width.
@@ -100,7 +96,6 @@ public:
     NRect RectToScreen(NRect const& local) const;
     bool keepsPlaces() const { return frames.empty() || frame().device.isIdentity(); }
     void clipToRect(NRect const& local, bool intersect = true) const;
-    NPoint clampPointToLocalRect(NPoint point, NRect const& local) const;
 
 private:
     void pushTransformUse(bool followsFrame);

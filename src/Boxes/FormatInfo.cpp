@@ -65,13 +65,6 @@ void FormatInfo::setHeightLimit(FixCoord height, bool isExact)
     handed.extent.height = laidOutExtent(height, isExact);
 }
 
-void FormatInfo::setFormatExtent(FormatExtent const& extent, bool isExact)
-{
-    handed.extent.breaksLines = extent.breaksLines;
-    setFormatWidth(extent.width, isExact);
-    setHeightLimit(extent.height, isExact);
-}
-
 DrawingWorld& FormatInfo::drawingWorld()
 {
     if (!world)

@@ -110,6 +110,3 @@ public:
     std::vector<Box*> boxes;
     std::vector<int> positions;
 };
-
-// The automatic styles in force: a list of {expression, the name of the reason}.
-ExprRef BoxCollectWarningHighlights(Box& box);

@@ -86,11 +86,6 @@ CellType CellTypeFromDataHeadOrDefault(std::string_view head)
     return typeOf(DataHeads, head, CellType::Typeset);
 }
 
-std::string_view GetGraphicsFormatName(CellType type)
-{
-    return nameOf(GraphicsFormats, type == CellType::CompressedBitmap ? CellType::Bitmap : type);
-}
-
 CellType CellTypeFromGraphicsFormat(std::string_view name)
 {
     return typeOf(GraphicsFormats, name, CellType::Bitmap);

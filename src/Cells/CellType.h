@@ -32,5 +32,4 @@ std::string_view GetFormatterClassName(CellType type);
 // Any other head than those of the table is box data.
 CellType CellTypeFromDataHeadOrDefault(std::string_view head);
 // The names inside GraphicsData.
-std::string_view GetGraphicsFormatName(CellType type);
 CellType CellTypeFromGraphicsFormat(std::string_view name);

@@ -56,16 +56,6 @@ NPoint ControlFrame::leastContent() const
             std::max(asked.leastHeight - border.top - border.bottom, 0)};
 }
 
-// What is too much for the size stays cut off or hangs over, as the control likes.
-void ControlFrame::fillSize()
-{
-    const FormatExtent room = contentExtent();
-    if (!asked.isWidthAutomatic)
-        control.width = room.width;
-    if (!asked.isHeightAutomatic)
-        control.descent = room.height - control.ascent;
-}
-
 // Pixels are sharp where frames stand on whole points.
 void ControlFrame::close()
 {

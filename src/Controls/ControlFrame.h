@@ -17,8 +17,6 @@ public:
     FormatExtent contentExtent() const;
     // Where the size is a range, the least room for the content.
     NPoint leastContent() const;
-    // Widens the content to the size asked for. The control has its measures already.
-    void fillSize();
     // For a frame that depends on the content.
     void setBorder(NRect const& newBorder) { border = newBorder; }
     void close();

@@ -207,7 +207,6 @@ void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
     noteChangeInCell(cstyle);
     if (!variable.isTracked)
         return;
-    NoteChangedSymbol(withoutSuffix(variable.symbol.get()).get());
     GetOptionTriggers().fire(&variable.trigger);
 }
 

@@ -23,11 +23,6 @@ QPainter& DrawingSurface::painter()
     return *painter_;
 }
 
-bool DrawingSurface::isPainting() const
-{
-    return painter_ != nullptr;
-}
-
 bool DrawingSurface::claim(const void* user)
 {
     return std::exchange(user_, user) == user;

@@ -22,7 +22,6 @@ public:
     // The one painter. It opens with the first call, with antialiasing and the surface's scale, and stays
     // open until the flush.
     QPainter& painter();
-    bool isPainting() const;
     // Whether the painter is as this user left it: still open, and used by nobody else since.
     bool claim(const void* user);
     void flush();

@@ -86,15 +86,6 @@ void GFXFillVertexColoredPolygon(NGraphics& graphics, std::span<NPoint const> po
     });
 }
 
-void GFXFrameOval(NGraphics& graphics, NRect const& oval, double start, double end,
-                  Transform2D const* transform)
-{
-    if (transform && !transform->isIdentity())
-        drawOvalUnder(graphics, *transform, oval, start, end, true);
-    else
-        graphics.frameOval(oval, start, end);
-}
-
 void GFXPaintOval(NGraphics& graphics, NRect const& oval, double start, double end,
                   Transform2D const* transform)
 {
@@ -115,11 +106,4 @@ void GFXFillBackgroundRect(NGraphics& graphics, NRect const& rect, TypedColor co
     graphics.concatTransform(*transform);
     graphics.fillBackgroundRect(rect, color, kind);
     graphics.grestore();
-}
-
-void GFXDrawText(NGraphics& graphics, std::string_view codes, std::u16string_view characters, bool stay)
-{
-    const NPoint end = graphics.drawText(codes, characters);
-    if (!stay)
-        graphics.moveTo(end);
 }

@@ -19,14 +19,9 @@ void GFXFillVertexColoredPolygon(NGraphics& graphics, std::span<NPoint const> po
                                  std::span<RGBColor const> colors, std::span<float const> opacities);
 
 // Degrees; 0 and 0 is the whole oval. The transform, if any, shapes the oval and not the pen.
-void GFXFrameOval(NGraphics& graphics, NRect const& oval, double start, double end,
-                  Transform2D const* transform = nullptr);
 void GFXPaintOval(NGraphics& graphics, NRect const& oval, double start, double end,
                   Transform2D const* transform = nullptr);
 
 // The kind is the notebook's `WindowFrame` value, 1 without a notebook.
 void GFXFillBackgroundRect(NGraphics& graphics, NRect const& rect, TypedColor const& color, int kind,
                            Transform2D const* transform = nullptr);
-
-// Draws with the current font at the current point, which moves to the end of the text unless it shall stay.
-void GFXDrawText(NGraphics& graphics, std::string_view codes, std::u16string_view characters, bool stay);

@@ -62,25 +62,12 @@ std::shared_ptr<NGraphics> graphicsForPort(MacWindow* window, NGraphics* theGrap
     return upToDateGraphics(window);
 }
 
-int flushesForbidden = 0;
-
 NDeque<DrawingPurpose>& purposes()
 {
     static NDeque<DrawingPurpose> stack(32);
     return stack;
 }
 DrawingPurpose purpose = DrawingPurpose::Screen;
-
-double drawingMagnification = 1;
-PrinterResolution printerScale;
-
-// Toward zero, within what coordinates may be.
-FixCoord truncated(double coordinate)
-{
-    return std::isnan(coordinate)
-               ? 0
-               : FixCoord(std::clamp(coordinate, -double(UnboundedWidth), double(UnboundedWidth)));
-}
 
 bool keepsToWholePoints(MacWindow* window)
 {
@@ -99,20 +86,9 @@ NGraphics* GetCurrentGraphics()
     return port ? port->graphics.get() : nullptr;
 }
 
-MacWindow* GetPortWindow()
-{
-    PortStackFrame* port = topPort();
-    return port ? port->portWindow.get() : nullptr;
-}
-
 NGraphics* GetWindowGraphics(MacWindow* window)
 {
     return upToDateGraphics(window).get();
-}
-
-FERef<PortStackFrame> GetCurrentPortFrame()
-{
-    return FERef<PortStackFrame>(topPort());
 }
 
 void PushPort(MacWindow* window, NGraphics* theGraphics, MacWindow* portWindow, bool clip)
@@ -120,12 +96,6 @@ void PushPort(MacWindow* window, NGraphics* theGraphics, MacWindow* portWindow, 
     pushFrame(window, portWindow ? portWindow : window, graphicsForPort(window, theGraphics));
     if (clip && window && !theGraphics)
         PushClipRect(FromWindowArea(*window, window->contentBounds()), true);
-}
-
-void PushPortForWindow(PortStackFrame* frame)
-{
-    if (FEAssert(frame != nullptr))
-        pushFrame(frame->window.get(), frame->portWindow.get(), frame->graphics);
 }
 
 void PopPort()
@@ -159,17 +129,8 @@ void PopClip()
     port->graphics->grestore();
 }
 
-void SetScreenFlushAllowed(bool allowed)
+void FlushScreenGraphics(MacWindow* window)
 {
-    flushesForbidden += allowed ? -1 : 1;
-    if (!FEAssert(flushesForbidden >= 0))
-        flushesForbidden = 0;
-}
-
-void FlushScreenGraphicsIfAllowed(MacWindow* window)
-{
-    if (flushesForbidden > 0)
-        return;
     if (NGraphics* graphics = window ? window->graphics().get() : GetCurrentGraphics())
         graphics->flush();
 }
@@ -177,11 +138,6 @@ void FlushScreenGraphicsIfAllowed(MacWindow* window)
 DrawingPurpose GetDrawingPurpose()
 {
     return purpose;
-}
-
-void SetDrawingPurpose(DrawingPurpose newPurpose)
-{
-    purpose = newPurpose;
 }
 
 void PushDrawingPurpose(DrawingPurpose newPurpose)
@@ -193,16 +149,6 @@ void PushDrawingPurpose(DrawingPurpose newPurpose)
 void PopDrawingPurpose()
 {
     purpose = purposes().pop();
-}
-
-double GetDrawingMagnification()
-{
-    return drawingMagnification;
-}
-
-void SetDrawingMagnification(double magnification)
-{
-    drawingMagnification = magnification;
 }
 
 std::unique_ptr<NGraphics> CreateGraphics(MacWindow* window, DrawingSurface* surface, bool useStyle)
@@ -220,26 +166,4 @@ bool GraphicsIsCompatible(MacWindow* window, NGraphics const* theGraphics)
     if (!painting || painting->keepsToWholePoints())
         return true;
     return !keepsToWholePoints(window);
-}
-
-void SetPrinterScale(double horizontalDpi, double verticalDpi)
-{
-    printerScale = {horizontalDpi / 72, verticalDpi / 72};
-}
-
-PrinterResolution GetPrinterScale()
-{
-    return printerScale;
-}
-
-NRect DeviceRectToPoints(int left, int right, int top, int bottom)
-{
-    return {truncated(left / printerScale.horizontal), truncated(top / printerScale.vertical),
-            truncated(right / printerScale.horizontal), truncated(bottom / printerScale.vertical)};
-}
-
-NRect ScalePrintRect(NRect const& rect)
-{
-    return {truncated(rect.left * printerScale.horizontal), truncated(rect.top * printerScale.vertical),
-            truncated(rect.right * printerScale.horizontal), truncated(rect.bottom * printerScale.vertical)};
 }

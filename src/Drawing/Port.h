@@ -9,7 +9,6 @@
 class DrawingSurface;
 class MacWindow;
 class NGraphics;
-struct PrinterResolution;
 
 // A port that was pushed, with what it needs for as long as somebody keeps it: windows may close, and get new
 // drawing objects, while drawing goes on.
@@ -37,18 +36,8 @@ NGraphics* GetWindowGraphics(MacWindow* window);
 // defers its redrawing, what would be drawn is invalidated instead.
 void PushPort(MacWindow* window, NGraphics* theGraphics = nullptr, MacWindow* portWindow = nullptr,
               bool clip = false);
-inline void PushPortForWindow(MacWindow* window)
-{
-    PushPort(window, nullptr, nullptr, true);
-}
-// Makes a port current again that was kept with GetCurrentPortFrame, without the clips of its first use.
-void PushPortForWindow(PortStackFrame* frame);
 // Undoes the clips that the port left open and returns to the one before.
 void PopPort();
-
-// The top port, with a reference of its own; null when there is none.
-FERef<PortStackFrame> GetCurrentPortFrame();
-MacWindow* GetPortWindow();
 
 // Saves the port's drawing state and clips; true narrows the clip, false replaces it.
 void PushClipRect(NRect const& rect, bool intersect);
@@ -79,10 +68,8 @@ public:
     PortScope& operator=(PortScope const&) = delete;
 };
 
-// Shows what was drawn in the window, the current one without an argument, unless flushing is off.
-void FlushScreenGraphicsIfAllowed(MacWindow* window = nullptr);
-// Calls nest: flushing is on again after as many `true` as `false`.
-void SetScreenFlushAllowed(bool allowed);
+// Shows what was drawn in the window, the current one without an argument.
+void FlushScreenGraphics(MacWindow* window = nullptr);
 
 // What the drawing in progress is for.
 enum class DrawingPurpose : uint8_t
@@ -98,7 +85,6 @@ enum class DrawingPurpose : uint8_t
 };
 
 DrawingPurpose GetDrawingPurpose();
-void SetDrawingPurpose(DrawingPurpose purpose);
 void PushDrawingPurpose(DrawingPurpose purpose);
 void PopDrawingPurpose();
 // For the length of a block.
@@ -111,18 +97,8 @@ public:
     DrawingPurposeScope& operator=(DrawingPurposeScope const&) = delete;
 };
 
-// Device pixels to a point of the drawing in progress.
-double GetDrawingMagnification();
-void SetDrawingMagnification(double magnification);
-
 // A drawing object on a surface, the window's own when none is given. With `useStyle` the window's rendering
 // engine decides whether text and lines keep to whole points.
 std::unique_ptr<NGraphics> CreateGraphics(MacWindow* window, DrawingSurface* surface, bool useStyle);
 // Whether a drawing object that was kept still suits the window's rendering engine.
 bool GraphicsIsCompatible(MacWindow* window, NGraphics const* theGraphics);
-
-// The printer's resolution, in dots an inch; it is kept as device pixels to a point.
-void SetPrinterScale(double horizontalDpi, double verticalDpi);
-PrinterResolution GetPrinterScale();
-NRect DeviceRectToPoints(int left, int right, int top, int bottom);
-NRect ScalePrintRect(NRect const& rect);

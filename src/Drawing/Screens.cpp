@@ -46,17 +46,6 @@ NRect GetScreenBoundsForWindow(MacWindow* window)
     return window ? GetScreenBoundsForRect(window->frameBounds()) : GetMainScreenBounds(true);
 }
 
-NRect GetScreenBoundsUnderMouse()
-{
-    return usableBounds(screenAt(QCursor::pos()));
-}
-
-int GetWindowScreenDepth(MacWindow* window)
-{
-    QScreen const* screen = window ? screenOf(window->frameBounds()) : nullptr;
-    return screen ? screen->depth() : 1;
-}
-
 NArray<ScreenInfo> EnumerateScreens()
 {
     constexpr int mostScreens = 20;

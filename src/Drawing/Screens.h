@@ -18,8 +18,6 @@ struct ScreenInfo
 NRect GetMainScreenBounds(bool available, bool whole = false);
 NRect GetScreenBoundsForRect(NRect const& rect);
 NRect GetScreenBoundsForWindow(MacWindow* window);
-NRect GetScreenBoundsUnderMouse();
 // Bits for each pixel; 1 without a window.
-int GetWindowScreenDepth(MacWindow* window);
 NArray<ScreenInfo> EnumerateScreens();
 void KeepWindowOnScreen(MacWindow* window);

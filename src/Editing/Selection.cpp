@@ -186,11 +186,6 @@ Box* Selection::enclosingBox() const
     return isWhole ? box->parent : box;
 }
 
-Box* Selection::contentBox() const
-{
-    return root ? root->child(0) : nullptr;
-}
-
 Box* Selection::enclosingGraphicsBox()
 {
     Box* inner = box ? box : computeSelectedBox();
@@ -202,15 +197,6 @@ Box* Selection::enclosingGraphicsBox()
 Box* Selection::parentInputField() const
 {
     return box && box->parent ? box->parent->findAncestorOfType(BoxTypeNumber::InputFieldBox) : nullptr;
-}
-
-void Selection::selectedBoxMetrics(FixCoord& width, FixCoord& ascent, FixCoord& descent) const
-{
-    if (!box)
-        return;
-    width = box->width;
-    ascent = box->ascent;
-    descent = box->descent;
 }
 
 namespace {
@@ -245,22 +231,6 @@ bool Selection::isInsideGraphics()
     while (selected && selected->type().ownContext == BoxContext::Any && selected->child(0))
         selected = selected->child(0);
     return !selected || !selected->isGraphicsRoot();
-}
-
-bool Selection::isGraphicsEditing()
-{
-    return graphicsEditMode == GraphicsEditing::Always ||
-           (graphicsEditMode == GraphicsEditing::InGraphics && isGraphicsSelection());
-}
-
-bool Selection::isInGraphicsOptions()
-{
-    if (!box)
-        computeSelectedBox();
-    if (!box || !box->isGraphicsRoot())
-        return false;
-    const CharacterRange markers = markersOf(*box, root);
-    return segments.isWithin(markers.start, markers.end());
 }
 
 bool Selection::touchesGraphicsOptions()

@@ -207,18 +207,14 @@ public:
     Box* computeSelectedBox();
     Box* selectedBox(); // null unless one box is selected whole
     Box* enclosingBox() const;
-    Box* contentBox() const;
     Box* enclosingGraphicsBox();
     Box* parentInputField() const;
-    void selectedBoxMetrics(FixCoord& width, FixCoord& ascent, FixCoord& descent) const;
 
     // Elements of a graphic are selected, or with `asksBox` it lies in a graphic whatever its type.
     bool isGraphicsSelection(bool asksBox = false);
     // And not the graphic as a whole.
     bool isInsideGraphics();
-    bool isGraphicsEditing();
     // Its markers, that is.
-    bool isInGraphicsOptions();
     bool touchesGraphicsOptions();
     bool isInsideTextBox();
 
@@ -230,10 +226,8 @@ public:
     void computeGeometry();
     // After a change of what the elements of a graphic say.
     void recomputeGeometry();
-    void mergeGeometry(Selection const& other);
     void offsetGeometry(FixCoord dx, FixCoord dy);
     NRect screenBounds() const;
-    Transform2D screenTransform() const;
     // Inverts it, so that the second time takes it away.
     void drawCaret(NGraphics& graphics) const;
 
@@ -246,15 +240,12 @@ public:
     void addBoundingBoxToVirRect(Box const& box, FixCoord x, FixCoord y);
     void addRectToVirRect(NRect const& rect);
     void setVirRect(NRect const& rect);
-    // So that a point or a thin line can still be hit.
-    void widenSmallVirRect();
 
     // The style boxes and adjustments around the caret, which what is typed there gets too.
     AdminBoxStack& styleWrappers();
     bool hasStyleWrappers() const;
     void clearStyleWrappers();
     void pushStyleWrapper(Box const& box);
-    void collectStyleWrappers(Box const* box);
     void setStyleWrappersFrom(std::span<Box const* const> boxes);
     void wrapInStyleWrappers(BoxSlot& slot) const;
     Box const* innermostStyleBox() const;

@@ -17,24 +17,12 @@
 namespace {
 
 constexpr FixCoord HalfCaretWidth = FixCoordsPerPoint / 2;
-constexpr FixCoord LeastGraphicExtent = 15 * FixCoordsPerPoint;
-
 Box const& withoutTransparentWrappers(Box const& box)
 {
     Box const* content = &box;
     while (content->type().ownContext == BoxContext::Any && content->child(0))
         content = content->child(0);
     return *content;
-}
-
-// The extent grows around its middle.
-void widen(FixCoord& low, FixCoord& high)
-{
-    if (high - low >= LeastGraphicExtent)
-        return;
-    const FixCoord middle = (low + high) / 2;
-    low = middle - LeastGraphicExtent / 2;
-    high = middle + LeastGraphicExtent / 2;
 }
 
 }
@@ -115,15 +103,6 @@ void Selection::setVirRect(NRect const& rect)
     virtualRectValid = true;
 }
 
-void Selection::widenSmallVirRect()
-{
-    if (type != GraphicsBoxRange || virtualRect.left > virtualRect.right ||
-        virtualRect.top > virtualRect.bottom)
-        return;
-    widen(virtualRect.left, virtualRect.right);
-    widen(virtualRect.top, virtualRect.bottom);
-}
-
 void Selection::setTransformFor(Box const& selected)
 {
     offset = {};
@@ -174,26 +153,6 @@ void Selection::offsetGeometry(FixCoord dx, FixCoord dy)
     shift.translate(FixCoordToPoints(dx), FixCoordToPoints(dy));
     baseTransform.conjugate(shift);
     offset = {offset.x + dx, offset.y + dy};
-}
-
-Transform2D Selection::screenTransform() const
-{
-    Transform2D moved = baseTransform;
-    moved.translate(FixCoordToPoints(offset.x), FixCoordToPoints(offset.y));
-    return moved;
-}
-
-void Selection::mergeGeometry(Selection const& other)
-{
-    if (!other.virtualRectValid)
-        return;
-    if (virtualRectValid) {
-        virtualRect.unionWith(other.virtualRect);
-        return;
-    }
-    SelectionSegments own = std::move(segments);
-    *this = other;
-    segments = std::move(own);
 }
 
 namespace {
@@ -277,14 +236,6 @@ void Selection::pushStyleWrapper(Box const& wrapper)
 {
     if (wrapper.is(BoxFlag::Admin))
         styleWrappers().push(&wrapper);
-}
-
-void Selection::collectStyleWrappers(Box const* from)
-{
-    clearStyleWrappers();
-    for (; from && from->is(BoxFlag::Admin); from = from->child(0))
-        if (isStyling(*from))
-            pushStyleWrapper(*from);
 }
 
 void Selection::setStyleWrappersFrom(std::span<Box const* const> boxes)

@@ -127,21 +127,6 @@ BoxContext SelectionToBoxContext(Selection const& selection)
     return contextInside(EnclosingCellOrGraphics(*selection.root, selection.left(), selection.right()));
 }
 
-BoxContext ContextAroundRange(Box const& root, int left, int right)
-{
-    return contextInside(
-        EnclosingCellOrGraphics(root, std::max(left - 1, 0), std::min(right + 1, root.nChars)));
-}
-
-char const* FindStyleBoxStyle(Box const& root, int left, int right)
-{
-    const auto nameOf = [](Box const& box) {
-        return box.is(BoxTypeNumber::StyleBox) ? static_cast<StyleBox const&>(box).styleName() : nullptr;
-    };
-    const FoundBox found = FindBoxAround(root, left, right, nameOf);
-    return found ? nameOf(*found.box) : nullptr;
-}
-
 bool IsSelectionInText(Selection& selection)
 {
     if (!selection.isRange() || selection.nSegments() != 1 || !selection.computeSelectedBox())

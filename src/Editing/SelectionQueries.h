@@ -30,10 +30,6 @@ int EnclosingStructureEnd(Selection const& selection);
 FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right);
 // Whether the selection lies among typeset boxes or in a graphic.
 BoxContext SelectionToBoxContext(Selection const& selection);
-// The same for whatever is put in the place of the range, which may be a whole graphic.
-BoxContext ContextAroundRange(Box const& root, int left, int right);
-// The name of the innermost named style around the range; null when there is none.
-char const* FindStyleBoxStyle(Box const& root, int left, int right);
 // What is selected is a part of a string.
 bool IsSelectionInText(Selection& selection);
 

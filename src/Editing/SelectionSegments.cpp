@@ -86,33 +86,6 @@ bool SelectionSegments::isStrictlyWithin(int left, int right) const
     return (left < start && end <= right) || (left == start && end < right);
 }
 
-bool SelectionSegments::containsAll(SelectionSegments const& other) const
-{
-    auto own = segments.begin();
-    return std::ranges::all_of(other.segments, [&](SelectionSegment const& segment) {
-        own = std::find_if(own, segments.end(),
-                           [&](SelectionSegment const& each) { return segment.right <= each.right; });
-        return own != segments.end() && own->left <= segment.left;
-    });
-}
-
-SelectionSegments::Place SelectionSegments::classifyRange(int left, int right) const
-{
-    if (right <= first())
-        return Place::Before;
-    if (last() <= left)
-        return Place::Behind;
-    if (contains(left, right))
-        return Place::Inside;
-    return intersects(left, right) ? Place::Overlapping : Place::Between;
-}
-
-void SelectionSegments::clampTo(int low, int high)
-{
-    for (SelectionSegment& segment : segments)
-        segment = {std::min(std::max(segment.left, low), high), std::min(std::max(segment.right, low), high)};
-}
-
 void SelectionSegments::include(int left, int right)
 {
     const auto begin = std::ranges::find_if(

@@ -55,19 +55,6 @@ public:
     bool isWithin(int left, int right) const { return left <= first() && last() <= right; }
     // And is not all of it; a caret at an end is not.
     bool isStrictlyWithin(int left, int right) const;
-    bool containsAll(SelectionSegments const& other) const;
-    // How the range lies among the segments.
-    enum class Place
-    {
-        Behind = 0,
-        Before = 1,
-        Between = 2,
-        Inside = 3,
-        Overlapping = 4
-    };
-    Place classifyRange(int left, int right) const;
-
-    void clampTo(int low, int high);
     // Joins it with the segments that it meets.
     void include(int left, int right);
     void widenFirst(int left, int right)

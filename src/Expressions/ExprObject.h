@@ -223,6 +223,3 @@ private:
 // the expression.
 ExprObject const* AutoreleaseExpr(ExprRef expression);
 void DrainExprAutoreleasePool();
-
-// Writes the expression's text on the debug output.
-void PrintExprDebug(ExprObject const* expression);

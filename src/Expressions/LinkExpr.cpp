@@ -47,14 +47,6 @@ ExprRef ReadExprFromLink(SYLink* link, SubExpressionConstructor* constructor)
     return ExprReader(link, constructor).read();
 }
 
-bool PutExprArray(std::span<ExprObject const* const> expressions, SYLink* link)
-{
-    if (expressions.size() != 1 && !SYPutFunction(link, "List", int(expressions.size())))
-        return false;
-    return std::ranges::all_of(expressions,
-                               [=](ExprObject const* expression) { return expression->putToLink(link); });
-}
-
 bool ExprObject::putToLink(SYLink* link) const
 {
     const auto putNumberText = [&](int type) {

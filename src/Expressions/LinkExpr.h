@@ -17,5 +17,3 @@ public:
 
 // The next expression; null when there is none or it is damaged, and the link's error says why.
 ExprRef ReadExprFromLink(SYLink* link, SubExpressionConstructor* constructor = nullptr);
-// A List of the expressions; a single one as itself.
-bool PutExprArray(std::span<ExprObject const* const> expressions, SYLink* link);

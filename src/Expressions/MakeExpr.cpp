@@ -175,14 +175,6 @@ ExprRef MakeFunctionExpr(ExprRef head, std::span<ExprRef const> arguments)
     return MakeNormalExpr(parts);
 }
 
-ExprRef MakeFunctionExprFromArray(std::span<ExprObject const* const> elements)
-{
-    if (elements.empty())
-        return nullptr;
-    std::ranges::for_each(elements, RetainExpr);
-    return MakeNormalExpr(elements);
-}
-
 ExprRef MakeListExpr(std::span<ExprRef const> elements)
 {
     return MakeFunctionExpr(Symbol::List, elements);

@@ -32,8 +32,6 @@ requires(std::convertible_to<Arguments, ExprRef>&&...) ExprRef
     MakeFunctionExpr(ExprRef head, Arguments&&... arguments);
 template <class... Arguments>
 ExprRef MakeFunctionExpr(char const* headName, Arguments&&... arguments);
-// The first element is the head, the others are the arguments. Null for no elements.
-ExprRef MakeFunctionExprFromArray(std::span<ExprObject const* const> elements);
 
 // Lists; those that can be packed are.
 ExprRef MakeListExpr(std::span<ExprRef const> elements);

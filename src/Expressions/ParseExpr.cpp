@@ -251,11 +251,6 @@ SYEnvironment* ExprLinkEnvironment()
     return linkEnvironment;
 }
 
-void SetExprLinkEnvironment(SYEnvironment* environment)
-{
-    linkEnvironment = environment;
-}
-
 ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
                                    ParseProgress progress, void* progressData, SYLink** link)
 {

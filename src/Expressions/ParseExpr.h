@@ -63,7 +63,6 @@ ParserStatus ParseNoteStreamToExpr(sNoteStream* stream, ParseMode modes, ParserO
 // The environment in which parsing and reading open their loopback links. The application sets its own at
 // start-up; until then there is one of the expressions' own.
 SYEnvironment* ExprLinkEnvironment();
-void SetExprLinkEnvironment(SYEnvironment* environment);
 
 enum class TextEncoding
 {

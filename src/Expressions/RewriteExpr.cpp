@@ -72,13 +72,6 @@ ExprRef spliced(ExprRef const& expression, int first, int last, ExprRef const& e
     return ExprTable::packedArray(array->type(), dimensions, bytes.data());
 }
 
-ExprRef firstRows(PackedArrayExpr const* array, int count)
-{
-    std::vector<int> dimensions(array->dimensions().begin(), array->dimensions().end());
-    dimensions[0] = count;
-    return ExprTable::packedArray(array->type(), dimensions, array->data());
-}
-
 ExprRef mapSparseArray(ExprObject const* array, ExprChange const& change)
 {
     const ExprRef values = change(array->storedEntries());
@@ -115,22 +108,6 @@ ExprRef ExprAppend(ExprRef expression, ExprRef argument)
         return longer;
     std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
     arguments.push_back(std::move(argument));
-    return MakeFunctionExpr(expression->head(), std::span(arguments));
-}
-
-void ExprAppendInPlace(ExprRef& variable, ExprRef argument)
-{
-    variable = ExprAppend(variable, std::move(argument));
-}
-
-ExprRef ExprDropLast(ExprRef expression)
-{
-    if (!HasArguments(expression.get()) || expression->length() == 0)
-        return expression;
-    if (expression->isPackedArray() && expression->length() > 1)
-        return firstRows(AsPacked(expression.get()), expression->length() - 1);
-    std::vector<ExprRef> arguments = ArgumentsOf(expression.get());
-    arguments.pop_back();
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
 
@@ -229,9 +206,4 @@ bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double toleran
         if (!NumbersEqualWithin(partsOfA[i].get(), partsOfB[i].get(), tolerance))
             return false;
     return true;
-}
-
-bool IsFiniteReal(double value)
-{
-    return std::isfinite(value);
 }

@@ -12,9 +12,6 @@ bool HasArguments(ExprObject const* expression);
 // Handles to the arguments, for whoever changes some; the elements of a packed array.
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
-// The variable then holds the longer expression.
-void ExprAppendInPlace(ExprRef& variable, ExprRef argument);
-ExprRef ExprDropLast(ExprRef expression);
 // Puts first and last around the arguments, under the same head.
 ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last);
 // Null for null; the expression itself for an i outside 1 to its length.
@@ -32,4 +29,3 @@ ExprRef SubstituteSlots(ExprRef body, std::span<ExprObject const* const> argumen
 // Numbers are equal when they differ by at most the tolerance, other atoms by identity, the rest part by
 // part.
 bool NumbersEqualWithin(ExprObject const* a, ExprObject const* b, double tolerance);
-bool IsFiniteReal(double value);

@@ -472,8 +472,3 @@ NString ExprToNoteString(ExprObject const* expression)
     const std::unique_ptr<NData> text = writeToMemory(expression);
     return NString(text->data(), text->getSize(), false);
 }
-
-void PrintExprDebug(ExprObject const* expression)
-{
-    FEDebugPrintf("%s", ExprToString(expression).c_str());
-}

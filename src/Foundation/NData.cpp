@@ -56,17 +56,6 @@ void NData::setText(std::string_view text)
     bytes = NArray<char>(text, 0);
 }
 
-void NData::setToSubdata(int startPosition, int length)
-{
-    const int size_ = getSize();
-    if (!FEAssert(startPosition >= 0 && startPosition < size_))
-        return;
-    length = std::clamp(length, 0, size_ - startPosition);
-    std::memmove(data(), data() + startPosition, std::size_t(length));
-    bytes.setSize(length);
-    bytes.trimCapacity();
-}
-
 void NData::append(void const* source, int size)
 {
     append(std::string_view(static_cast<char const*>(source), std::size_t(std::max(size, 0))));

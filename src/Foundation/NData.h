@@ -35,8 +35,6 @@ public:
     // Copies bytes from a position; false, and nothing copied, when they reach past the end.
     bool getData(void* destination, int size, int position = 0) const;
     void setText(std::string_view text);
-    // Keeps `length` bytes from `start` on, as far as there are so many.
-    void setToSubdata(int start, int length);
 
     void append(void const* source, int size);
     void append(std::string_view text);

@@ -171,13 +171,6 @@ bool NPolygon::clipPointsToRect(std::span<NPoint const> points, NRect const& rec
     return clipToLines(points, edges, output);
 }
 
-bool NPolygon::clipPointsToBand(std::span<NPoint const> points, NRect const& rect, MutablePointArray& output)
-{
-    const NLine edges[] = {{{rect.left, rect.top}, {rect.left, rect.bottom}},
-                           {{rect.right, rect.bottom}, {rect.right, rect.top}}};
-    return clipToLines(points, edges, output);
-}
-
 void NPolygon::setPoints(std::span<NPoint const> source, Transform2D const& transform)
 {
     MutablePointArray mapped(int(source.size()));

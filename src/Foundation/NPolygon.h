@@ -52,8 +52,6 @@ public:
     // points.
     static bool clipPointsToRect(std::span<NPoint const> points, NRect const& rect,
                                  MutablePointArray& output);
-    static bool clipPointsToBand(std::span<NPoint const> points, NRect const& rect,
-                                 MutablePointArray& output);
 
 private:
     void updateShape();

@@ -14,7 +14,6 @@
 #include <cstring>
 #include <limits>
 #include <new>
-#include <span>
 
 namespace {
 
@@ -90,14 +89,6 @@ int clampedIndex(int theIndex, int length_, SourcePlace where = SourcePlace::her
     if (theIndex > length_)
         FEAssertionFailed("theIndex <= length_", where);
     return std::clamp(theIndex, 0, length_);
-}
-
-NString mapped(std::u16string_view text, int (*map)(int))
-{
-    NString result(text);
-    for (Unicode& c : std::span(result.characters(), text.size()))
-        c = Unicode(map(c));
-    return result;
 }
 
 }
@@ -194,11 +185,6 @@ const char* NString::getInternedCString() const
 std::string NString::toUTF8() const
 {
     return ToUTF8(view());
-}
-
-std::unique_ptr<NData> NString::createNData() const
-{
-    return std::make_unique<NData>(characters_, length_ * int(sizeof(Unicode)));
 }
 
 void NString::setString(std::u16string_view characters)
@@ -335,14 +321,6 @@ NString& NString::appendCharacter(Unicode character, int count)
     return *this;
 }
 
-NString& NString::appendRepeated(const Unicode* characters, int n, int count)
-{
-    const NString copy(characters, n);
-    for (; count > 0; --count)
-        append(copy);
-    return *this;
-}
-
 NString& NString::insert(const Unicode* characters, int n, int index)
 {
     if (!characters || n <= 0)
@@ -378,12 +356,6 @@ NString& NString::remove(int index, int count)
     return *this;
 }
 
-NString& NString::removeFromEnd(int count)
-{
-    length_ -= std::clamp(count, 0, length_);
-    return *this;
-}
-
 NString& NString::replaceAll(std::u16string_view pattern, std::u16string_view replacement, bool caseSensitive)
 {
     if (pattern.empty())
@@ -403,59 +375,9 @@ NString& NString::replaceAll(std::u16string_view pattern, std::u16string_view re
     return *this;
 }
 
-NString& NString::replaceCharacter(Unicode from, Unicode to, bool caseSensitive)
-{
-    for (Unicode& c : std::span(characters_, std::size_t(length_)))
-        if (foldedUnless(caseSensitive, c) == foldedUnless(caseSensitive, from))
-            c = to;
-    return *this;
-}
-
 NString& NString::resolveCharacterEscapes()
 {
     length_ = ResolveNamedCharacterEscapes(characters_, length_);
-    return *this;
-}
-
-NString& NString::escapeQuotes()
-{
-    NStringBuffer result(length_ + 16);
-    for (const Unicode c : view()) {
-        if (c == '\\' || c == '"')
-            result.appendCharacter('\\');
-        result.appendCharacter(c);
-    }
-    swap(result);
-    return *this;
-}
-
-NString& NString::escapeNamedCharacters(EscapedCharacters which)
-{
-    const auto classOf = [](Unicode c) {
-        if (c >= 0xE000 && c <= 0xF8FF)
-            return EscapedCharacters::PrivateUse;
-        if (c >= 255)
-            return EscapedCharacters::Others;
-        return IsASCIIPrintable(c) ? EscapedCharacters::Printable : EscapedCharacters::Control;
-    };
-    NStringBuffer result;
-    int copied = 0;
-    for (int i = 0; i < length_; ++i) {
-        if ((int(classOf(characters_[i])) & int(which)) == 0)
-            continue;
-        const std::string_view name = CharacterNames()[characters_[i]].name;
-        if (name.empty())
-            continue;
-        result.append(characters_ + copied, i - copied);
-        result.append(u"\\[");
-        result.append(NString(name.data(), int(name.size()), false));
-        result.appendCharacter(']');
-        copied = i + 1;
-    }
-    if (copied == 0)
-        return *this;
-    result.append(characters_ + copied, length_ - copied);
-    swap(result);
     return *this;
 }
 
@@ -483,37 +405,6 @@ bool NString::endsWith(std::u16string_view suffix, bool caseSensitive) const
 {
     return suffix.size() <= view().size() &&
            compareText(view().substr(view().size() - suffix.size()), suffix, caseSensitive) == 0;
-}
-
-NString NString::getSubstring(int theIndex, int theLength) const
-{
-    const int index = clampedIndex(theIndex, length_);
-    if (theLength > length_ - index)
-        FEAssertionFailed("theIndex + theLength <= length_");
-    return {characters_ + index, std::clamp(theLength, 0, length_ - index)};
-}
-
-NString NString::upperCased() const
-{
-    return mapped(view(), ASCIIToUpper);
-}
-
-NString NString::lowerCased() const
-{
-    return mapped(view(), ASCIIToLower);
-}
-
-bool NString::isHexNumber() const
-{
-    return std::all_of(begin(), end(), [](Unicode c) {
-        return IsASCIIDigit(c) || (ASCIIToLower(c) >= 'a' && ASCIIToLower(c) <= 'f');
-    });
-}
-
-bool NString::isIdentifier() const
-{
-    return (isEmpty() || IsASCIILetter(characters_[0])) &&
-           std::all_of(begin(), end(), [](Unicode c) { return IsASCIILetter(c) || IsASCIIDigit(c); });
 }
 
 NString operator+(NString const& a, std::u16string_view b)

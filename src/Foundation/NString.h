@@ -72,7 +72,6 @@ public:
     std::string getCString() const;         // link text
     const char* getInternedCString() const; // the shared copy of it
     std::string toUTF8() const;
-    std::unique_ptr<NData> createNData() const;
 
     // These replace the whole text.
     void setString(std::u16string_view characters);
@@ -90,31 +89,20 @@ public:
     NString& append(std::u16string_view characters);
     NString& append(const Unicode* characters, int n);
     NString& appendCharacter(Unicode character, int count = 1);
-    NString& appendRepeated(const Unicode* characters, int n, int count);
     NString& insert(const Unicode* characters, int n, int index);
     NString& insert(std::u16string_view characters, int index);
     // A count that runs past the end removes all that follows the index.
     NString& remove(int index, int count);
-    NString& removeFromEnd(int count);
     NString& replaceAll(std::u16string_view pattern, std::u16string_view replacement,
                         bool caseSensitive = true);
-    NString& replaceCharacter(Unicode from, Unicode to, bool caseSensitive = true);
     // Replaces \[Name], \:hhhh and \.hh by the characters they stand for.
     NString& resolveCharacterEscapes();
-    // Puts a backslash before every backslash and quote.
-    NString& escapeQuotes();
-    NString& escapeNamedCharacters(EscapedCharacters which);
 
     // Without caseSensitive the ASCII letters count as their lower case, here and in all searches.
     int compare(std::u16string_view other, bool caseSensitive = true) const;
     bool find(std::u16string_view pattern, int* foundAt, int start = 0, bool caseSensitive = true) const;
     bool startsWith(std::u16string_view prefix, bool caseSensitive = true) const;
     bool endsWith(std::u16string_view suffix, bool caseSensitive = true) const;
-    NString getSubstring(int index, int length) const;
-    NString upperCased() const;
-    NString lowerCased() const;
-    bool isHexNumber() const;
-    bool isIdentifier() const;
 
     friend bool operator==(NString const& a, NString const& b) { return a.view() == b.view(); }
     friend bool operator==(NString const& a, std::u16string_view b) { return a.view() == b; }

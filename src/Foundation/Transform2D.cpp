@@ -130,14 +130,6 @@ void Transform2D::normalizeAxes()
     scale(sx > 0 ? 1 / sx : 1, sy > 0 ? 1 / sy : 1);
 }
 
-void Transform2D::scaleAlongAxes(FloatPoint const& u, FloatPoint const& v, FloatPoint const& fixed, double sx,
-                                 double sy)
-{
-    const FloatPoint alongU{fixed.x + u.x, fixed.y + u.y}, alongV{fixed.x + v.x, fixed.y + v.y};
-    fromPoints({fixed, alongU, alongV},
-               {fixed, {fixed.x + sx * u.x, fixed.y + sx * u.y}, {fixed.x + sy * v.x, fixed.y + sy * v.y}});
-}
-
 void Transform2D::fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images)
 {
     const auto frame = [](std::array<FloatPoint, 3> const& p) {

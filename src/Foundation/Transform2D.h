@@ -75,9 +75,6 @@ public:
     void scaleFactors(double& sx, double& sy) const;
     // Drops the scaling and leaves the directions of the axes.
     void normalizeAxes();
-    // Scales by sx along the unit vector u and by sy along v, and keeps `fixed` in its place.
-    void scaleAlongAxes(FloatPoint const& u, FloatPoint const& v, FloatPoint const& fixed, double sx,
-                        double sy);
     // Takes each of three points to its image; when they lie on one line, only the first, by a translation.
     void fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images);
     // Gives a matrix that has no inverse a tiny one in its place.

@@ -127,18 +127,3 @@ const char* GetProductVersion()
     static const std::string version = productInfo("ProductVersion", GetShortVersionString());
     return version.c_str();
 }
-
-double GetProductVersionNumber()
-{
-    return ParseDoubleFromString(GetProductVersion());
-}
-
-int GetProductReleaseNumber()
-{
-    return int(ParseLongFromString(productInfo("ProductReleaseNumber", "2")));
-}
-
-const char* GetLumidexProductName()
-{
-    return "QuorvellineLumidex";
-}

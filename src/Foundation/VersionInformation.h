@@ -30,7 +30,3 @@ std::optional<std::string> GetProductInfoValue(std::string_view key);
 const char* GetProductIDName();
 const char* GetProductFrontEndName();
 const char* GetProductVersion();
-double GetProductVersionNumber();
-int GetProductReleaseNumber();
-// The viewer's name.
-const char* GetLumidexProductName();

@@ -107,11 +107,6 @@ bool writeImage(const NBitmap* bitmap, QIODevice& device, FileFormat format)
 
 }
 
-bool IsImageFormat(FileFormat format)
-{
-    return nameOf(format) != nullptr;
-}
-
 bool IsImageData(std::string_view bytes)
 {
     using namespace std::string_view_literals;

@@ -9,8 +9,6 @@
 
 class NData;
 
-bool IsImageFormat(FileFormat format);
-
 // By the content, whatever the file is called.
 bool IsImageData(std::string_view bytes);
 // 0 for what is none.

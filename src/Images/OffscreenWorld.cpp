@@ -46,36 +46,3 @@ void EndDrawingToBitmap(OffscreenWorld& world)
         world.targetGraphics->flush();
     world.targetGraphics.reset();
 }
-
-void PushGDevice(OffscreenWorld& world)
-{
-    if (world.targetBitmap)
-        world.targetBitmap->dropCaches();
-    PushPort(nullptr, world.targetGraphics.get(), world.portWindow, true);
-    pushedWorlds.push_back(&world);
-}
-
-void PopGDevice()
-{
-    if (pushedWorlds.empty())
-        return;
-    pushedWorlds.pop_back();
-    PopPort();
-}
-
-OffscreenWorld* GetCurrentOffscreenWorld()
-{
-    return pushedWorlds.empty() ? nullptr : pushedWorlds.back();
-}
-
-void DrawBitmapOrBackground(NGraphics& graphics, NBitmap* bitmap, NRect const& rect)
-{
-    if (bitmap && bitmap->pixels) {
-        graphics.drawBitmap(bitmap, rect);
-        return;
-    }
-    graphics.gsave();
-    graphics.setForeground(MissingImageGrey);
-    graphics.paintRect(rect);
-    graphics.grestore();
-}

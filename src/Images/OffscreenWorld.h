@@ -26,12 +26,3 @@ struct OffscreenWorld
 // False when no bitmap can be had.
 bool BeginDrawingToBitmap(OffscreenWorld& world, NRect const& area, bool alpha, NBitmap* existing = nullptr);
 void EndDrawingToBitmap(OffscreenWorld& world);
-
-// Makes the bitmap the destination of drawing, and undoes that. Pushes nest.
-void PushGDevice(OffscreenWorld& world);
-void PopGDevice();
-// The world pushed last; null when none is.
-OffscreenWorld* GetCurrentOffscreenWorld();
-
-// Draws into the rectangle of the current drawing object: the bitmap, or grey when there is nothing to draw.
-void DrawBitmapOrBackground(NGraphics& graphics, NBitmap* bitmap, NRect const& rect);

@@ -170,16 +170,3 @@ WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
     }
     return WaitResult::Done;
 }
-
-ExprRef EvaluateAndWait(KernelRef kernel, std::unique_ptr<KernelTask> task)
-{
-    // A kernel that waits for our answer would never come to it.
-    if (!kernel || kernel->calledOn)
-        return nullptr;
-    kernel->returnValue = nullptr;
-    const TaskRef waited = QueueTask(*kernel, std::move(task));
-    const WaitResult result = WaitForKernel(kernel, waited->place.notebook, [&] { return !waited; });
-    if (result != WaitResult::Done && waited && !waited->isStarted)
-        TakeTask(*waited);
-    return result == WaitResult::Done && kernel ? std::exchange(kernel->returnValue, nullptr) : nullptr;
-}

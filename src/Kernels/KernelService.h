@@ -23,8 +23,6 @@ enum class WaitResult
 // wait. Never inside a walk.
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
                          std::function<bool()> const& isDone);
-// Queues the task and waits for the value that it returns; null when none came.
-ExprRef EvaluateAndWait(KernelRef kernel, std::unique_ptr<KernelTask> task);
 
 // Closes the kernel. What waits in its queue goes to a new one of the same name, unless the user has asked or
 // wants it dropped (ClearEvaluationQueueOnKernelQuit).

@@ -205,15 +205,3 @@ void JoinAdjustments(BoxSlot& slot)
     slot->parent = parent;
     slot->setNeedsFormatRecursive();
 }
-
-NRect AdjustedContentRect(Box const& box, FixCoord x, FixCoord y)
-{
-    Box const* content = &box;
-    while (content->sameExtentAsChild() || content->is(BoxTypeNumber::AdjustmentBox)) {
-        const NPoint place = content->xyOffsetToChild(0);
-        x += place.x;
-        y += place.y;
-        content = content->child(0);
-    }
-    return content->boundingRect(x, y);
-}

@@ -56,5 +56,3 @@ private:
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift);
 // Adjustments that an edit has left inside one another become one again, here and in the wrappers below.
 void JoinAdjustments(BoxSlot& slot);
-// Of the first box inside adjustments and wrappers that add nothing, when the outermost stands at this place.
-NRect AdjustedContentRect(Box const& box, FixCoord x, FixCoord y);

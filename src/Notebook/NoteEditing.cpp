@@ -24,6 +24,7 @@
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
 #include "Resources/ResourceExpressions.h"
 
@@ -516,6 +517,7 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
             break;
         count = left;
     }
+    ObscureCursor();
     return count;
 }
 
@@ -540,4 +542,5 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
         content.typeText(place, withPlainSyntax(cell, place, inTypingFont(content, place, text)));
         return true;
     });
+    ObscureCursor();
 }

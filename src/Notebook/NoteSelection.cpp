@@ -112,11 +112,6 @@ bool maySelect(Notebook& notebook)
            GetCellStyleBool(style, CellStyleCommand::Selectable);
 }
 
-bool isGenerated(cellRecord const& cell)
-{
-    return cell.isOn(CellStyleCommand::GeneratedCell);
-}
-
 }
 
 void NoteDeselect(Notebook& notebook)
@@ -240,19 +235,6 @@ void NoteSelectAllCells(Notebook& notebook)
         return NoteSelectStart(notebook);
     const CellSpan all = allCells(notebook);
     NoteSelectRange(notebook, *all.first, *all.last);
-}
-
-void NoteSelectAllGeneratedCells(Notebook& notebook)
-{
-    std::vector<LiveRef<cellRecord>> generated;
-    bool isBehindInput = false;
-    for (cellRecord& cell : notebook.cells) {
-        if (!isGenerated(cell))
-            isBehindInput = cell.isOn(CellStyleCommand::Evaluatable);
-        else if (isBehindInput)
-            generated.emplace_back(cell);
-    }
-    NoteSelectCells(notebook, generated);
 }
 
 void NoteSelectCells(Notebook& notebook, std::span<const LiveRef<cellRecord>> cells)

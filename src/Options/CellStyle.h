@@ -250,8 +250,6 @@ sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect c
                              bool isConstant = true);
 sCellStyle* SetCellStyleRectAll(sCellStyle* style, CellStyleCommand option, int value,
                                 bool isConstant = true);
-sCellStyle* SetCellStyleFloatPoint(sCellStyle* style, CellStyleCommand option, FloatPoint value,
-                                   bool isConstant = true);
 sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
                                   bool isConstant = true);
 sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, TypedColor const& value,
@@ -260,10 +258,6 @@ sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, RGBCol
                               bool isConstant = true);
 sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
                                  bool isConstant = true);
-sCellStyle* SetCellStyleStringPair(sCellStyle* style, CellStyleCommand option, char const* a, char const* b,
-                                   bool isConstant = true);
-sCellStyle* SetCellStyleDoubles(sCellStyle* style, CellStyleCommand option, std::span<double const> values,
-                                bool isConstant = true);
 sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
                              bool isConstant = false);
 // For values that never come again.
@@ -289,10 +283,6 @@ sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font);
 sCellStyle* CellStyleWithBoxCellStyle(sCellStyle* style, BoxCellStyle* boxOptions);
 sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scriptLevel);
 sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isCramped);
-sCellStyle* SetCellStyleLighting(sCellStyle* style, ExprObject const* lighting);
-sCellStyle* GraphicsImageDefaults(sCellStyle* style);
-// Five and three numbers that scale lengths, then twelve of the affine transformation.
-sCellStyle* SetCellStyleCoordinateTransform(sCellStyle* style, std::span<double const, 20> numbers);
 
 // Whole styles.
 sCellStyle* CellStyleWithoutValues(sCellStyle* style);
@@ -301,7 +291,6 @@ sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style);
 // The first with every value that the second sets; nothing is evaluated.
 sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values);
 // Every value that is not constant evaluated in the current context and stored plain.
-sCellStyle* EvaluateCellStyle(sCellStyle* style);
 sCellStyle* PrivateCellStyle(sCellStyle* style);
 sCellStyle* InternCellStyle(sCellStyle* privateStyle);
 

@@ -225,17 +225,3 @@ sCellStyle* DefaultContentStyle(bool hasInlineCells)
     }
     return style;
 }
-
-void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
-                        sCellStyle const* style)
-{
-    for (CellStylePlace const& place : AllStyleOptions()) {
-        const std::size_t index = StyleOptionIndex(place.option);
-        if (place.option != CellStyleCommand::None && index < styleOptions.size() &&
-            OptionValueRead(first, place.option) != OptionValueRead(style, place.option))
-            styleOptions[index] = true;
-    }
-    for (std::size_t index = 0; index < fontOptions.size() && index < FontOptionCount; ++index)
-        if (!(first->font->description.values[index] == style->font->description.values[index]))
-            fontOptions[index] = true;
-}

@@ -66,8 +66,3 @@ void SetNewPrimitiveStyle(ExprObject const* style);
 sCellStyle* DefaultContentStyle(bool hasInlineCells);
 // The base style with the boxes' own defaults.
 sCellStyle* RootCellStyle();
-
-// Marks the options in which a style differs from the first of a selection. The arrays have a place for each
-// StyleOptionIndex, and for each option of fonts.
-void CellStyleSetChecks(sCellStyle const* first, std::span<bool> styleOptions, std::span<bool> fontOptions,
-                        sCellStyle const* style);

@@ -120,16 +120,6 @@ sNoteFont* GetDefaultNoteFont()
     return defaultFont;
 }
 
-sNoteFont* GetDefaultNoteFont2()
-{
-    return defaultStreamFont;
-}
-
-void CopyNoteFontDescription(sNoteFont const* font, NoteFontDescription& out)
-{
-    out = font->description;
-}
-
 sNoteFont* NoteFontFromDescription(NoteFontDescription const& description)
 {
     const std::uint32_t hash = hashOf(description);
@@ -151,14 +141,6 @@ void CopyFontDescription(NoteFontDescription const& source, NoteFontDescription&
         if (bits >> index & 1)
             target.values[index] = source.values[index];
     target.setBits = (target.setBits & ~bits) | (source.setBits & bits);
-}
-
-void ClearFontDescription(NoteFontDescription& description, std::uint32_t bits)
-{
-    for (std::size_t index = 0; index < FontOptionCount; ++index)
-        if (bits >> index & 1)
-            description.values[index] = {};
-    description.setBits &= ~bits;
 }
 
 sNoteFont* CombineNoteFonts(EvaluationContext* context, sNoteFont* base, sNoteFont* overlay, bool resolve,
@@ -273,15 +255,6 @@ sNoteFont* SetNoteFontColor(sNoteFont* font, RGBColor const& color)
                   [&] { return TypedColorToFullForm(TypedColor(color)); });
 }
 
-sNoteFont* SetNoteFontColorComponent(sNoteFont* font, int component, std::uint16_t value)
-{
-    RGBColor color = font->color;
-    if (!FEAssert(component >= 0 && component <= 2))
-        return font;
-    (component == 0 ? color.red : component == 1 ? color.green : color.blue) = value;
-    return SetNoteFontColor(font, color);
-}
-
 sNoteFont* SetNoteFontBackground(sNoteFont* font, TypedColor const& color)
 {
     if (font->background == color)
@@ -296,11 +269,6 @@ sNoteFont* SetNoteFontBackground(sNoteFont* font, TypedColor const& color)
 sNoteFont* SetNoteFontMagnification(sNoteFont* font, double magnification)
 {
     return setReal(font, NMenuCommand::Magnification, magnification);
-}
-
-sNoteFont* SetNoteFontExactMagnification(sNoteFont* font, double magnification)
-{
-    return setReal(font, NMenuCommand::ExactMagnification, magnification);
 }
 
 sNoteFont* SetNoteFontCharacterEncoding(sNoteFont* font, char const* encoding)
@@ -369,16 +337,6 @@ sNoteFont* SetNoteFontFirstKey(sNoteFont* font, OperatorSource operators)
         return font;
     NoteFontDescription description = font->description;
     description.operators = operators;
-    return NoteFontFromDescription(description);
-}
-
-sNoteFont* SetNoteFontOption(sNoteFont* font, NMenuCommand option, FullFormPlusCache const* value)
-{
-    if (!FEAssert(IsFontOption(option) && value))
-        return font;
-    NoteFontDescription description = font->description;
-    description.values[std::size_t(FontOptionIndex(option))] = OptionValueRef(value);
-    description.setBits |= FontOptionBit(option);
     return NoteFontFromDescription(description);
 }
 

@@ -103,13 +103,10 @@ struct sNoteFont : MapLink
 // The options' defaults, and the same in the encoding of the system for text streams. Null before
 // InitCellStyles.
 sNoteFont* GetDefaultNoteFont();
-sNoteFont* GetDefaultNoteFont2();
 
-void CopyNoteFontDescription(sNoteFont const* font, NoteFontDescription& out);
 sNoteFont* NoteFontFromDescription(NoteFontDescription const& description);
 // The options whose bits are given.
 void CopyFontDescription(NoteFontDescription const& source, NoteFontDescription& target, std::uint32_t bits);
-void ClearFontDescription(NoteFontDescription& description, std::uint32_t bits);
 
 // Each option that the overlay sets over the base's; relative values are settled against it. Of one level are
 // fonts whose options are written back together.
@@ -124,10 +121,8 @@ sNoteFont* SetNoteFontSlant(sNoteFont* font, int code);
 sNoteFont* SetNoteFontTracking(sNoteFont* font, int codeOrSixteenths);
 sNoteFont* SetNoteFontColor(sNoteFont* font, RGBColor const& color);
 // 0 red, 1 green, 2 blue
-sNoteFont* SetNoteFontColorComponent(sNoteFont* font, int component, std::uint16_t value);
 sNoteFont* SetNoteFontBackground(sNoteFont* font, TypedColor const& color);
 sNoteFont* SetNoteFontMagnification(sNoteFont* font, double magnification);
-sNoteFont* SetNoteFontExactMagnification(sNoteFont* font, double magnification);
 sNoteFont* SetNoteFontCharacterEncoding(sNoteFont* font, char const* encoding);
 sNoteFont* SetNoteFontUnderline(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontOutline(sNoteFont* font, bool isOn);
@@ -143,7 +138,6 @@ sNoteFont* SetNoteFontPostScriptName(sNoteFont* font, char const* name);
 sNoteFont* NoteFontWithOperatorSubstitution(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontFirstKey(sNoteFont* font, OperatorSource operators);
 // Any option, with a value made for it; with its set bit.
-sNoteFont* SetNoteFontOption(sNoteFont* font, NMenuCommand option, FullFormPlusCache const* value);
 sNoteFont* SetNoteFontOptionFlag(sNoteFont* font, NMenuCommand option, bool isSet);
 // Weight, slant and tracking plain, and no variations.
 sNoteFont* PlainNoteFont(sNoteFont* font);

@@ -333,46 +333,12 @@ struct OptionChange
 bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                           ExprObject const* expression, OptionChange const& change = {});
 
-// These store a C++ value as the option writes it: a code of the option's keyword list becomes its keyword.
-bool SetCacheFromBool(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool value);
-bool SetCacheFromInt(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, int value);
-bool SetCacheFromFixCoord(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                          FixCoord value);
-bool SetCacheFromDouble(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double value);
-bool SetCacheFromDoublePair(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
-                            double b);
-bool SetCacheFromDoublePairWithKeywords(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                        double a, double b);
-// {a, b} when the third is 0.
-bool SetCacheFromDoubleTriple(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
-                              double b, double c);
-bool SetCacheFromDoubles(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                         std::span<double const> values);
 // {{a, b}, {c, d}}
 bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
                             double b, double c, double d);
-bool SetCacheFromRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                      NRect const& value);
-bool SetCacheFromMarginRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                            NRect const& value);
 // The cached size of dynamic content: {width, {ascent, descent}} in points.
-bool SetCacheFromSizeTriple(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                            double width, double descent, double ascent);
 bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                         char const* value);
-bool SetCacheFromTypedColor(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                            TypedColor const& value);
-bool SetCacheFromFloatIterator(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                               double minimum, double maximum, double step);
-bool SetBooleanPairOption(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool a,
-                          bool b);
-bool SetBooleanTripleOption(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, bool a,
-                            bool b, bool c);
-bool SetCacheFromAppearance(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                            AppearanceValue const& value);
-// first -> second, of keyword codes or numbers; the second is left out when it is Baseline.
-bool SetCacheFromNumberOrKeywordPair(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                     double first, double second);
 
 // Makes the value plain: what it evaluated to becomes what is written. With a context it is evaluated first.
 void SetCacheFromNoteCommandData(OptionValueRef& slot, EvaluationContext* context, NMenuCommand option,

@@ -348,28 +348,6 @@ RGBColor hueToRGB(double hue, double saturation, double brightness)
     return {componentOf(level[0]), componentOf(level[1]), componentOf(level[2])};
 }
 
-TypedColor rgbToHue(RGBColor const& rgb)
-{
-    const int most = std::max({rgb.red, rgb.green, rgb.blue});
-    const int least = std::min({rgb.red, rgb.green, rgb.blue});
-    const double range = most - least;
-    double hue = 0;
-    if (range > 0) {
-        if (most == rgb.red)
-            hue = (rgb.green - rgb.blue) / range;
-        else if (most == rgb.green)
-            hue = 2 + (rgb.blue - rgb.red) / range;
-        else
-            hue = 4 + (rgb.red - rgb.green) / range;
-        hue /= 6;
-        hue -= std::floor(hue);
-    }
-    TypedColor color;
-    color.parts[0].components = {componentOf(hue), componentOf(most > 0 ? range / most : 0),
-                                 std::uint16_t(most), 0};
-    return color;
-}
-
 }
 
 RGBColor TypedColorToRGBColor(TypedColor const& color, SurfacePart which)
@@ -396,43 +374,6 @@ RGBColor TypedColorToRGBColor(TypedColor const& color, SurfacePart which)
     default:
         return {own[0], own[1], own[2]};
     }
-}
-
-TypedColor RGBColorToTypedColor(RGBColor const& rgb, ColorType type)
-{
-    TypedColor color(rgb);
-    switch (type) {
-    case ColorType::None:
-    case ColorType::Automatic:
-    case ColorType::RGB:
-        break;
-    case ColorType::HueOnly:
-    case ColorType::HueSaturation:
-    case ColorType::Hue:
-        color = rgbToHue(rgb);
-        // What the type does not use stays zero.
-        for (std::size_t i = std::size_t(type) - 2; i < 3; ++i)
-            color.parts[0].components[i] = 0;
-        break;
-    case ColorType::CMYK: {
-        const std::uint16_t cyan = std::uint16_t(65535 - rgb.red), magenta = std::uint16_t(65535 - rgb.green),
-                            yellow = std::uint16_t(65535 - rgb.blue);
-        const std::uint16_t black = std::min({cyan, magenta, yellow});
-        color.parts[0].components = {std::uint16_t(cyan - black), std::uint16_t(magenta - black),
-                                     std::uint16_t(yellow - black), black};
-        break;
-    }
-    case ColorType::Gray:
-        color.parts[0].components = {
-            std::uint16_t(std::min(FullComponent, 0.3 * rgb.red + 0.59 * rgb.green + 0.11 * rgb.blue)), 0, 0,
-            0};
-        break;
-    default:
-        FEAssertionFailed("default case reached");
-        return color;
-    }
-    color.parts[0].type = type;
-    return color;
 }
 
 RGBColor TypedColorBlendToRGBColor(TypedColor const& color, RGBColor const& background)

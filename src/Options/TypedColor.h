@@ -85,7 +85,6 @@ bool ReadSurfaceColor(ExprObject const* expression, TypedColor& color, bool repl
 
 // The colour on the screen, whatever its type.
 RGBColor TypedColorToRGBColor(TypedColor const& color, SurfacePart part = SurfacePart::Diffuse);
-TypedColor RGBColorToTypedColor(RGBColor const& color, ColorType type);
 // The colour laid over a background, with its own opacity or the one given.
 RGBColor TypedColorBlendToRGBColor(TypedColor const& color, RGBColor const& background);
 RGBColor TypedColorBlendToRGBColor(TypedColor const& color, RGBColor const& background, double opacity);

@@ -20,27 +20,6 @@
 
 namespace {
 
-QFont themeFont(SystemFontType type)
-{
-    return QFontDatabase::systemFont(type == SystemFontType::System ? QFontDatabase::GeneralFont
-                                                                    : QFontDatabase::SmallestReadableFont);
-}
-
-int pointsAdded(SystemFontSize size)
-{
-    switch (size) {
-    case SystemFontSize::Tiny:
-        return -5;
-    case SystemFontSize::Small:
-        return -3;
-    case SystemFontSize::Large:
-        return 2;
-    case SystemFontSize::Regular:
-        break;
-    }
-    return 0;
-}
-
 void takeHighlightColor()
 {
     const QRgba64 color = QGuiApplication::palette().color(QPalette::Highlight).rgba64();
@@ -88,16 +67,6 @@ void followScreen(const QScreen* screen)
 
 }
 
-int FEGetSystemFontSize(SystemFontType type, SystemFontSize size)
-{
-    return (QFontInfo(themeFont(type)).pixelSize() + pointsAdded(size)) * 16;
-}
-
-std::string FEGetSystemFontFamily(SystemFontType type)
-{
-    return QFontInfo(themeFont(type)).family().toStdString();
-}
-
 double FEGetSystemTooltipDelay()
 {
     return QApplication::style()->styleHint(QStyle::SH_ToolTip_WakeUpDelay) / 1000.0;
@@ -106,12 +75,6 @@ double FEGetSystemTooltipDelay()
 double FEGetSystemCaretTime()
 {
     return QGuiApplication::styleHints()->cursorFlashTime() / 2000.0;
-}
-
-bool FEUserInputPending()
-{
-    MacEvent event;
-    return FEEventAvail(KeyDownMask | KeyUpMask | MouseDownMask | MouseUpMask, event);
 }
 
 void FollowDesktopTheme()

@@ -1,8 +1,6 @@
 // What the desktop says about looks and patience: fonts of menus and labels, delays, colours, screens.
 #pragma once
 
-#include <string>
-
 enum class SystemFontType
 {
     System = 0, // menus, buttons
@@ -18,17 +16,10 @@ enum class SystemFontSize
     Large = 5
 };
 
-// In 1/16 point.
-int FEGetSystemFontSize(SystemFontType type, SystemFontSize size = SystemFontSize::Regular);
-std::string FEGetSystemFontFamily(SystemFontType type);
-
 // In seconds.
 double FEGetSystemTooltipDelay();
 // For how long a caret shows, and then does not; 0 when it shall not blink.
 double FEGetSystemCaretTime();
-
-// Whether keys or mouse buttons wait to be handled.
-bool FEUserInputPending();
 
 // Gives the desktop's colours and the screens to the options, now and whenever they change.
 void FollowDesktopTheme();

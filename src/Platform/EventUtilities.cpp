@@ -107,19 +107,9 @@ bool FEShiftKeyDown(const MacEvent* event)
     return isKeyHeld(event, ShiftKey);
 }
 
-bool FECommandKeyDown(const MacEvent* event)
-{
-    return isKeyHeld(event, CommandKey);
-}
-
 bool FEOptionKeyDown(const MacEvent* event)
 {
     return isKeyHeld(event, OptionKey);
-}
-
-bool FEControlKeyDown(const MacEvent* event)
-{
-    return isKeyHeld(event, ControlKey);
 }
 
 bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove)
@@ -165,11 +155,6 @@ bool CommandPeriodPending()
 bool FEIsBackgroundProcess()
 {
     return QGuiApplication::applicationState() != Qt::ApplicationActive;
-}
-
-int GetDblTime()
-{
-    return QGuiApplication::styleHints()->mouseDoubleClickInterval() * TicksPerSecond / 1000;
 }
 
 void ResetInputMethod()

@@ -29,9 +29,7 @@ NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent
 std::uint16_t GetCurrentModifiers();
 // Of the event, or held now without one.
 bool FEShiftKeyDown(const MacEvent* event = nullptr);
-bool FECommandKeyDown(const MacEvent* event = nullptr);
 bool FEOptionKeyDown(const MacEvent* event = nullptr);
-bool FEControlKeyDown(const MacEvent* event = nullptr);
 
 enum EventMask : std::uint32_t
 {
@@ -56,8 +54,6 @@ void DiscardQueuedKeys();
 bool CommandPeriodPending();
 
 bool FEIsBackgroundProcess();
-// The desktop's interval between the clicks of a double click, in ticks.
-int GetDblTime();
 
 // Whatever an input method still composes is given up.
 void ResetInputMethod();

@@ -225,11 +225,6 @@ bool typesText(MacEvent const& event)
 
 }
 
-void LoadKeyEventTranslations()
-{
-    keyTable().load();
-}
-
 std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext context, MacEvent const& event)
 {
     const bool isKey = event.kind == EventKind::KeyDown || event.kind == EventKind::KeyRepeat;

@@ -18,8 +18,6 @@ enum class KeyContext : int
     Plain = 4
 };
 
-// Reads the table anew; the first translation does it by itself.
-void LoadKeyEventTranslations();
 // The commands of the key, in order; a key that types text inserts it. Empty for any other event.
 std::vector<MenuCommandRecord> TranslateKeyEvent(int cellType, KeyContext context, MacEvent const& event);
 // A press of the key with the name that it has in the table ("Shift-Left", "Command-/", "a"), for scripts.

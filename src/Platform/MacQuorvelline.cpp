@@ -242,18 +242,3 @@ void MacQuorvelline::setFrontmost(bool allWindows)
     if (front)
         front->select();
 }
-
-void PostStatusText(MacWindow* window, std::u16string_view text)
-{
-    MacEvent event(EventKind::StatusText);
-    event.window = window;
-    event.text = NString(text);
-    event.post();
-}
-
-void PostConsoleData(std::string data)
-{
-    MacEvent event(EventKind::ConsoleData);
-    event.setParameter(EventParameter::Data, std::move(data));
-    event.post();
-}

@@ -58,7 +58,3 @@ private:
     std::unique_ptr<Toolkit> toolkit_;
     Handlers handlers_;
 };
-
-// These reach the handlers from any thread.
-void PostStatusText(MacWindow* window, std::u16string_view text);
-void PostConsoleData(std::string data);

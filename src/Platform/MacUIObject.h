@@ -22,8 +22,6 @@ class MacPropertyObject : public MacUIObject
 {
 public:
     void setProperty(std::uint32_t tag, std::string_view bytes);
-    // Empty for a tag without bytes.
-    std::string_view getProperty(std::uint32_t tag) const;
 
 private:
     std::map<std::uint32_t, std::string> properties_;

@@ -114,11 +114,6 @@ MacWindow* MacView::window() const
     return toolkit_->window;
 }
 
-MacView* MacView::parentView() const
-{
-    return toolkit_->parent;
-}
-
 void MacView::addChild(MacView* child)
 {
     if (!child || child->toolkit_->parent == this || !toolkit_->widget || !child->toolkit_->widget)

@@ -46,7 +46,6 @@ public:
     NPoint convertFromDesktop(NPoint const& point) const;
 
     MacWindow* window() const;
-    MacView* parentView() const;
     // A parent holds its children; a view has one parent. Without one it is in no window.
     void addChild(MacView* child);
     void removeChild(MacView* child);

@@ -463,16 +463,6 @@ void MacWindow::zoom(bool toStandard)
     place(state);
 }
 
-void MacWindow::setUserState(NRect const& bounds)
-{
-    toolkit_->userState = bounds;
-}
-
-void MacWindow::setStandardState(NRect const& bounds)
-{
-    toolkit_->standardState = bounds;
-}
-
 bool MacWindow::isInStandardState() const
 {
     return !toolkit_->standardState.isEmpty() && globalContentBounds() == toolkit_->standardState;
@@ -566,22 +556,12 @@ MacView* MacWindow::viewAt(NPoint const& point) const
     return ViewWidget::viewOf(toolkit_->root->widget()->childAt(ToQPoint(point)));
 }
 
-MacView* MacWindow::controlUnderMouse() const
-{
-    return viewAt(GetFEMouse(toolkit_->root.get()));
-}
-
 void MacWindow::setFocus(MacView* view)
 {
     if (view && view->widget())
         view->widget()->setFocus();
     else if (QWidget* const focused = toolkit_->widget->focusWidget())
         focused->clearFocus();
-}
-
-MacView* MacWindow::focusView() const
-{
-    return ViewWidget::viewOf(toolkit_->widget->focusWidget());
 }
 
 void MacWindow::beginViewLayout()

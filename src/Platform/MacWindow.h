@@ -90,8 +90,6 @@ public:
     void setSizeLimits(NPoint const& least, NPoint const& most);
     // Between the user's place and size and the standard ones, which fill the screen unless they were set.
     void zoom(bool toStandard);
-    void setUserState(NRect const& bounds);
-    void setStandardState(NRect const& bounds);
     bool isInStandardState() const;
     NRect contentBounds() const; // with its corner at the origin
     NRect globalContentBounds() const;
@@ -121,9 +119,7 @@ public:
     MacView* rootView() const;
     MacView* contentView() const;
     MacView* viewAt(NPoint const& point) const;
-    MacView* controlUnderMouse() const;
     void setFocus(MacView* view);
-    MacView* focusView() const;
     // In between, new frames of views are kept, and set together at the end.
     void beginViewLayout();
     void endViewLayout();

@@ -17,8 +17,3 @@ MenuRefresh TakeMenuRefresh()
 {
     return std::exchange(due, MenuRefresh::None);
 }
-
-bool MenuRefreshPending()
-{
-    return due != MenuRefresh::None;
-}

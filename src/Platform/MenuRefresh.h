@@ -22,4 +22,3 @@ constexpr bool operator&(MenuRefresh a, MenuRefresh b)
 void InvalidateMenus(MenuRefresh what = MenuRefresh::All);
 // For whoever brings the menus up to date: what is due, which then counts as done.
 MenuRefresh TakeMenuRefresh();
-bool MenuRefreshPending();

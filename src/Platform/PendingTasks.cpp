@@ -67,12 +67,6 @@ void RemovePendingTask(int number, bool completes)
         task->task.completion();
 }
 
-void RemoveAllPendingTasks(bool completes)
-{
-    while (!taskList().tasks.empty())
-        RemovePendingTask(taskList().tasks.front()->number, completes);
-}
-
 bool RunOnePendingTask()
 {
     TaskList& list = taskList();

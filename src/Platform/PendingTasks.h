@@ -18,7 +18,6 @@ struct PendingTask
 // In front of those that wait already. Answers a number for RemovePendingTask.
 int AddPendingTask(PendingTask task);
 void RemovePendingTask(int number, bool completes);
-void RemoveAllPendingTasks(bool completes);
 
 // False when there is nothing to do.
 bool RunOnePendingTask();

@@ -138,14 +138,6 @@ int AliasMaxLength()
     return theTable().longestShortName;
 }
 
-std::string_view CharacterPattern(Unicode character)
-{
-    CharacterNameList const& patterns = theTable().names.patterns;
-    const auto found = std::ranges::find(patterns.codes, character);
-    return found == patterns.codes.end() ? std::string_view()
-                                         : patterns.name(std::size_t(found - patterns.codes.begin()));
-}
-
 void SetupUnicodeNames(UnicodeNames names)
 {
     CharacterNames().clear();

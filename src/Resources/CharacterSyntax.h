@@ -31,8 +31,5 @@ std::vector<std::string_view> ShortNamesBeginning(std::string_view start);
 // The length of the longest such name.
 int AliasMaxLength();
 
-// What a pattern operator builds, as text; empty for all others.
-std::string_view CharacterPattern(Unicode character);
-
 // Makes all look-ups by character and by name from the table, which then stays in memory.
 void SetupUnicodeNames(UnicodeNames names);

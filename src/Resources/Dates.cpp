@@ -91,11 +91,6 @@ DateParts FEDateParts(int year, int month, int day)
     return partsOf(date);
 }
 
-double FEGetTimeZone()
-{
-    return double(localTime(std::time(nullptr)).tm_gmtoff) / 3600;
-}
-
 std::string FEFormatDate(TextResource format, DateParts const& date)
 {
     const ExprRef layout = GetResourceExpression(format);

@@ -22,9 +22,6 @@ DateParts FETimeParts(std::time_t time);
 // Midnight of a day, with its weekday.
 DateParts FEDateParts(int year, int month, int day);
 
-// Hours east of UTC, daylight saving included.
-double FEGetTimeZone();
-
 // The format is a list of symbols (Month, MonthName, Year, Hour …) and texts.
 std::string FEFormatDate(TextResource format, DateParts const& date);
 std::string FEFormatToday(TextResource format);

@@ -21,11 +21,3 @@ std::uint32_t DigestOfBytes(std::string_view bytes, std::uint32_t before)
 {
     return std::uint32_t(crc32_z(before, reinterpret_cast<Bytef const*>(bytes.data()), bytes.size()));
 }
-
-std::optional<std::uint32_t> FileDigestOfPath(std::string const& path)
-{
-    const NoteStreamHandle stream(OpenNoteStream(false, path.c_str(), false, "rb"));
-    if (!stream)
-        return std::nullopt;
-    return FileDigest(stream.get());
-}

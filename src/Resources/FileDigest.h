@@ -2,14 +2,11 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
-#include <string>
 #include <string_view>
 
 struct sNoteStream;
 
 // Of the whole stream, whose position stays.
 std::uint32_t FileDigest(sNoteStream* stream);
-std::optional<std::uint32_t> FileDigestOfPath(std::string const& path);
 // Goes on from that of the bytes before.
 std::uint32_t DigestOfBytes(std::string_view bytes, std::uint32_t before = 0);

@@ -1,7 +1,6 @@
 #include "Resources/FileNameExpressions.h"
 
 #include "Expressions/BuiltinSymbols.h"
-#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
@@ -191,40 +190,4 @@ ExprRef FileNameToExpression(std::string_view path, FileNameKind kind)
         arguments.push_back(std::move(name));
     arguments.push_back(MakeRuleExpr(MakeSymbolExpr("CharacterEncoding"), MakeStringExpr("UTF-8")));
     return MakeFunctionExpr(MakeSymbolExpr("FrontEnd`FileName"), std::span(arguments));
-}
-
-void WriteFileNameExpr(sNoteStream* stream, std::string_view path, FileNameKind kind)
-{
-    FullFormToNoteStream(FileNameToExpression(path, kind).get(), stream);
-}
-
-std::string PathToFileNameText(std::string_view path)
-{
-    return ExprToString(FileNameToExpression(path).get());
-}
-
-std::optional<std::string> ResolveFileNameExpr(SYLink* link, FileNameKind kind)
-{
-    const ExprRef expression = ReadExprFromLink(link);
-    if (!expression)
-        return std::nullopt;
-    return FileNameExprToPath(expression.get(), kind);
-}
-
-bool PutFileNameToLink(SYLink* link, std::string_view path, FileNameKind kind)
-{
-    return FileNameToExpression(path, kind)->putToLink(link);
-}
-
-bool IsFileNameOnLink(SYLink* link)
-{
-    const SYScopedMark mark(link);
-    SYLentText head;
-    int count = 0;
-    const bool isCall = SYGetNext(link) == SYTypeFunction;
-    const bool isFileName =
-        !isCall || (SYGetFunction(link, head.receive(link), &count) && isFileNameHead(head));
-    SYClearError(link);
-    mark.seek();
-    return isFileName;
 }

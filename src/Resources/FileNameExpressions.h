@@ -4,7 +4,6 @@
 
 #include "Expressions/ExprObject.h"
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,11 +23,3 @@ std::string FileNameExprToPath(ExprObject const* expression, FileNameKind kind =
 std::vector<std::string> FileNameExprsToPaths(ExprObject const* expression);
 
 ExprRef FileNameToExpression(std::string_view path, FileNameKind kind = FileNameKind::File);
-void WriteFileNameExpr(sNoteStream* stream, std::string_view path, FileNameKind kind = FileNameKind::File);
-std::string PathToFileNameText(std::string_view path);
-
-// The next expression of a link as a path; nothing when none could be read.
-std::optional<std::string> ResolveFileNameExpr(SYLink* link, FileNameKind kind = FileNameKind::File);
-bool PutFileNameToLink(SYLink* link, std::string_view path, FileNameKind kind = FileNameKind::File);
-// Whether the next expression, which stays unread, is an atom or a call that names a file.
-bool IsFileNameOnLink(SYLink* link);

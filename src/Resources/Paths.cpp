@@ -181,15 +181,6 @@ std::int64_t FileSizeOfRef(std::string const& path)
     return stat(path.c_str(), &status) == 0 ? std::int64_t(status.st_size) : -1;
 }
 
-std::int64_t FreeDiskSpaceKB(std::string const& path)
-{
-    const std::string directory = SplitPath(path).directory;
-    struct statvfs volume;
-    if (statvfs(directory.empty() ? "." : directory.c_str(), &volume) != 0)
-        return INT_MAX;
-    return std::int64_t(volume.f_bavail) * std::int64_t(volume.f_frsize) / 1024;
-}
-
 bool MakeDir(std::string const& path)
 {
     return mkdir(path.c_str(), 0777) == 0;

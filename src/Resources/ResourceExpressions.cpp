@@ -117,12 +117,6 @@ std::vector<std::string> GetResourceValues(TextResource resource)
     return ExpressionToStringArray(GetResourceExpression(resource).get());
 }
 
-int GetResourceInt(TextResource resource)
-{
-    const std::optional<std::string> text = GetTextResource(resource);
-    return text ? std::atoi(text->c_str()) : -1;
-}
-
 const std::string* GetResourceMapString(std::string_view name)
 {
     if (!AreTextResourcesLoaded())

@@ -21,8 +21,5 @@ ExprRef GetResourceExpression(TextResource resource);
 std::vector<std::string> ExpressionToStringArray(ExprObject const* expression);
 std::vector<std::string> GetResourceValues(TextResource resource);
 
-// -1 when it is missing.
-int GetResourceInt(TextResource resource);
-
 // The text that people see for a name of menus and options; null when they see the name itself.
 const std::string* GetResourceMapString(std::string_view name);

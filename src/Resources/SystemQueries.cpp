@@ -1,6 +1,5 @@
 #include "Resources/SystemQueries.h"
 
-#include <algorithm>
 #include <arpa/inet.h>
 #include <chrono>
 #include <future>
@@ -25,48 +24,6 @@ utsname const& systemNames()
         return found;
     }();
     return names;
-}
-
-std::string officialHostName(std::string const& host)
-{
-    addrinfo hints = {};
-    hints.ai_flags = AI_CANONNAME;
-    addrinfo* found = nullptr;
-    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0)
-        return {};
-    const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> owner(found, freeaddrinfo);
-    return found->ai_canonname ? found->ai_canonname : "";
-}
-
-// A name server may be out of reach: the thread then outlives the wait and its answer is dropped.
-std::string domainName()
-{
-    std::packaged_task<std::string()> lookUp([host = FEGetMachineName()] { return officialHostName(host); });
-    std::future<std::string> answer = lookUp.get_future();
-    std::thread(std::move(lookUp)).detach();
-    if (answer.wait_for(std::chrono::seconds(1)) != std::future_status::ready)
-        return {};
-    const std::string name = answer.get();
-    const std::size_t dot = name.find('.');
-    return dot == std::string::npos ? std::string() : name.substr(dot + 1);
-}
-
-std::string machineAddress()
-{
-    ifaddrs* interfaces = nullptr;
-    if (getifaddrs(&interfaces) != 0)
-        return "127.0.0.1";
-    const std::unique_ptr<ifaddrs, decltype(&freeifaddrs)> owner(interfaces, freeifaddrs);
-    for (const ifaddrs* each = interfaces; each; each = each->ifa_next) {
-        const bool isUsable = (each->ifa_flags & IFF_UP) && !(each->ifa_flags & IFF_LOOPBACK);
-        if (!isUsable || !each->ifa_addr || each->ifa_addr->sa_family != AF_INET)
-            continue;
-        char text[INET_ADDRSTRLEN];
-        if (inet_ntop(AF_INET, &reinterpret_cast<sockaddr_in const*>(each->ifa_addr)->sin_addr, text,
-                      sizeof text))
-            return text;
-    }
-    return "127.0.0.1";
 }
 
 // The first entry of the comment field, in which "&" stands for the login name.
@@ -94,28 +51,10 @@ std::string const& FEGetSystemID()
     return id;
 }
 
-std::string const& FEGetProcessorType()
-{
-    static const std::string type = systemNames().machine;
-    return type;
-}
-
 std::string const& FEGetMachineName()
 {
     static const std::string name = *systemNames().nodename ? systemNames().nodename : std::string(unknown);
     return name;
-}
-
-std::string const& FEGetDomainName()
-{
-    static const std::string name = domainName();
-    return name;
-}
-
-std::string const& FEGetMachineAddress()
-{
-    static const std::string address = machineAddress();
-    return address;
 }
 
 std::string const& FEGetUserFullName()

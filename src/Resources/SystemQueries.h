@@ -10,9 +10,6 @@ inline constexpr std::string_view FESystemFamily = "Macintosh";
 inline constexpr std::string_view FESystemName = "MacOSX";
 
 // All of these are worked out once.
-std::string const& FEGetSystemID();       // "Linux x86_64 (64-bit)"
-std::string const& FEGetProcessorType();  // "x86_64"
-std::string const& FEGetMachineName();    // "Unknown" when it has none
-std::string const& FEGetDomainName();     // empty when it has none; waits a second at most
-std::string const& FEGetMachineAddress(); // "127.0.0.1" without a network
-std::string const& FEGetUserFullName();   // "Unknown" when nobody entered it
+std::string const& FEGetSystemID();     // "Linux x86_64 (64-bit)"
+std::string const& FEGetMachineName();  // "Unknown" when it has none
+std::string const& FEGetUserFullName(); // "Unknown" when nobody entered it

@@ -273,12 +273,6 @@ const TextResourceFile* GetTextResourceFile(TextResource resource)
     return place && place->file >= 0 ? &theIndex->files[std::size_t(place->file)] : nullptr;
 }
 
-std::int64_t GetTextResourceOffset(TextResource resource)
-{
-    Place const* const place = theIndex ? theIndex->placeOf(resource) : nullptr;
-    return place && place->file >= 0 ? place->offset : -1;
-}
-
 std::string FindTextResourceFile(std::string_view name)
 {
     return theIndex ? SystemFileName(theIndex->places.directories, name, theIndex->places.language)

@@ -47,7 +47,6 @@ struct TextResourceFile
     int sectionCount;
 };
 const TextResourceFile* GetTextResourceFile(TextResource resource);
-std::int64_t GetTextResourceOffset(TextResource resource);
 
 // A file of its own among the text resources, in this language or in English; empty when there is none.
 std::string FindTextResourceFile(std::string_view name);

@@ -28,13 +28,3 @@ std::string GetFrontEndVersionString()
 {
     return versionString(GetShortVersionString());
 }
-
-std::string GetFrontEndLongVersionString()
-{
-    return versionString(GetLongVersionString());
-}
-
-std::string GetBuildDateString()
-{
-    return buildDate(TextResource::buildDateFormat);
-}

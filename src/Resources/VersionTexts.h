@@ -5,5 +5,3 @@
 
 // "6.0 for Linux x86_64 (64-bit) (March 13, 2008)"; the long one with revision and build.
 std::string GetFrontEndVersionString();
-std::string GetFrontEndLongVersionString();
-std::string GetBuildDateString();

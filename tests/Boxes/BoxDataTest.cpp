@@ -5,7 +5,6 @@
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/UpdateInfo.h"
-#include "Expressions/LinkExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 #include "Synaptor/Handles.h"
@@ -87,43 +86,10 @@ TEST_F(BoxDataTest, KeepsStylesThatGoToTheKernelAroundEachStatement)
     }
 }
 
-TEST_F(BoxDataTest, TellsTheKernelItsLines)
-{
-    BoxSlot box = test::cellFromText(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "c"}])");
-    FormatBox(box, DefaultSheetStyle());
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    PutLineBreakInfoToSynaptor(*box, LineBreakAmount::Content, BoxContext::Typeset, link.get());
-    const ExprRef lines = ReadExprFromLink(link.get());
-    ASSERT_TRUE(lines && lines->isCallOf("BoxData", 1) && lines->part(1)->isList());
-    ASSERT_EQ(lines->part(1)->length(), 2);
-    EXPECT_TRUE(lines->part(1)->part(1)->isCallOf("Conversion`LineWrapBox"));
-    EXPECT_EQ(ExprToString(lines->part(1)->part(1)->part(1)), R"({RowBox[{"a", "+", "b"}]})");
-}
-
 TEST_F(BoxDataTest, EvaluatesLineByLine)
 {
     const BoxSlot box = test::cellFromText(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", "c"}])");
     EXPECT_EQ(test::inputText(*box), R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
-}
-
-TEST_F(BoxDataTest, CountsStatements)
-{
-    const struct
-    {
-        char const* text;
-        int stored, input;
-    } cases[] = {
-        {R"(BoxData[""])", 0, 0},
-        {R"(BoxData[RowBox[{"x", "+", "1"}]])", 1, 1},
-        {R"(BoxData[{"a", "\n", "\n", RowBox[{"c", "-", "d"}]}])", 2, 2},
-        {R"-(BoxData[{"a", "\n", RowBox[{"(*", "c", "*)"}]}])-", 1, 1},
-    };
-    for (auto const& each : cases) {
-        const BoxSlot box = test::cellFromText(each.text);
-        auto const& data = static_cast<BoxDataBox const&>(*box);
-        EXPECT_EQ(BoxDataCountStatements(data, false), each.stored) << each.text;
-        EXPECT_EQ(BoxDataCountStatements(data, true), each.input) << each.text;
-    }
 }
 
 TEST_F(BoxDataTest, IsReadAgainForOtherCalls)

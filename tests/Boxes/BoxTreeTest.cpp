@@ -81,7 +81,6 @@ TEST_F(BoxTreeTest, CountsCharactersAndWalks)
     EXPECT_EQ(e->ncharOffsetInAncestor(), 9);
     EXPECT_EQ(e->ncharOffsetInAncestor(box->child(1)), 5);
     EXPECT_EQ(BoxNextInTree(e), box->child(2));
-    EXPECT_EQ(BoxPreviousInTree(box->child(2)), box->child(1));
     EXPECT_EQ(BoxLastLeaf(box.get()), box->child(2));
     EXPECT_EQ(BoxNextInTree(box->child(2)), nullptr);
 

@@ -44,10 +44,8 @@ TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
     expectPoint(world.PointToScreen(coordinate({Scaled}, 0.5, 0.5)), 50, 25);
     expectPoint(world.PointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
     expectPoint(world.PointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
-    expectPoint(world.plainEquivalent(coordinate({Scaled}, 0.5, 0.5)), 5, 5);
     expectPoint(world.mixedPointToScreen(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
     EXPECT_EQ(world.userToScreen(10, 10), (NPoint{1600, 0}));
-    expectPoint(world.screenToUser({1600, 0}), 10, 10);
 
     // Offsets keep their size in a plot that is drawn larger.
     world.pushUserTransform({2, 0, 0, 2, 0, 0});

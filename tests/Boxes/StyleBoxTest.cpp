@@ -66,7 +66,6 @@ TEST_F(StyleBoxTest, LosesOptionsThatAreTakenAway)
     auto& box = static_cast<StyleBox&>(*slot);
     box.addOwnOptions(sized(9));
     EXPECT_EQ(test::expressionText(box), R"(StyleBox["a", "Title", FontSize->9, FontSlant->"Italic"])");
-    EXPECT_FALSE(box.optionsCoveredBy(sized(1)));
     box.mergeOwnOptions(sized(1));
     EXPECT_EQ(test::expressionText(box), R"(StyleBox["a", "Title", FontSlant->"Italic"])");
     box.setStyleName(nullptr);

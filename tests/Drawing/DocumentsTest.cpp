@@ -158,7 +158,6 @@ TEST_F(Documents, postScriptTakesFontFilesIn)
     });
     EXPECT_TRUE(contains(program, "%%BeginFont: Supplied\n%!PS-AdobeFont-1.0: Supplied\n"));
     EXPECT_TRUE(contains(program, "%%DocumentNeededFonts: Wanted\n%%DocumentSuppliedFonts: Supplied\n"));
-    EXPECT_EQ(NPSListIncludedFonts(program + program), std::vector<std::string>{"Wanted"});
 }
 
 TEST_F(Documents, postScriptPicturesCanBeGray)

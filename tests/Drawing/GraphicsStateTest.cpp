@@ -2,8 +2,6 @@
 #include "Drawing/BackEnds/RectangleGraphics.h"
 #include "Drawing/GFX.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Options/NoteFont.h"
-#include "Support/Desktop.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -123,24 +121,6 @@ TEST(GraphicsState, hidesWhatHasNoPlace)
     EXPECT_LE(graphics.getBounds().right, CoordinateLimit * 16);
 }
 
-// Text leaves the path that is being built, even where it is drawn as paths.
-TEST(GraphicsState, keepsThePathWhileTextIsDrawn)
-{
-    test::loadFonts();
-    for (const bool isOutline : {false, true}) {
-        DumpGraphics dump;
-        PostScriptGraphics postScript(nullptr, PostScriptOutput::Picture);
-        postScript.startPage(points(0, 0, 100, 100), 1);
-        for (NGraphics* const graphics :
-             {static_cast<NGraphics*>(&dump), static_cast<NGraphics*>(&postScript)}) {
-            graphics->setFont(SetNoteFontOutline(GetDefaultNoteFont(), isOutline));
-            graphics->moveTo(160, 320);
-            GFXDrawText(*graphics, {}, u"a\u2295b", true);
-            EXPECT_EQ(graphics->currentPoint(), (NPoint{160, 320}));
-        }
-    }
-}
-
 // Levels and rectangular clips come with every box.
 TEST(GraphicsState, pushesLevelsWithoutMemory)
 {
@@ -184,7 +164,6 @@ TEST(DrawingCalls, composeShapes)
     GFXPolyLine(graphics, offsets, true);
     const NPoint bezier[] = {{0, 0}, {16, 0}, {16, 16}, {0, 16}, {0, 0}};
     graphics.drawPolyBezier(bezier);
-    GFXFrameOval(graphics, points(0, 0, 10, 10), 10, 370);
     GFXPaintOval(graphics, points(0, 0, 10, 10), 90, 90);
     graphics.framePolygon({});
     const NPoint dot[] = {{32, 32}};

@@ -60,7 +60,7 @@ TEST_F(Windows, areDrawnInAtAnyTime)
         GetCurrentGraphics()->setForeground(red);
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
     }
-    FlushScreenGraphicsIfAllowed(window.get());
+    FlushScreenGraphics(window.get());
     EXPECT_EQ(window->pixel(21, 21), 0xFF0000u);
     EXPECT_EQ(window->pixel(41, 21), 0xFFFFFFu);
 }
@@ -108,21 +108,6 @@ TEST_F(Windows, stayUntilTheirPortsAreClosed)
         if (isClosing)
             window = FERef<LargeWindow>::make();
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
-        FlushScreenGraphicsIfAllowed();
+        FlushScreenGraphics();
     }
-}
-
-TEST_F(Windows, haveKeptPortsThatCountTheirOwnClips)
-{
-    PushPort(window.get());
-    PushClipRect(points(0, 0, 10, 10), true);
-    const FERef<PortStackFrame> kept = GetCurrentPortFrame();
-    PushPortForWindow(kept.get());
-    EXPECT_EQ(GetPortWindow(), window.get());
-    PushClipRect(points(0, 0, 5, 5), true);
-    PopPort();
-    EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 10, 10));
-    PopClip();
-    PopPort();
-    EXPECT_EQ(kept->clips, 0);
 }

@@ -50,15 +50,11 @@ TEST(GraphicsContext, IsThatOfTheInnermostContainer)
         std::vector<BoxTypeNumber> around;
         BoxTypeNumber container;
         BoxContext context;
-        bool isInComplex;
     };
     const Case cases[] = {
-        {{GraphicsBox}, GraphicsBox, BoxContext::Graphics2D, false},
-        {{GraphicsBox, GraphicsComplexBox, GraphicsGroupBox}, GraphicsGroupBox, BoxContext::Graphics2D, true},
-        {{GraphicsBox, GraphicsComplexBox, InsetBox, Graphics3DBox},
-         InsetBox,
-         BoxContext::Graphics3D,
-         false}};
+        {{GraphicsBox}, GraphicsBox, BoxContext::Graphics2D},
+        {{GraphicsBox, GraphicsComplexBox, GraphicsGroupBox}, GraphicsGroupBox, BoxContext::Graphics2D},
+        {{GraphicsBox, GraphicsComplexBox, InsetBox, Graphics3DBox}, InsetBox, BoxContext::Graphics3D}};
     for (Case const& each : cases) {
         const BoxSlot root = nested(each.around);
         const Selection selection = selectionOf(*root, BoxFirstLeaf(root.get()));
@@ -66,23 +62,7 @@ TEST(GraphicsContext, IsThatOfTheInnermostContainer)
         Box const* const container = EnclosingGraphicsContainer(selection);
         EXPECT_TRUE(container && container->is(each.container));
         EXPECT_EQ(SelectionToBoxContext(selection), each.context);
-        EXPECT_EQ(IsInGraphicsComplex(selection), each.isInComplex);
     }
-}
-
-TEST(GraphicsContext, OfAWholeGraphicIsThatOfItsPlace)
-{
-    test::loadBoxes();
-    const BoxSlot root = nested({GraphicsBox, InsetBox, Graphics3DBox});
-    Box* const inset = root->child(0);
-    Selection selection = selectionOf(*root, inset->child(0));
-    EXPECT_EQ(ContextAroundRange(*root, selection.left(), selection.last()), BoxContext::Graphics2D);
-    EXPECT_TRUE(SelectEnclosingPrimitive(selection));
-    EXPECT_TRUE(selection.sameAs(selectionOf(*root, inset)));
-
-    selection = selectionOf(*root, root.get());
-    EXPECT_FALSE(SelectEnclosingPrimitive(selection));
-    EXPECT_EQ(EnclosingGraphicsContainer(selection), nullptr);
 }
 
 }

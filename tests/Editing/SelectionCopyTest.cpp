@@ -46,8 +46,6 @@ TEST_F(SelectionCopy, KnowsWhatStandsAroundARange)
         R"(RowBox[{StyleBox[StyleBox["a", FontSize -> 9], "Text"], "+", "\"b + c\"", "+", SqrtBox["d"]}])",
         DefaultSheetStyle("Input")));
     Box& root = editor.root();
-    EXPECT_STREQ(FindStyleBoxStyle(root, 0, 1), "Text");
-    EXPECT_EQ(FindStyleBoxStyle(root, 0, 2), nullptr);
 
     const auto isInText = [&root](int left, int right) {
         Selection selection(&root, nullptr);
@@ -69,17 +67,15 @@ TEST_F(SelectionCopy, TellsPlainTextFromStructure)
     struct Case
     {
         std::string_view formula;
-        bool isPlain, isPlainWithLargeOperators, isPureStructure;
+        bool isPlain, isPlainWithLargeOperators;
     };
-    constexpr Case cases[] = {{"f[a+b]", true, true, true},
-                              {"\u2211x", false, true, true},
-                              {R"(RowBox[{"a", "+", SqrtBox["b"]}])", false, false, true},
-                              {R"(RowBox[{"a", "+", SqrtBox[FrameBox["b"]]}])", false, false, false}};
+    constexpr Case cases[] = {{"f[a+b]", true, true},
+                              {"\u2211x", false, true},
+                              {R"(RowBox[{"a", "+", SqrtBox["b"]}])", false, false}};
     for (Case const& each : cases) {
         FormulaEditor editor(ReadFormula(each.formula, DefaultSheetStyle("Input")));
         EXPECT_EQ(IsPlainTextBox(editor.root(), false), each.isPlain) << each.formula;
         EXPECT_EQ(IsPlainTextBox(editor.root(), true), each.isPlainWithLargeOperators) << each.formula;
-        EXPECT_EQ(BoxIsPureStructure(editor.root()), each.isPureStructure) << each.formula;
     }
 }
 

@@ -24,7 +24,7 @@ SelectionSegments segments(std::initializer_list<SelectionSegment> all)
 
 TEST(SelectionSegments, TellHowRangesLieAmongThem)
 {
-    const SelectionSegments caret(5, 5), two = segments({{2, 4}, {6, 8}});
+    const SelectionSegments caret(5, 5);
     EXPECT_TRUE(caret.contains(5, 5));
     EXPECT_FALSE(caret.contains(4, 5));
     EXPECT_FALSE(SelectionSegments(5, 8).intersects(3, 5));
@@ -34,15 +34,6 @@ TEST(SelectionSegments, TellHowRangesLieAmongThem)
     EXPECT_TRUE(SelectionSegments(3, 9).isStrictlyWithin(2, 9));
     EXPECT_FALSE(SelectionSegments(2, 2).isStrictlyWithin(2, 9));
     EXPECT_TRUE(SelectionSegments(3, 3).isStrictlyWithin(2, 9));
-
-    EXPECT_EQ(two.classifyRange(0, 2), Side::Before);
-    EXPECT_EQ(two.classifyRange(8, 9), Side::Behind);
-    EXPECT_EQ(two.classifyRange(3, 4), Side::Inside);
-    EXPECT_EQ(two.classifyRange(5, 7), Side::Overlapping);
-    EXPECT_EQ(two.classifyRange(4, 6), Side::Between);
-
-    EXPECT_TRUE(SelectionSegments(0, 9).containsAll(two));
-    EXPECT_FALSE(two.containsAll(segments({{2, 3}, {5, 7}})));
 }
 
 TEST(SelectionSegments, MoveWithTheTextAroundThem)

@@ -93,12 +93,9 @@ TEST(ExprObject, OneElementOfAnArrayIsChangedInPlace)
     EXPECT_EQ(ExprReplacePart(reals, 2, symbol("x")),
               MakeListExpr(MakeRealExpr(1), symbol("x"), MakeRealExpr(3)));
     EXPECT_EQ(ExprAppend(reals, MakeRealExpr(4)), MakeListExpr({1., 2., 3., 4.}));
-    EXPECT_EQ(ExprDropLast(reals), MakeListExpr({1., 2.}));
-    EXPECT_EQ(ExprDropLast(MakeListExpr({1.})), MakeListExpr());
     EXPECT_EQ(ExprReplacePart(matrix, 1, integers({5, 6})), MakeListExpr(integers({5, 6}), integers({3, 4})));
     EXPECT_EQ(ExprAppend(matrix, integers({5})),
               MakeListExpr(integers({1, 2}), integers({3, 4}), integers({5})));
-    EXPECT_EQ(ExprDropLast(matrix), MakeListExpr(integers({1, 2})));
     EXPECT_TRUE(NumbersEqualWithin(reals.get(), MakeListExpr({1., 2.25, 3.}).get(), 0.25));
     EXPECT_FALSE(NumbersEqualWithin(reals.get(), MakeListExpr({1., 2.5, 3.}).get(), 0.25));
     EXPECT_TRUE(NumbersEqualWithin(integers({1, 2}).get(), MakeListExpr({1., 2.}).get(), 0));
@@ -328,8 +325,6 @@ TEST(RewriteExpr, ArgumentsAtTheEnds)
 {
     const ExprRef x = symbol("x"), y = symbol("y");
     EXPECT_EQ(ExprWithFirstAndLast(call("f", x), y, y), call("f", y, x, y));
-    EXPECT_EQ(ExprDropLast(call("f", x, y)), call("f", x));
-    EXPECT_EQ(ExprDropLast(call("f")), call("f"));
     EXPECT_EQ(ExprReplacePart(call("f", x), 2, y), call("f", x));
     EXPECT_EQ(ExprReplacePart(nullptr, 1, y), nullptr);
 }

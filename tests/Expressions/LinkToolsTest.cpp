@@ -1,7 +1,5 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/FileLinks.h"
-#include "Expressions/Links/InputNotebook.h"
-#include "Expressions/Links/LinkDump.h"
 #include "Expressions/Links/LinkProbes.h"
 #include "Expressions/Links/LinkPuts.h"
 #include "Expressions/Links/LinkReaders.h"
@@ -73,7 +71,6 @@ TEST(LinkStrings, TextsBetweenTheirForms)
     EXPECT_EQ(CStringToUnicodeString("\\:03b1\\.41", true), u"\u03b1A");
     EXPECT_EQ(CStringToUnicodeString("\\:03b1", false), u"\\:03b1");
     EXPECT_EQ(SYStringToUnicode(nullptr), u"");
-    EXPECT_EQ(NativeStringToSYStringInterned(nullptr), nullptr);
 }
 
 TEST(LinkStrings, NumbersAndPointsAsTheKernelExpectsThem)
@@ -82,10 +79,7 @@ TEST(LinkStrings, NumbersAndPointsAsTheKernelExpectsThem)
     SYPutClampedInteger(link.get(), 67108861);
     SYPutClampedInteger(link.get(), 67108862);
     SYPutClampedInteger(link.get(), -67108862);
-    SYPutIntegerRect(link.get(), 1, 2, 3, 4);
-    SYPutRealRect(link.get(), 1.5, 2, 3, 4);
-    for (char const* expected : {"67108861", "System`DirectedInfinity[1]", "System`DirectedInfinity[-1]",
-                                 "{{1, 3}, {2, 4}}", "{{1.5, 2.}, {4., 3.}}"})
+    for (char const* expected : {"67108861", "System`DirectedInfinity[1]", "System`DirectedInfinity[-1]"})
         EXPECT_EQ(nextOn(link.get()), expected);
 }
 
@@ -96,73 +90,25 @@ TEST(LinkStrings, ProbesReadNothing)
     EXPECT_TRUE(SYPeekHead(link.get(), "f", &count));
     EXPECT_EQ(count, 1);
     EXPECT_FALSE(SYPeekHead(link.get(), "g", &count));
-    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
     EXPECT_TRUE(SYDiscardArgs(link.get(), 1));
-    EXPECT_TRUE(SYPeekStringEquals(link.get(), "f"));
-    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
     EXPECT_TRUE(SYReadStringEquals(link.get(), "f"));
-    EXPECT_TRUE(SYPeekSymbolEquals(link.get(), "f"));
 
     SYSetError(link.get(), SYErrorAborted);
-    EXPECT_FALSE(SYPeekSymbolEquals(link.get(), "f"));
     EXPECT_EQ(SYError(link.get()), SYErrorAborted);
-}
-
-TEST(LinkStrings, TextsBecomeNotebooks)
-{
-    const auto notebook = [](char const* text) {
-        const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-        TextToInputNotebook(text, link.get());
-        return nextOn(link.get());
-    };
-    EXPECT_EQ(notebook("a +"), "Notebook[{Cell[\"a +\", \"Input\"]}]");
-    EXPECT_EQ(notebook("Cell[x]"), "Notebook[{Cell[x]}]");
-    EXPECT_EQ(notebook("RowBox[{}]"), "Notebook[{Cell[BoxData[RowBox[{}]], \"Input\"]}]");
-    EXPECT_EQ(notebook("CounterBox[x]"), "Notebook[{Cell[TextData[{CounterBox[x]}], \"Input\"]}]");
-}
-
-TEST(SYParseStreamTest, TokensAndMarks)
-{
-    const SYLinkHandle link = linkWith({"f[12, \"a\"]", "f[a][x]", "g[a][x]", "y"});
-    SYParseStream stream(link.get());
-    {
-        const SYParseStream::Frame frame(stream);
-        stream.pushMark();
-        EXPECT_EQ(stream.advanceToken(), SYTypeFunction);
-        EXPECT_STREQ(stream.tokenText(), "f");
-        EXPECT_EQ(stream.argCount(), 2);
-        stream.pushMark(); // the frame removes it
-        EXPECT_EQ(stream.advanceToken(), SYTypeInteger);
-        EXPECT_EQ(stream.tokenNumber(), 12);
-        stream.popMark();
-        stream.rewindToMark();
-        EXPECT_TRUE(stream.isFunctionNamed("f"));
-        EXPECT_FALSE(stream.isRuleNext());
-        stream.advanceToken();
-        stream.skipArgs();
-        stream.pushMark();
-    }
-    EXPECT_EQ(stream.advanceToken(), SYTypeError); // the head f[a] is gone, x follows
-    EXPECT_EQ(stream.advanceToken(), SYTypeSymbol);
-    EXPECT_STREQ(stream.tokenText(), "x");
-    stream.skipExpression(); // with both heads
-    EXPECT_EQ(nextOn(link.get()), "y");
 }
 
 TEST(SYParseStreamTest, PairsAndWhatIsNone)
 {
-    const SYLinkHandle link = linkWith({"{1, 2.5}", "{1, x}", "{1, 2, 3}", "{1, 2}", "{a}"});
+    const SYLinkHandle link = linkWith({"{1, 2.5}", "{1, x}", "{1, 2}", "{a}"});
     SYParseStream stream(link.get());
     Reports reports;
     const SYParseStream::Frame frame(stream);
-    double x = 0, y = 0, z = 0;
+    double x = 0, y = 0;
     EXPECT_TRUE(stream.readPair(&x, &y));
     EXPECT_EQ(y, 2.5);
     EXPECT_TRUE(reports.taken().empty());
     EXPECT_FALSE(stream.readPair(&x, &y));
     EXPECT_EQ(reports.taken().size(), 1u);
-    EXPECT_TRUE(stream.readTriple(&x, &y, &z));
-    EXPECT_EQ(z, 3);
     const SYParseStream::Quiet quiet(stream);
     EXPECT_TRUE(stream.readPair(&x, &y));
     EXPECT_FALSE(stream.readPair(&x, &y));
@@ -203,19 +149,8 @@ TEST(SYParseStreamTest, ArgumentCounts)
 
 TEST(LinkReaders, TakeCallsAndRulesApart)
 {
-    const SYLinkHandle link =
-        linkWith({"My`name", "f[x]", "g[1, 2]", "h[y]", "h[y]", "\"a\"->b", "{c}", "end"});
-    int count = 0;
-    EXPECT_STREQ(ReadInternedSymbolName(link.get()), "name");
-    EXPECT_TRUE(GetFunctionIfHead(link.get(), "f", &count));
-    EXPECT_EQ(count, 1);
+    const SYLinkHandle link = linkWith({"x", "\"a\"->b", "{c}", "end"});
     EXPECT_STREQ(ReadInternedCString(link.get()), "x");
-    EXPECT_FALSE(GetFunctionWithHeadAndCount(link.get(), "g", 1)); // stepped over whole
-    bool isSecond = false;
-    EXPECT_TRUE(GetFunctionWithHead(link.get(), "f", "h", &count, &isSecond));
-    EXPECT_TRUE(isSecond);
-    EXPECT_EQ(nextOn(link.get()), "y");
-    EXPECT_FALSE(GetFunctionIfHead(link.get(), "f", &count));
     std::string name;
     EXPECT_TRUE(ReadRuleLHSString(link.get(), nullptr)); // and stays there
     EXPECT_TRUE(ReadRuleLHSString(link.get(), &name));
@@ -263,17 +198,6 @@ TEST(FileLinks, LeaveOtherFilesToTheCaller)
     std::FILE* const empty = std::tmpfile();
     EXPECT_FALSE(OpenFileLinkForReading(ExprLinkEnvironment(), empty));
     EXPECT_EQ(std::fclose(empty), 0);
-}
-
-TEST(LinkDumpTest, PrintsOneExpression)
-{
-    const SYLinkHandle link = linkWith({"f[x, 2, g[\"a\"]]", "a", "b", "c"});
-    testing::internal::CaptureStderr();
-    EXPECT_TRUE(SkipLinkExpr(link.get(), true));
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "\n   f [x , 2 , \n      g [\"a\" ]]");
-    SkipLinkExprs(link.get(), 2, false);
-    SkipLinkExprs(link.get(), 0, false);
-    EXPECT_EQ(nextOn(link.get()), "c");
 }
 
 }

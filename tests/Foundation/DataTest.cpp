@@ -1,6 +1,5 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
-#include "Foundation/ValueArray.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -21,15 +20,11 @@ TEST(Data, BytesComeAndGo)
     EXPECT_FALSE(data.getData(bytes, 2, 6));
     EXPECT_FALSE(data.getData(bytes, 2, INT_MAX));
 
-    data.setToSubdata(4, 100);
-    EXPECT_EQ(data, "bXY");
-    data.setToSubdata(3, 1);
-    EXPECT_EQ(data, "bXY");
     data[9] = 'z';
     EXPECT_EQ(data[9], 0);
 
     data.setSizeKeepingEnd(5);
-    EXPECT_EQ(data, std::string_view("\0\0bXY", 5));
+    EXPECT_EQ(data, "cabXY");
     data.setSizeKeepingEnd(2);
     EXPECT_EQ(data, "XY");
     EXPECT_THROW(data.setData("", 1, INT_MAX), std::bad_alloc);
@@ -49,21 +44,6 @@ TEST(InternedStrings, EqualTextsAreOne)
     EXPECT_EQ(InternCString(std::string(literal)), literal);
     EXPECT_STREQ(InternCString(""), "");
     EXPECT_EQ(InternCString(static_cast<char const*>(nullptr)), nullptr);
-}
-
-TEST(ValueArray, EqualListsAreOne)
-{
-    const ValueArrayRef list = ValueArray::create({"a", "b", "a"});
-    EXPECT_EQ(list, ValueArray::create({"a", "b", "a"}));
-    EXPECT_NE(list, ValueArray::create({"a", "a", "b"}));
-    EXPECT_EQ(list->getRefCount(), 1);
-    EXPECT_EQ(list->find("b"), 1);
-    EXPECT_EQ(list->find("c"), -1);
-    EXPECT_EQ(list->without("a"), ValueArray::create({"b", "a"}));
-    EXPECT_EQ(list->without("c"), list);
-    EXPECT_EQ(list->without("a")->with("c"),
-              ValueArray::create({"b"})->joined(*ValueArray::create({"a", "c"})));
-    EXPECT_EQ(ValueArray::create({}), ValueArray::create({}));
 }
 
 }

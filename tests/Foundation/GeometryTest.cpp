@@ -125,7 +125,7 @@ TEST(Transform2D, InverseUndoes)
     EXPECT_TRUE(std::isfinite(inverse.a));
 }
 
-TEST(Transform2D, FromPointsAndAlongAxes)
+TEST(Transform2D, FromPoints)
 {
     Transform2D transform;
     transform.fromPoints({{{0, 0}, {1, 0}, {0, 1}}}, {{{5, 5}, {5, 7}, {2, 5}}});
@@ -133,12 +133,6 @@ TEST(Transform2D, FromPointsAndAlongAxes)
     transform.fromPoints({{{1, 1}, {2, 2}, {3, 3}}}, {{{5, 6}, {9, 9}, {0, 0}}});
     EXPECT_FALSE(transform.hasLinearPart());
     expectNear(mapped(transform, {1, 1}), {5, 6});
-
-    const double root = std::sqrt(0.5);
-    transform.scaleAlongAxes({root, root}, {-root, root}, {1, 1}, 2, 1);
-    expectNear(mapped(transform, {1, 1}), {1, 1});
-    expectNear(mapped(transform, {2, 2}), {3, 3});
-    expectNear(mapped(transform, {0, 2}), {0, 2});
 }
 
 TEST(Transform2D, LengthsDoNotDependOnTheDirection)

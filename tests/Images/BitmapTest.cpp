@@ -227,18 +227,11 @@ TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
     test::desktop();
     OffscreenWorld world;
     ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
-    PushGDevice(world);
-    EXPECT_EQ(&world, GetCurrentOffscreenWorld());
     NGraphics& graphics = *GetCurrentGraphics();
     graphics.setForeground({65535, 0, 0});
     graphics.paintRect(NRect{160, 320, 176, 336});
-    DrawBitmapOrBackground(graphics, NewPlaceholderBitmap().get(), {304, 464, 320, 480});
-    PopGDevice();
     EndDrawingToBitmap(world);
-    PopGDevice();
-    EXPECT_EQ(nullptr, GetCurrentOffscreenWorld());
     EXPECT_EQ(0xFFFF0000, GetBitmapPixel(world.targetBitmap.get(), 0, 0));
     EXPECT_EQ(0xFFFFFFFF, GetBitmapPixel(world.targetBitmap.get(), 5, 5));
-    EXPECT_EQ(0xFF7F7F7F, GetBitmapPixel(world.targetBitmap.get(), 9, 9));
     EXPECT_FALSE(BeginDrawingToBitmap(world, {0, 0, 16375 * 16, 16}, false));
 }

@@ -1,6 +1,5 @@
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Ticks.h"
 #include "OptionFixture.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
@@ -123,13 +122,12 @@ TEST_F(DynamicTest, tellsWhenControlsBecomeActiveAndIdle)
     const auto ask = [&] { return text(FindFrontEndValue("$ControlActive")->get(nullptr, data)); };
 
     EXPECT_EQ(ask(), "False");
-    AdjustSynchronousDynamicCount(true);
+    SetControlDraggingFlag(true);
     EXPECT_EQ(triggers.fired, 1);
     EXPECT_EQ(ask(), "True");
-    AdjustRunningAnimatorCount(true);
-    AdjustSynchronousDynamicCount(false);
+    SetControlDraggingFlag(true);
     EXPECT_EQ(triggers.fired, 1);
-    AdjustRunningAnimatorCount(false);
+    SetControlDraggingFlag(false);
     EXPECT_EQ(triggers.fired, 2);
 
     BeginTemporaryControlActive(styleOf("{TemporaryControlActiveInterval -> 0.02}"));
@@ -181,25 +179,6 @@ TEST_F(DynamicTest, watchesTheObjectsThatTheSelectionReaches)
     EXPECT_EQ(triggers.fired, 2);
     ForgetSelectionOverObjects(notebook);
     SetOptionObjects(nullptr);
-}
-
-TEST_F(DynamicTest, recordsChangedSymbolsWhenAsked)
-{
-    const Triggers triggers;
-    NoteChangedSymbol(expr("a").get());
-    EXPECT_TRUE(ChangedSymbols().empty());
-    RecordChangedSymbols(true);
-    *ChangedSymbolTrigger() = 1;
-    NoteChangedSymbol(expr("b").get());
-    EXPECT_EQ(triggers.fired, 1);
-    EXPECT_EQ(ChangedSymbols().size(), 1u);
-    RecordChangedSymbols(false);
-}
-
-TEST_F(DynamicTest, dropsEventsOlderThanThreeSeconds)
-{
-    EXPECT_FALSE(IsEventStale(TickCount() - 170));
-    EXPECT_TRUE(IsEventStale(TickCount() - 190));
 }
 
 }

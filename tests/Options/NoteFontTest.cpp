@@ -50,7 +50,6 @@ TEST_F(NoteFontTest, worksOutWhatLayoutUses)
     EXPECT_EQ(GetNoteFontTracking(font), 38);
     EXPECT_EQ(GetNoteFontVerticalShift(SetNoteFontCompatibilityType(font, CompatibilityType::Superscript)),
               -213);
-    EXPECT_EQ(GetNoteFontMagnificationRatio(SetNoteFontExactMagnification(font, 2)), 1);
     EXPECT_EQ(GetUnrotatedNoteFont(SetNoteFontRotation(font, 16))->rotationAngle, 0);
 }
 

@@ -197,18 +197,8 @@ TEST_F(OptionValueTest, storesNumbersAsTheirKeywords)
     EvaluationContext context;
     OptionValueRef slot;
     const auto written = [&slot] { return text(slot->written()); };
-    SetCacheFromInt(context, slot, AnimatorBoxOptionsEnabled, 4);
-    EXPECT_EQ(written(), "Automatic");
-    SetCacheFromDoublePairWithKeywords(context, slot, PaneBoxOptionsImageSize, -31945, 20);
-    EXPECT_EQ(written(), "{All, 20.}");
-    slot = {};
     SetCacheFromDoubleRect(context, slot, InputFieldBoxOptionsFieldSize, 20, 20, 1, OptionCode::Infinity);
     EXPECT_EQ(written(), "{{20., 20.}, {1., Infinity}}");
-    slot = {};
-    SetCacheFromAppearance(context, slot, ButtonBoxOptionsAppearance, {2, 6, 1});
-    EXPECT_EQ(written(), "{Tiny, Palette}");
-    SetCacheFromNumberOrKeywordPair(context, slot, GridBoxOptionsBaselinePosition, 15, 14);
-    EXPECT_EQ(written(), "Axis");
 }
 
 struct CombinationCase

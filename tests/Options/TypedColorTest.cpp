@@ -52,19 +52,6 @@ TEST(TypedColor, writesWhatItRead)
     }
 }
 
-TEST(TypedColor, comesBackFromEveryType)
-{
-    const RGBColor orange = {65535, 32768, 0};
-    for (const ColorType type : {ColorType::RGB, ColorType::Hue, ColorType::CMYK}) {
-        const RGBColor back = TypedColorToRGBColor(RGBColorToTypedColor(orange, type));
-        EXPECT_NEAR(back.red, orange.red, 2);
-        EXPECT_NEAR(back.green, orange.green, 2);
-        EXPECT_NEAR(back.blue, orange.blue, 2);
-    }
-    EXPECT_EQ(RGBColorToTypedColor(orange, ColorType::Gray).parts[0].components[0],
-              std::uint16_t(0.3 * 65535 + 0.59 * 32768));
-}
-
 TEST(TypedColor, blendsOverABackground)
 {
     const RGBColor white = {65535, 65535, 65535};

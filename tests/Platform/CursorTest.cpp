@@ -1,10 +1,9 @@
-// The cursor, the busy state and the tooltip that follow what the user does.
+// The cursor and the tooltip that follow what the user does.
 #include "Platform/Waiting.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/EvaluationContext.h"
-#include "Platform/BusyState.h"
 #include "Platform/CoordinateTooltip.h"
 #include "Platform/Cursors.h"
 #include "Platform/MacView.h"
@@ -36,19 +35,6 @@ TEST(CursorTest, IsThatOfTheViewUnderTheMouse)
     EXPECT_EQ(Qt::BitmapCursor, shape());
     FESetCursor();
     EXPECT_EQ(Qt::ArrowCursor, shape());
-}
-
-TEST(CursorTest, ABeatComesNowAndThenWhileWorkGoesOn)
-{
-    test::desktop();
-    const BusyScope outer;
-    {
-        const BusyScope inner;
-        QTest::qSleep(200);
-        BusyCursorTick();
-    }
-    EXPECT_TRUE(IsBusyTickDue());
-    EXPECT_FALSE(IsBusyTickDue());
 }
 
 TEST(CoordinateTooltipTest, ShowsCoordinatesAsTheGraphicWants)

@@ -24,9 +24,5 @@ TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 TEST(DesktopTheme, KnowsFontsAndDelays)
 {
     test::desktop();
-    const int size = FEGetSystemFontSize(SystemFontType::System);
-    EXPECT_GE(size, 8 * 16);
-    EXPECT_EQ(FEGetSystemFontSize(SystemFontType::System, SystemFontSize::Small), size - 3 * 16);
-    EXPECT_FALSE(FEGetSystemFontFamily(SystemFontType::Label).empty());
     EXPECT_GT(FEGetSystemTooltipDelay(), 0.1);
 }

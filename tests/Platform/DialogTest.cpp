@@ -190,14 +190,6 @@ TEST(DialogTest, ModalOnesReturnTheAnswer)
     EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate, option));
     EXPECT_FALSE(GetCellStyleBool(GetGlobalCellStyle(), option));
     EXPECT_TRUE(EducationalDialog(DialogID::BreakTemplate, option));
-
-    whenModal([](QWidget&) {
-        NoteDialog& dialog = *FindDialogWindow(DialogID::GraphicsPrintingFormat);
-        EXPECT_EQ(1, dialog.item(GraphicsPrintingFormatItem::DownloadPostScript).value());
-        click(dialog, GraphicsPrintingFormatItem::Bitmap);
-        click(dialog, GraphicsPrintingFormatItem::OK);
-    });
-    EXPECT_EQ(4, GraphicsPrintingFormatDialog(2));
 }
 
 TEST(AlertTest, AnswersWithItsButtons)
@@ -222,7 +214,6 @@ TEST(AlertTest, AnswersWithItsButtons)
     NoDialogMode = true;
     EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
     EXPECT_TRUE(EducationalDialog(DialogID::ExplainBeep));
-    EXPECT_EQ(-1, GraphicsPrintingFormatDialog(2));
     NoDialogMode = false;
 }
 

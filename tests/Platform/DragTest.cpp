@@ -16,7 +16,6 @@
 TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
 {
     test::desktop();
-    const int before = GetSystemScrapChangeCount();
     int promises = 0;
     MacDragItem item;
     item.addFlavor(Flavor::Text, "a\nβ");
@@ -25,7 +24,6 @@ TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
                         ++promises;
                         return std::optional<std::string>("%PDF");
                     }});
-    EXPECT_GT(GetSystemScrapChangeCount(), before);
     EXPECT_TRUE(GetSystemScrap().has(Flavor::PDF));
     EXPECT_FALSE(GetSystemScrap().has(Flavor::MathML));
     EXPECT_EQ(0, promises);

@@ -112,8 +112,6 @@ TEST(ToolbarTest, ShowsItsItemsAboveTheContent)
     const auto action = [&] { return toolbar->toolkitToolbar()->actions()[0]; };
     action()->trigger();
     EXPECT_EQ(1, runs);
-    toolbar->updateItem("paste", [](MacToolbarItem& item) { item.isEnabled = false; });
-    EXPECT_FALSE(action()->isEnabled());
 
     toolbar->setItemShown("paste", false);
     EXPECT_EQ(std::vector<std::string>{"other"}, toolbar->items());

@@ -111,7 +111,7 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
         NGraphics& graphics = *GetCurrentGraphics();
         graphics.setForeground(Blue);
         graphics.paintRect(NRect{800, 800, 960, 960});
-        FlushScreenGraphicsIfAllowed(window.get());
+        FlushScreenGraphics(window.get());
     }
     view->drawn.clear();
     EXPECT_EQ(QColor(Qt::blue), pixelAt({55, 55}));

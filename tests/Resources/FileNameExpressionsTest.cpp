@@ -1,7 +1,7 @@
 #include "Resources/FileNameExpressions.h"
 
 #include "Expressions/ParseExpr.h"
-#include "Synaptor/Handles.h"
+#include "Expressions/WriteExpr.h"
 
 #include <gtest/gtest.h>
 
@@ -38,24 +38,11 @@ TEST(FileNameExpressions, GivePaths)
 
 TEST(FileNameExpressions, AreWrittenWithSymbolsForDirectories)
 {
-    EXPECT_EQ(PathToFileNameText("~~base"), "$BaseDirectory");
-    EXPECT_EQ(PathToFileNameText("a.nb"), "\"a.nb\"");
-    EXPECT_EQ(PathToFileNameText("/x/a.nb"),
+    EXPECT_EQ(ExprToString(FileNameToExpression("/x/a.nb").get()),
               "FrontEnd`FileName[{$RootDirectory, \"x\"}, \"a.nb\", CharacterEncoding->\"UTF-8\"]");
     for (std::string const path : {"x/y/z.nb", "/z.nb", "~~userbase/Palettes/z.nb", "~~top/../../z",
                                    "../../z", "~/z", "x/\u03b1 \"q\"\\.nb"}) {
         EXPECT_EQ(FileNameExprToPath(FileNameToExpression(path).get()), path);
         EXPECT_EQ(FileNameExprToPath(FileNameToExpression(path, FileNameKind::Directory).get()), path);
     }
-}
-
-TEST(FileNameExpressions, AreRecognisedOnALink)
-{
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    PutFileNameToLink(link.get(), "~~top/a");
-    EXPECT_TRUE(IsFileNameOnLink(link.get()));
-    EXPECT_EQ(ResolveFileNameExpr(link.get()), "~~top/a");
-    ParseStringToExpr("Cell[\"x\"]")->putToLink(link.get());
-    EXPECT_FALSE(IsFileNameOnLink(link.get()));
-    EXPECT_EQ(ResolveFileNameExpr(link.get()), "");
 }

@@ -165,16 +165,6 @@ TEST(TextEditing, ObjectsThatMustStayStopADeletion)
     EXPECT_TRUE(editor.text.objectAt(2));
 }
 
-TEST(TextEditing, ValuesBecomeTheirText)
-{
-    Editor editor("ab|cd");
-    ASSERT_TRUE(InsertObject(editor.text, editor.selection,
-                             std::make_unique<Inset>(VXRec(u"123", {nullptr, textStyle()}))));
-    EXPECT_TRUE(TurnValuesIntoText(editor.text, editor.selection));
-    EXPECT_EQ(editor.marked(), "ab123|cd");
-    EXPECT_FALSE(TurnValuesIntoText(editor.text, editor.selection));
-}
-
 TEST(TextEditing, NamesAndAliasesBecomeCharactersWhileTyping)
 {
     const std::string mark = ToUTF8(std::u16string(1, AliasDelimiterCharacter));

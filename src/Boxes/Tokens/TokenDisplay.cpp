@@ -189,16 +189,6 @@ FixCoord TokenDisplay::advance(int index) const
     return width;
 }
 
-bool TokenNumberParts(BasicBox const& token, int& point, int& mantissaEnd)
-{
-    const std::u16string_view text = token.characters();
-    if (!TokenDisplay(token).hasBlocks())
-        return false;
-    point = int(std::min(text.rfind(u'.'), text.size()));
-    mantissaEnd = int(std::min(text.rfind(u'*'), text.size()));
-    return true;
-}
-
 TokenPieces BreakToken(BasicBox const& token, FixCoord firstLine, FixCoord otherLines, FixCoord lastLimit,
                        bool movesLastCharacter)
 {

@@ -56,9 +56,6 @@ private:
 // Draws the characters from `start` on with the pen at that place.
 void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
 
-// The place of the decimal point and the end of the digits of a number in blocks; false for other tokens.
-bool TokenNumberParts(BasicBox const& token, int& point, int& mantissaEnd);
-
 // A token too wide for its line, in pieces: where each one ends. Every piece but the last is followed by a
 // continuation mark, for which there is room. An empty last piece says that the next token begins a line.
 struct TokenPieces

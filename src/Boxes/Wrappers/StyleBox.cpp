@@ -235,12 +235,6 @@ void StyleBox::mergeOwnOptions(sCellStyle const* style)
         setStyleName(nullptr);
 }
 
-bool StyleBox::optionsCoveredBy(sCellStyle const* style) const
-{
-    return (!styleName() || CellStyleSetsOption(style, StyleNames)) &&
-           (!options || !CellStyleHasValuesNotIn(options, style));
-}
-
 // The style is worked out again.
 void StyleBox::changed()
 {

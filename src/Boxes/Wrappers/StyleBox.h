@@ -27,7 +27,6 @@ public:
     // Takes those out that the style sets, and the name when it sets StyleNames.
     void mergeOwnOptions(sCellStyle const* style);
     // Whether nothing would be left then.
-    bool optionsCoveredBy(sCellStyle const* style) const;
     bool carriesNothing() const { return !options && !styleName(); }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;

@@ -119,16 +119,6 @@ void SetAnnotationCollector(AnnotationCollector collector)
     annotationCollector() = std::move(collector);
 }
 
-BoxSlot MakeTagBox(BoxSlot content, char const* tag, sCellStyle* style)
-{
-    Box* const parent = content->parent;
-    BoxSlot box =
-        CreateBox(BoxTypeNumber::TagBox, {&content, 1},
-                  DefaultMetaclass(BoxTypeNumber::TagBox)->withArgument(MakeSymbolExpr(tag).get()), style);
-    box->parent = parent;
-    return box;
-}
-
 BoxSlot TagBox::read(BoxArguments& arguments)
 {
     arguments.require(2);

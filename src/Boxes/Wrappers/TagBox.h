@@ -75,9 +75,6 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 };
 
-// The content with a tag of that name.
-BoxSlot MakeTagBox(BoxSlot content, char const* tag, sCellStyle* style = nullptr);
-
 // For converters that make areas of what is drawn: each annotation with its place, {{data, type},
 // {{left, right}, {bottom, top}}} in points. Null when nobody wants to know.
 using AnnotationCollector = std::function<void(ExprRef annotation)>;

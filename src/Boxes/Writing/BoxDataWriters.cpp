@@ -4,15 +4,12 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Statements.h"
-#include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/Links/LinkPuts.h"
 #include "Expressions/WriteExpr.h"
-#include "Foundation/Assertions.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
 #include "Synaptor/Synaptor.h"
 
-#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -93,12 +90,6 @@ void writeBoxes(Statement const& statement, sNoteStream* stream, BoxToNoteStream
 
 }
 
-int BoxDataCountStatements(BoxDataBox const& box, bool isInput)
-{
-    const Statements statements = isInput ? InputStatements(box) : StoredStatements(box);
-    return int(std::ranges::count_if(statements.all, &Statement::isSignificant));
-}
-
 void BoxDataBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
 {
     const Statements statements = info.isInput ? InputStatements(*this) : StoredStatements(*this);
@@ -147,21 +138,4 @@ bool BoxDataBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
     WriteBoxOptions(*this, stream, info);
     WriteMarkToNoteStream(stream, "]");
     return false;
-}
-
-void PutLineBreakInfoToSynaptor(Box const& box, LineBreakAmount amount, BoxContext context, SYLink* link)
-{
-    if (!FEAssert(box.is(BoxTypeNumber::BoxDataBox)) || !FEAssert(context == BoxContext::Typeset)) {
-        SYPutSymbol(link, "$Failed");
-        return;
-    }
-    if (amount == LineBreakAmount::Content) {
-        box.writeMarkedUpFragmentToSynaptor(link, 0, box.nChars, {});
-        return;
-    }
-    NoteFontMetrics const& metrics = GetNoteFontMetrics(box.cstyle ? box.cstyle->font : GetDefaultNoteFont());
-    const double ems = metrics.emWidth, exes = metrics.xHeight;
-    SYPutFunction(link, "List", 2);
-    SYPutRealPair(link, 0, box.width / ems);
-    SYPutRealPair(link, -box.descent / exes, box.ascent / exes);
 }

@@ -70,4 +70,3 @@ enum class LineBreakAmount
     Extent,
     Content
 };
-void PutLineBreakInfoToSynaptor(Box const& box, LineBreakAmount amount, BoxContext context, SYLink* link);

@@ -326,24 +326,6 @@ std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNo
     return characters;
 }
 
-int CharacterByteLength(std::string_view text, const sNoteFont* font)
-{
-    if (text.empty())
-        return 0;
-    char32_t code;
-    return std::min(2, FontEncoding::of(font).decode(text, code));
-}
-
-bool IsDoubleByteFont(const sNoteFont* font)
-{
-    return FontEncoding::of(font).kind() >= CharacterSetKind::ShiftJIS;
-}
-
-bool NoteFontIsMacintoshRoman(const sNoteFont* font)
-{
-    return font->encoding && std::string_view(font->encoding) == "MacintoshRoman";
-}
-
 bool FontHasGreekEncoding()
 {
     const auto isGreek = [](FontMappingFont const& font) {
@@ -351,29 +333,6 @@ bool FontHasGreekEncoding()
                font.encoding == "ISO8859-7";
     };
     return std::ranges::any_of(MappedFonts(), isGreek);
-}
-
-Unicode ShiftJISToUnicode(std::string_view bytes)
-{
-    char32_t character = 0;
-    if (!bytes.empty())
-        FontEncoding::named("ShiftJIS").decode(bytes, character);
-    return Unicode(character);
-}
-
-const char* AppFontScriptEncoding()
-{
-    return InternCString("Unicode");
-}
-
-const char* FamilyScriptEncoding(const char* family)
-{
-    const std::string_view name = family;
-    for (const std::string_view part :
-         {"Mincho", "MS Gothic", "MS PGothic", "IPAGothic", "VL Gothic", "Osaka", "Hiragino", "CJK JP"})
-        if (name.find(part) != std::string_view::npos)
-            return InternCString("ShiftJIS");
-    return nullptr;
 }
 
 const char* CharsetToEncoding(int charset)

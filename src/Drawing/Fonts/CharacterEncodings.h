@@ -34,19 +34,9 @@ std::vector<std::string> CharacterEncodingNames();
 // are drawn as.
 std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font);
 
-// 1 or 2 bytes, never more than remain.
-int CharacterByteLength(std::string_view text, const sNoteFont* font);
-bool IsDoubleByteFont(const sNoteFont* font);
-bool NoteFontIsMacintoshRoman(const sNoteFont* font);
 // Whether the font that shows Greek letters for others takes them as letters of its encoding.
 bool FontHasGreekEncoding();
 
-// U+0000 for bytes that are no character.
-Unicode ShiftJISToUnicode(std::string_view bytes);
-
-// The encoding of the system, and of a family that belongs to one script, null for none; interned names.
-const char* AppFontScriptEncoding();
-const char* FamilyScriptEncoding(const char* family);
 // The encoding that the character set of a rich text names.
 const char* CharsetToEncoding(int charset);
 

@@ -66,11 +66,6 @@ sNoteFont* GetComponentNoteFont(sNoteFont* font, int index)
     return cache.components[std::size_t(index)];
 }
 
-sNoteFont* GetBaseNoteFont(sNoteFont* font)
-{
-    return GetComponentNoteFont(font, FontChainPlaces::TextFont);
-}
-
 sNoteFont* GetSpanNoteFont(sNoteFont* font)
 {
     NoteFontCache& cache = NoteFontCache::of(font);
@@ -82,9 +77,4 @@ sNoteFont* GetSpanNoteFont(sNoteFont* font)
 CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character)
 {
     return MeasurementsOf(font).glyph(character);
-}
-
-bool NoteFontHasGlyph(sNoteFont* font, char32_t character)
-{
-    return MeasurementsOf(font).component(FontChainPlaces::TextFont).hasGlyph(character);
 }

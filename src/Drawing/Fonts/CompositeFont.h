@@ -8,10 +8,7 @@ sNoteFont* GetCompositeNoteFont(sNoteFont* font);
 bool IsCompositeNoteFont(const sNoteFont* font);
 // The font itself when it is not composite.
 sNoteFont* GetComponentNoteFont(sNoteFont* font, int index);
-sNoteFont* GetBaseNoteFont(sNoteFont* font);
 // The composite font whose operators come from the program's own fonts, so that they can stretch.
 sNoteFont* GetSpanNoteFont(sNoteFont* font);
 
 CharacterGlyph GetCharacterComponent(sNoteFont* font, char32_t character);
-// Whether the font itself shows the character.
-bool NoteFontHasGlyph(sNoteFont* font, char32_t character);

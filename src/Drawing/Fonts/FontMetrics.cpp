@@ -4,11 +4,6 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/MacBaseFont.h"
 
-void validateFontCache(sNoteFont* font)
-{
-    MeasurementsOf(font);
-}
-
 FixCoord GetNoteFontAscent(sNoteFont* font)
 {
     return GetNoteFontMetrics(font).ascent;

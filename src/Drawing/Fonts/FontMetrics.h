@@ -8,7 +8,6 @@
 #include <vector>
 
 // Works the metrics out when the font has none yet.
-void validateFontCache(sNoteFont* font);
 inline NoteFontMetrics const& GetNoteFontMetrics(sNoteFont* font)
 {
     return MeasurementsOf(font);

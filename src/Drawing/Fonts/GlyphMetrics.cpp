@@ -25,12 +25,6 @@ GlyphPlace placeOf(sNoteFont* font, std::uint16_t code)
 
 }
 
-Fixed GetNoteFontGlyphAdvance(sNoteFont* font, std::uint16_t code)
-{
-    const GlyphPlace glyph = placeOf(font, code);
-    return glyph.font.advance(glyph.code) + FixCoordToFixed(GetNoteFontTracking(font));
-}
-
 NRect GetGlyphInkBounds(sNoteFont* font, std::uint16_t code)
 {
     const GlyphPlace glyph = placeOf(font, code);

@@ -20,7 +20,6 @@ struct GlyphMetrics
 };
 
 // With the font's tracking.
-Fixed GetNoteFontGlyphAdvance(sNoteFont* font, std::uint16_t code);
 NRect GetGlyphInkBounds(sNoteFont* font, std::uint16_t code);
 GlyphMetrics GetGlyphMetrics(sNoteFont* font, std::uint16_t code);
 // How far the ink reaches beyond the advance; never negative.

@@ -137,13 +137,6 @@ NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text)
     return ink.result();
 }
 
-NRect GetByteTextBounds(sNoteFont* font, std::string_view text)
-{
-    InkUnion ink(font);
-    forEachCode(font, text, [&](char32_t code, int) { ink.add(code); });
-    return ink.result();
-}
-
 int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions)
 {
     Positions all(font, positions);

@@ -23,7 +23,6 @@ Fixed GetHRWidthOfString(sNoteFont* font, std::string_view text);
 
 // The ink along the run, with the pen at the origin.
 NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text);
-NRect GetByteTextBounds(sNoteFont* font, std::string_view text);
 
 // Where each character begins and the last one ends: one position more than there are units. Answers the
 // number of blanks.

@@ -293,19 +293,3 @@ std::optional<std::string> NPSFindType1FontFile(std::vector<std::string> const& 
                 return path;
     return std::nullopt;
 }
-
-std::vector<std::string> NPSListIncludedFonts(std::string_view program)
-{
-    constexpr std::string_view keyword = "%%IncludeFont:";
-    std::vector<std::string> fonts;
-    for (std::size_t at = program.find(keyword); at != std::string_view::npos;
-         at = program.find(keyword, at + keyword.size())) {
-        std::string_view name = program.substr(at + keyword.size());
-        name.remove_prefix(std::min(name.find_first_not_of(" \t"), name.size()));
-        name = name.substr(0, name.find_first_of("\n\r \t"));
-        const bool isNew = std::find(fonts.begin(), fonts.end(), name) == fonts.end();
-        if (!name.empty() && !name.ends_with(reencodedSuffix) && isNew)
-            fonts.emplace_back(name);
-    }
-    return fonts;
-}

@@ -64,5 +64,3 @@ std::string NPSGetFontNameForPrinting(sNoteFont* font);
 // The font file of that name in these directories, in its binary or its text form.
 std::optional<std::string> NPSFindType1FontFile(std::vector<std::string> const& directories,
                                                 std::string_view name, bool binary);
-// The fonts that a program asks for in its comments, each once.
-std::vector<std::string> NPSListIncludedFonts(std::string_view program);

@@ -266,11 +266,3 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
     }
     return separate;
 }
-
-std::string ConvertPDFToEPS(std::string_view page)
-{
-    GhostscriptRun converter(page, {QStringLiteral("-sDEVICE=eps2write")});
-    while (!converter.isOver(LongestRun)) {
-    }
-    return converter.output();
-}

@@ -47,5 +47,3 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
 // parts of what it shows; none when that failed or took longer.
 std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
                                           int milliseconds = 30'000);
-// One page as a picture for other documents; empty when that failed.
-std::string ConvertPDFToEPS(std::string_view page);

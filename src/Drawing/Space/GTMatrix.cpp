@@ -30,11 +30,6 @@ void GTMatrix::setRotationX(double cosine, double sine)
     rows = {{{1, 0, 0, 0}, {0, cosine, -sine, 0}, {0, sine, cosine, 0}, {0, 0, 0, 1}}};
 }
 
-void GTMatrix::setRotationY(double cosine, double sine)
-{
-    rows = {{{cosine, 0, -sine, 0}, {0, 1, 0, 0}, {sine, 0, cosine, 0}, {0, 0, 0, 1}}};
-}
-
 void GTMatrix::setRotationZ(double cosine, double sine)
 {
     rows = {{{cosine, -sine, 0, 0}, {sine, cosine, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
@@ -79,12 +74,6 @@ void GTMatrix::setPerspective(double reach, double degrees)
 {
     const double scale = reach / std::tan(degrees * std::numbers::pi / 360);
     rows = {{{scale, 0, 0, 0}, {0, scale, 0, 0}, {0, 0, 2 * scale, -1}, {0, 0, 1, 0}}};
-}
-
-GTMatrix::Perspective GTMatrix::getPerspective() const
-{
-    const double distance = rows[2][2] / (-2 * rows[2][3]);
-    return {rows[0][2], rows[1][2], distance, std::atan(distance / rows[0][0]) * 360 / std::numbers::pi};
 }
 
 void GTMatrix::setPlaneTransform(Transform2D const& t)
@@ -157,45 +146,6 @@ bool GTMatrix::invert()
         for (double& element : right[row])
             element /= left[row][std::size_t(row)];
     *this = right;
-    return true;
-}
-
-bool GTMatrix::decompose(Parts& parts) const
-{
-    const auto column = [&](std::size_t i) { return GTVector{rows[0][i], rows[1][i], rows[2][i]}; };
-    GTVector x = column(0), y = column(1), z = column(2);
-    parts.translation = column(3);
-
-    parts.scale.x = Length(x);
-    if (parts.scale.x == 0)
-        return false;
-    x = x * (1 / parts.scale.x);
-    parts.shearXY = Dot(x, y);
-    y = y - x * parts.shearXY;
-    parts.scale.y = Length(y);
-    if (parts.scale.y == 0)
-        return false;
-    y = y * (1 / parts.scale.y);
-    parts.shearXY /= parts.scale.y;
-    parts.shearXZ = Dot(x, z);
-    z = z - x * parts.shearXZ;
-    parts.shearYZ = Dot(y, z);
-    z = z - y * parts.shearYZ;
-    parts.scale.z = Length(z);
-    if (parts.scale.z == 0)
-        return false;
-    z = z * (1 / parts.scale.z);
-    parts.shearXZ /= parts.scale.z;
-    parts.shearYZ /= parts.scale.z;
-
-    if (Dot(x, Cross(y, z)) < 0) {
-        parts.scale = -parts.scale;
-        x = -x, y = -y, z = -z;
-    }
-    parts.angles.y = std::asin(-std::clamp(x.z, -1.0, 1.0));
-    const bool isUpright = std::cos(parts.angles.y) == 0;
-    parts.angles.x = isUpright ? std::atan2(y.x, y.y) : std::atan2(y.z, z.z);
-    parts.angles.z = isUpright ? 0 : std::atan2(x.y, x.x);
     return true;
 }
 

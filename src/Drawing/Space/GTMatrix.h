@@ -81,7 +81,6 @@ struct GTMatrix
     void setTranslation(double x, double y, double z);
     // By a cosine and a sine. About y a positive sine turns x towards z.
     void setRotationX(double cosine, double sine);
-    void setRotationY(double cosine, double sine);
     void setRotationZ(double cosine, double sine);
     // Right-handed about the axis; the identity without one.
     void setRotation(double radians, GTVector const& axis);
@@ -92,11 +91,6 @@ struct GTMatrix
     void setLookAlong(GTVector& direction);
     // For an eye at the origin that looks along z: the cone of the view ends at x and y of ±`reach`.
     void setPerspective(double reach, double degrees);
-    struct Perspective
-    {
-        double centerX, centerY, distance, degrees;
-    };
-    Perspective getPerspective() const;
     // An affine map of the plane, as one that leaves z alone.
     void setPlaneTransform(Transform2D const& transform);
 
@@ -127,14 +121,6 @@ struct GTMatrix
 
     // False, and nothing changes, for a map without an inverse.
     bool invert();
-
-    // Angles about x, y and z in radians; false for a map that flattens.
-    struct Parts
-    {
-        GTVector angles, translation, scale;
-        double shearXY = 0, shearXZ = 0, shearYZ = 0;
-    };
-    bool decompose(Parts& parts) const;
 
     // To the debugging output.
     void print() const;

@@ -51,11 +51,6 @@ int separatorsBefore(Box const& row, int index, int place)
 
 }
 
-Box const* FunctionCallHead(Box const& row)
-{
-    return callBracketIndex(row) < 0 ? nullptr : row.child(0);
-}
-
 FunctionAtCursor FindFunctionAtCursor(Selection const& selection)
 {
     FunctionAtCursor found;

@@ -5,9 +5,6 @@
 
 class Selection;
 
-// The head of a row that is a call, f in f[x]; null for any other box.
-Box const* FunctionCallHead(Box const& row);
-
 struct FunctionAtCursor
 {
     Box const* head = nullptr; // null outside of calls

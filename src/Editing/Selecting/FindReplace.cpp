@@ -208,11 +208,6 @@ Match FindInBoxWithWrap(Box const& box, int start, FindDataRepresentations const
     return nextMatch(text, find.isForward ? 0 : int(text.size()), find);
 }
 
-Match FindBoxPattern(Box const& box, Box const& pattern)
-{
-    return FindInBoxWithWrap(box, 0, FindDataRepresentations(pattern.clone()));
-}
-
 bool FindNextMatch(Selection& selection, FindDataRepresentations const& find)
 {
     if (!selection.root)

@@ -32,8 +32,6 @@ int MatchAt(std::u16string_view text, std::u16string_view pattern, bool ignoresC
 // From the place on, in the direction of the search.
 std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start,
                                                 FindDataRepresentations const& find);
-// The first occurrence, as it is written.
-std::optional<CharacterRange> FindBoxPattern(Box const& box, Box const& pattern);
 
 // Selects the next occurrence; without one the selection stays.
 bool FindNextMatch(Selection& selection, FindDataRepresentations const& find);

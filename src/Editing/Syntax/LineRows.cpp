@@ -112,14 +112,6 @@ BoxSlot MakeUnparsedRow(std::span<BoxSlot> boxes)
     return row;
 }
 
-void RemoveImplicitTokens(LineDEQueue& line)
-{
-    const auto isImplicit = [](BoxSlot const& box) {
-        return box->is(BoxTypeNumber::BasicBox) && LexInfoOf(*box)->implicit;
-    };
-    line.removeIf(isImplicit);
-}
-
 void FlattenOperatorRows(LineDEQueue& line)
 {
     const auto isLedByOperator = [](Box const& box) {

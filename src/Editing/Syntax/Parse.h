@@ -35,9 +35,6 @@ struct ParseSettings
 // own. `cursor` counts characters from the start of the line and goes on pointing at the same one.
 BoxSlot Parse(LineDEQueue& line, ParseSettings const& settings, int* cursor = nullptr);
 
-// Line maintenance.
-// Deletes the tokens that the parser put in.
-void RemoveImplicitTokens(LineDEQueue& line);
 // Rows of the right part that begin with a comma, a sign or "^" become their children.
 void FlattenOperatorRows(LineDEQueue& line);
 

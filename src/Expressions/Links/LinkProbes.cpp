@@ -30,16 +30,6 @@ bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount)
         link, [=] { return SYGetType(link) == SYTypeFunction && SYGetFunction(link, head, argumentCount); });
 }
 
-bool SYPeekStringEquals(SYLink* link, char const* text)
-{
-    return peek(link, [=] { return SYReadStringEquals(link, text); });
-}
-
-bool SYPeekSymbolEquals(SYLink* link, char const* text)
-{
-    return peek(link, [=] { return SYReadSymbolEquals(link, text); });
-}
-
 bool SYReadAtomEquals(SYLink* link, char const* text)
 {
     const int type = SYGetType(link);

@@ -8,8 +8,6 @@ class SYLink;
 bool SYPeekHead(SYLink* link, char const* head, int* argumentCount);
 // The caller gives the head back with SYDisownSymbol.
 bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount);
-bool SYPeekStringEquals(SYLink* link, char const* text);
-bool SYPeekSymbolEquals(SYLink* link, char const* text);
 // These read the next string or symbol, whatever it is, and nothing else.
 bool SYReadAtomEquals(SYLink* link, char const* text);
 bool SYReadStringEquals(SYLink* link, char const* text);

@@ -1,7 +1,6 @@
 #include "Expressions/Links/LinkStrings.h"
 
 #include "Containers/NMap.h"
-#include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/Synaptor.h"
@@ -13,11 +12,6 @@ namespace {
 std::u16string charactersOf(NString const& text)
 {
     return std::u16string(text.view());
-}
-
-char const* interned(char const* source, std::string const& text)
-{
-    return source ? InternCString(text) : nullptr;
 }
 
 }
@@ -44,25 +38,10 @@ std::string UnicodeToSYString(std::u16string_view characters)
     return NString(characters).getCString();
 }
 
-char const* UnicodeToSYStringInterned(std::u16string_view characters)
-{
-    return InternCString(UnicodeToSYString(characters));
-}
-
 std::string SYStringToCString(char const* linkText)
 {
     const std::u16string characters = SYStringToUnicode(linkText);
     return {characters.begin(), characters.end()};
-}
-
-char const* SYStringToByteString(char const* linkText)
-{
-    return interned(linkText, SYStringToCString(linkText));
-}
-
-char const* ByteStringToSYString(char const* bytes)
-{
-    return interned(bytes, ByteCountToSYString(bytes));
 }
 
 std::string ByteCountToSYString(char const* bytes, int count)
@@ -87,11 +66,6 @@ std::string NativeStringToSYString(char const* nativeText)
     return UnicodeToSYString(NativeStringToUnicode(nativeText));
 }
 
-char const* NativeStringToSYStringInterned(char const* nativeText)
-{
-    return interned(nativeText, NativeStringToSYString(nativeText));
-}
-
 std::u16string NativeStringToUnicode(char const* nativeText)
 {
     return nativeText ? FromUTF8(nativeText) : std::u16string();
@@ -100,16 +74,6 @@ std::u16string NativeStringToUnicode(char const* nativeText)
 std::string SYStringToNativeString(char const* linkText)
 {
     return ToUTF8(SYStringToUnicode(linkText));
-}
-
-char const* SYStringToNativeStringInterned(char const* linkText)
-{
-    return interned(linkText, SYStringToNativeString(linkText));
-}
-
-char const* UnicodeToNativeStringInterned(std::u16string_view characters)
-{
-    return InternCString(ToUTF8(characters));
 }
 
 std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes)
@@ -122,27 +86,12 @@ std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes)
     return data ? charactersOf(NString(data->data(), data->getSize(), resolveEscapes)) : std::u16string();
 }
 
-std::string CStringToSYString(char const* bytes, bool resolveEscapes)
-{
-    return UnicodeToSYString(CStringToUnicodeString(bytes, resolveEscapes));
-}
-
 std::string NDataToSYString(NData const* data, bool resolveEscapes)
 {
     return UnicodeToSYString(NDataToUnicodeString(data, resolveEscapes));
 }
 
-char const* NDataToSYStringInterned(NData const* data)
-{
-    return data ? InternCString(NDataToSYString(data, true)) : nullptr;
-}
-
 std::string EscapedTextToNativeString(char const* bytes, bool resolveEscapes)
 {
     return ToUTF8(CStringToUnicodeString(bytes, resolveEscapes));
-}
-
-char const* EscapedTextToNativeStringInterned(char const* bytes, bool resolveEscapes)
-{
-    return interned(bytes, EscapedTextToNativeString(bytes, resolveEscapes));
 }

@@ -12,28 +12,19 @@ std::u16string SYStringToUnicode(char const* linkText);
 // Remembers the result for good: for constant texts that are converted again and again.
 std::u16string_view SYStringToUnicodeCached(char const* linkText);
 std::string UnicodeToSYString(std::u16string_view characters);
-char const* UnicodeToSYStringInterned(std::u16string_view characters);
 
 // One byte for each character, its low eight bits.
 std::string SYStringToCString(char const* linkText);
-char const* SYStringToByteString(char const* linkText);
 // Each byte one character.
-char const* ByteStringToSYString(char const* bytes);
 std::string ByteCountToSYString(char const* bytes, int count = -1);
 std::u16string WidenCString(char const* bytes);
 
 std::string NativeStringToSYString(char const* nativeText);
-char const* NativeStringToSYStringInterned(char const* nativeText);
 std::u16string NativeStringToUnicode(char const* nativeText);
 std::string SYStringToNativeString(char const* linkText);
-char const* SYStringToNativeStringInterned(char const* linkText);
-char const* UnicodeToNativeStringInterned(std::u16string_view characters);
 
 // Bytes as characters; with resolveEscapes "\[Name]", "\:hhhh" and "\.hh" in them become characters too.
 std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes);
 std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes);
-std::string CStringToSYString(char const* bytes, bool resolveEscapes);
 std::string NDataToSYString(NData const* data, bool resolveEscapes);
-char const* NDataToSYStringInterned(NData const* data);
 std::string EscapedTextToNativeString(char const* bytes, bool resolveEscapes);
-char const* EscapedTextToNativeStringInterned(char const* bytes, bool resolveEscapes);

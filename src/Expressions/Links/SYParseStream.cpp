@@ -20,57 +20,6 @@ SYParseStream::~SYParseStream()
     }
 }
 
-int SYParseStream::advanceToken()
-{
-    resetToken();
-    tokenType_ = SYGetType(link_);
-    switch (tokenType_) {
-    case SYTypeString:
-        SYGetString(link_, &tokenText_);
-        break;
-    case SYTypeSymbol:
-        SYGetSymbol(link_, &tokenText_);
-        break;
-    case SYTypeReal:
-    case SYTypeInteger:
-        SYGetDouble(link_, &tokenNumber_);
-        break;
-    case SYTypeFunction:
-        SYGetArgCount(link_, &argCount_);
-        if (SYGetType(link_) == SYTypeFunction) {
-            SYTransferExpression(nullptr, link_);
-            tokenType_ = SYTypeError;
-        } else {
-            SYGetString(link_, &tokenText_);
-        }
-        break;
-    default:
-        tokenType_ = SYTypeError;
-        break;
-    }
-    return tokenType_;
-}
-
-int SYParseStream::setFunctionToken(int argumentCount)
-{
-    releaseToken();
-    argCount_ = argumentCount;
-    return tokenType_ = SYTypeFunction;
-}
-
-void SYParseStream::skipArgs()
-{
-    FEAssert(tokenType_ == SYTypeFunction);
-    SYDiscardArgs(link_, argCount_);
-    resetToken();
-}
-
-void SYParseStream::skipExpression()
-{
-    resetToken();
-    SYTransferExpression(nullptr, link_);
-}
-
 void SYParseStream::releaseToken()
 {
     if (tokenText_)
@@ -125,11 +74,6 @@ void SYParseStream::popAllMarks()
         popMark();
 }
 
-bool SYParseStream::isRuleNext()
-{
-    return isFunctionNamed("Rule") || isFunctionNamed("RuleDelayed");
-}
-
 bool SYParseStream::isFunctionNamed(char const* head)
 {
     int argumentCount = 0;
@@ -155,11 +99,6 @@ bool SYParseStream::readPair(double* x, double* y)
     else
         reportError(TextResource::GEBadNumberPair, describeAtMark());
     return isRead;
-}
-
-bool SYParseStream::readTriple(double* x, double* y, double* z)
-{
-    return readNumbers({x, y, z});
 }
 
 namespace {

@@ -24,7 +24,6 @@ public:
 
     // Reads the next token and gives its type; 0 when there is none, and for a head that is no name, which is
     // skipped.
-    int advanceToken();
     int tokenType() const { return tokenType_; }
     // The text of a string, a symbol, or a function's head, good until the next token; else "".
     char const* tokenText() const { return tokenText_ ? tokenText_ : ""; }
@@ -32,11 +31,7 @@ public:
     // Of a function token; -1 otherwise.
     int argCount() const { return argCount_; }
 
-    // Stands on the arguments of a function whose head the caller has read.
-    int setFunctionToken(int argumentCount);
     // Drops the arguments of the current function.
-    void skipArgs();
-    void skipExpression();
     void releaseToken();
     void resetToken();
 
@@ -48,12 +43,10 @@ public:
     void popAllMarks();
 
     // These consume nothing.
-    bool isRuleNext();
     bool isFunctionNamed(char const* head);
 
     // Lists of exactly two or three numbers.
     bool readPair(double* x, double* y);
-    bool readTriple(double* x, double* y, double* z);
 
     // A short text of the next expression, and of the one at the top mark, which goes; null while quiet.
     char const* describeExpression();

@@ -11,9 +11,6 @@
 
 class NData;
 
-std::unique_ptr<NData> CompressExpr(ExprObject const* expression);
-// Null for a text that is damaged anywhere.
-ExprRef UncompressExpr(std::string_view text);
 // The zlib stream alone.
 std::unique_ptr<NData> CompressBytes(void const* bytes, int length);
 

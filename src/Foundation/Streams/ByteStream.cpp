@@ -79,11 +79,6 @@ sNoteStream* CloseByteStream(std::unique_ptr<ByteStream> stream)
     return stream->source;
 }
 
-int ReadByteStream(void* buffer, int size, int count, ByteStream* stream)
-{
-    return stream->read(buffer, size, count);
-}
-
 int RefillByteStream(ByteStream* stream)
 {
     stream->buffer.resize(std::max(GetNoteStreamText(stream->source).size(), SmallestBuffer));

@@ -39,7 +39,6 @@ public:
 std::unique_ptr<ByteStream> OpenByteStream(sNoteStream* source, ByteStreamKind kind, int lineWidth = 0);
 // Gives back the source.
 sNoteStream* CloseByteStream(std::unique_ptr<ByteStream> stream);
-int ReadByteStream(void* buffer, int size, int count, ByteStream* stream);
 // Reads ahead into the stream's buffer: the first byte, -1 at the end.
 int RefillByteStream(ByteStream* stream);
 bool ByteStreamAtEnd(ByteStream* stream);

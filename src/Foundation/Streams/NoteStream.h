@@ -15,7 +15,6 @@
 #include <cstring>
 #include <memory>
 #include <span>
-#include <string>
 #include <string_view>
 
 class ExprObject;
@@ -47,8 +46,6 @@ using NoteStreamHandle = std::unique_ptr<sNoteStream, NoteStreamCloser>;
 // The path or command, "Unnamed" for streams in memory.
 const char* GetNoteStreamName(const sNoteStream* stream);
 bool IsNoteStreamInMemory(const sNoteStream* stream);
-// The fonts of open streams stay in the font cache.
-void MarkNoteStreamFontsInUse();
 
 // Settings. A setter that returns a value returns the previous one.
 
@@ -74,10 +71,8 @@ int GetNoteStreamIndentLevel(const sNoteStream* stream);
 void SetNoteStreamRawStar(sNoteStream* stream, bool on);
 // Inside strings line ends are written as they are, without indentation.
 void SetNoteStreamRawNewlines(sNoteStream* stream, bool on);
-bool GetNoteStreamRawNewlines(const sNoteStream* stream);
 // Lines end in CR LF. Lengths and positions still count one for each line end.
 void SetNoteStreamCRLF(sNoteStream* stream, bool on);
-bool GetNoteStreamCRLF(const sNoteStream* stream);
 // Off: line ends in the text are written as they are.
 void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on);
 // Its first character begins every line; null for none.
@@ -87,7 +82,6 @@ void SetNoteStreamCharWidths(sNoteStream* stream, bool unicodeCharacters, bool w
 void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters, bool* wideInput);
 // Characters with a name are written by name even where the target font could show them.
 void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on);
-bool GetNoteStreamNamedCharacters(const sNoteStream* stream);
 // A flag that the stream only keeps for its callers.
 void SetNoteStreamClientFlag(sNoteStream* stream, bool on);
 bool GetNoteStreamClientFlag(const sNoteStream* stream);
@@ -101,10 +95,7 @@ void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts);
 const ExprObject* GetNoteStreamContexts(const sNoteStream* stream);
 // Pairs of link texts: a character, and what is written in its place as it stands.
 void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* const> pairs);
-void SetNoteStreamLineCount(sNoteStream* stream, int lines);
-int GetNoteStreamLineCount(const sNoteStream* stream);
 // The largest error code recorded so far, 0 for none.
-void RecordNoteStreamError(sNoteStream* stream, int code);
 int GetNoteStreamError(const sNoteStream* stream);
 
 // Up to eight characters that are known when the program is compiled and need no escape anywhere, so that
@@ -133,7 +124,6 @@ public:
 bool KeepsPlainText(const sNoteStream* stream);
 // The one writer that all others use; the data are what SetNoteStreamCharWidths says.
 void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength);
-void WriteNDataToNoteStream(sNoteStream* stream, const NData* data);
 // 8-bit text.
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text);
 inline void WriteStringToNoteStream(sNoteStream* stream, const char* text)
@@ -144,14 +134,12 @@ inline void WriteStringToNoteStream(sNoteStream* stream, const char* text)
 // The brackets and commas between what is written.
 void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark);
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
-int WriteCharToNoteStream(int byte, sNoteStream* stream);
 [[gnu::format(printf, 2, 3)]] void PrintfToNoteStream(sNoteStream* stream, const char* format, ...);
 [[gnu::format(printf, 2, 0)]] void VPrintfToNoteStream(sNoteStream* stream, const char* format,
                                                        va_list arguments);
 // 16-bit text.
 void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, int n);
 void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
-void WriteUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data);
 // Link text, decoded first.
 void WriteLinkStringToNoteStream(sNoteStream* stream, const char* linkText);
 // One unit that no line break may divide.
@@ -162,25 +150,13 @@ void WriteQuotedDataToNoteStream(sNoteStream* stream, const void* data, int byte
                                  bool boxString = false, bool wrap = false, bool linkEncoded = false);
 void WriteQuotedStringToNoteStream(sNoteStream* stream, const char* text, bool boxString = false,
                                    bool wrap = false, bool linkEncoded = false);
-void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool boxString = false,
-                                  bool wrap = false, bool linkEncoded = false);
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
-void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data);
-// The literal by itself. It is never cut, so that it can stand in text that is parsed.
-std::string QuoteLinkString(const char* linkText);
-// Any bytes, as a box string of six-bit text.
-void WriteRawBoxStringToNoteStream(sNoteStream* stream, const NData* data);
 // Bytes that nothing changes.
 void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n);
-void WriteNDataToNoteStreamRaw(sNoteStream* stream, const NData* data);
 // As fwrite: bytes written to memory, whole items to a file.
 int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream);
 // Hands all pending text on.
 void FlushNoteStream(sNoteStream* stream);
-// Whether all that was written can be read back.
-bool CanDiveIntoNoteStream(const sNoteStream* stream);
-// Makes room in memory for n more bytes.
-void EnsureNoteStreamCapacity(sNoteStream* stream, int n);
 
 // Reading and positions. All of them write pending text first.
 
@@ -193,20 +169,14 @@ int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);
 int ReadNoteStreamChar(sNoteStream* stream);
 void UnreadNoteStreamChar(int byte, sNoteStream* stream);
 int PeekNoteStreamChar(sNoteStream* stream);
-// As fgets, but a stream in memory leaves the line feed out. Null at the end.
-char* ReadNoteStreamLine(char* buffer, int size, sNoteStream* stream);
 // As fseek; a result other than 0 is a failure, and the position stays.
 int SeekNoteStream(sNoteStream* stream, long offset, int whence);
 int RewindNoteStream(sNoteStream* stream);
 long TellNoteStream(sNoteStream* stream);
 bool IsNoteStreamAtEnd(sNoteStream* stream);
-int GetNoteStreamLastByte(sNoteStream* stream);
-void RemoveNoteStreamLastByte(sNoteStream* stream);
 
 // Positions that count one for each line end, together with the number of line ends before them.
-void GetNoteStreamRange(sNoteStream* stream, long* length, int* lines);
 long GetNoteStreamLength(const sNoteStream* stream);
-int SetNoteStreamLinePosition(sNoteStream* stream, long position, int lines);
 
 // Where a cell is written to: a stream, or a link when there is none.
 struct sNoteStreamOrSYLink
@@ -214,12 +184,3 @@ struct sNoteStreamOrSYLink
     sNoteStream* theStream = nullptr;
     SYLink* theLink = nullptr;
 };
-
-std::unique_ptr<sNoteStreamOrSYLink> OpenScratchNoteStream(SYLink* link, bool wantStream, bool useMemory,
-                                                           const char* path = nullptr, bool isCommand = false,
-                                                           sNoteFont* font = nullptr);
-std::unique_ptr<NData> CloseScratchNoteStream(std::unique_ptr<sNoteStreamOrSYLink> target,
-                                              bool truncate = false);
-bool GetScratchNoteStreamEscapeMode(const sNoteStreamOrSYLink* target);
-bool SetScratchNoteStreamEscapeMode(sNoteStreamOrSYLink* target, bool on);
-void AdvanceScratchNoteStreamPosition(sNoteStreamOrSYLink* target, int step);

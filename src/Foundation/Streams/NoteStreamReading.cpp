@@ -44,23 +44,6 @@ int PeekNoteStreamChar(sNoteStream* stream)
     return byte;
 }
 
-char* ReadNoteStreamLine(char* buffer, int size, sNoteStream* stream)
-{
-    StreamSink& sink = flushed(stream);
-    int length = 0;
-    for (int byte = 0; byte != '\n' && length < size - 1; ++length) {
-        byte = sink.getByte();
-        if (byte < 0 && length == 0)
-            return nullptr;
-        if (byte < 0 || (byte == '\n' && sink.isInMemory()))
-            break;
-        buffer[length] = char(byte);
-    }
-    if (size > 0)
-        buffer[length] = '\0';
-    return buffer;
-}
-
 int SeekNoteStream(sNoteStream* stream, long offset, int whence)
 {
     return flushed(stream).seek(offset, whence);
@@ -81,32 +64,7 @@ bool IsNoteStreamAtEnd(sNoteStream* stream)
     return flushed(stream).atEnd();
 }
 
-int GetNoteStreamLastByte(sNoteStream* stream)
-{
-    return flushed(stream).lastByte();
-}
-
-void RemoveNoteStreamLastByte(sNoteStream* stream)
-{
-    flushed(stream).removeLastByte();
-}
-
-void GetNoteStreamRange(sNoteStream* stream, long* length, int* lines)
-{
-    stream->flush();
-    *length = GetNoteStreamLength(stream);
-    if (lines)
-        *lines = stream->lineCount;
-}
-
 long GetNoteStreamLength(const sNoteStream* stream)
 {
     return stream->sink.length() - extraBytes(stream, stream->lineCount);
-}
-
-int SetNoteStreamLinePosition(sNoteStream* stream, long position, int lines)
-{
-    const int result = flushed(stream).seek(position + extraBytes(stream, lines), SEEK_SET);
-    stream->lineCount = lines;
-    return result;
 }

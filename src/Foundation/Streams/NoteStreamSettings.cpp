@@ -108,19 +108,9 @@ void SetNoteStreamRawNewlines(sNoteStream* stream, bool on)
     stream->modes.rawNewlines = on;
 }
 
-bool GetNoteStreamRawNewlines(const sNoteStream* stream)
-{
-    return stream->modes.rawNewlines;
-}
-
 void SetNoteStreamCRLF(sNoteStream* stream, bool on)
 {
     stream->crlf = on;
-}
-
-bool GetNoteStreamCRLF(const sNoteStream* stream)
-{
-    return stream->crlf;
 }
 
 void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on)
@@ -149,11 +139,6 @@ void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters,
 void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on)
 {
     stream->modes.namedCharacters = on;
-}
-
-bool GetNoteStreamNamedCharacters(const sNoteStream* stream)
-{
-    return stream->modes.namedCharacters;
 }
 
 void SetNoteStreamClientFlag(sNoteStream* stream, bool on)
@@ -198,21 +183,6 @@ void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* cons
         if (const NString character(pairs[i]); !character.isEmpty())
             stream->replacements.push_back({character[0], encoded(NString(pairs[i + 1]), stream->encoding)});
     stream->updateCopying();
-}
-
-void SetNoteStreamLineCount(sNoteStream* stream, int lines)
-{
-    stream->lineCount = lines;
-}
-
-int GetNoteStreamLineCount(const sNoteStream* stream)
-{
-    return stream->lineCount;
-}
-
-void RecordNoteStreamError(sNoteStream* stream, int code)
-{
-    stream->sink.recordError(code);
 }
 
 int GetNoteStreamError(const sNoteStream* stream)

@@ -201,12 +201,6 @@ void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength
     writeCharacters(stream, text, modes.unicodeCharacters);
 }
 
-void WriteNDataToNoteStream(sNoteStream* stream, const NData* data)
-{
-    if (data)
-        WriteDataToNoteStream(stream, data->data(), data->getSize());
-}
-
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text)
 {
     writeBytes(stream, text, false);
@@ -224,21 +218,6 @@ void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n)
 {
     if (bytes && n > 0)
         writeBytes(stream, {bytes, std::size_t(n)}, false);
-}
-
-int WriteCharToNoteStream(int byte, sNoteStream* stream)
-{
-    const char c = char(byte);
-    WriteDataToNoteStream(stream, &c, 1);
-    return 1;
-}
-
-void PrintfToNoteStream(sNoteStream* stream, const char* format, ...)
-{
-    va_list arguments;
-    va_start(arguments, format);
-    VPrintfToNoteStream(stream, format, arguments);
-    va_end(arguments);
 }
 
 void VPrintfToNoteStream(sNoteStream* stream, const char* format, va_list arguments)
@@ -266,11 +245,6 @@ void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, in
 void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
     writeCharacters(stream, text, true);
-}
-
-void WriteUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
-{
-    WriteUnicodeToNoteStream(stream, NString(data, true));
 }
 
 void WriteLinkStringToNoteStream(sNoteStream* stream, const char* linkText)
@@ -314,14 +288,6 @@ void WriteQuotedStringToNoteStream(sNoteStream* stream, const char* text, bool b
 {
     if (text)
         WriteQuotedDataToNoteStream(stream, text, int(std::strlen(text)), boxString, wrap, linkEncoded);
-}
-
-void WriteQuotedNDataToNoteStream(sNoteStream* stream, const NData* data, bool boxString, bool wrap,
-                                  bool linkEncoded)
-{
-    if (data)
-        WriteQuotedDataToNoteStream(stream, data->data() ? data->data() : "", data->getSize(), boxString,
-                                    wrap, linkEncoded);
 }
 
 // Most texts have no names at all. A fixed number of characters is compared in one go.
@@ -379,46 +345,11 @@ void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view tex
         writeQuoted(stream, false, false, [=] { writeKeepingNames(stream, text); });
 }
 
-void WriteQuotedUnicodeNDataToNoteStream(sNoteStream* stream, const NData* data)
-{
-    if (data)
-        WriteQuotedUnicodeToNoteStream(stream, NString(data, true));
-}
-
-std::string QuoteLinkString(const char* linkText)
-{
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    WriteQuotedStringToNoteStream(stream, linkText, false, false, true);
-    return std::string(CloseNoteStream(stream)->text());
-}
-
-void WriteRawBoxStringToNoteStream(sNoteStream* stream, const NData* data)
-{
-    if (!data)
-        return;
-    const ModesGuard guard(stream);
-    const int width = GetNoteStreamLineWidth(stream), level = GetNoteStreamIndentLevel(stream);
-    SetNoteStreamLineWidth(stream, -1);
-    SetNoteStreamPosition(stream, 0);
-    SetNoteStreamRawNewlines(stream, true);
-    WriteStringToNoteStream(stream, "\"\\<\\\n");
-    WriteStringToNoteStream(stream, EncodeNDataAsSixBitText(data)->text());
-    WriteStringToNoteStream(stream, "\\>\"");
-    SetNoteStreamPosition(stream, level);
-    SetNoteStreamLineWidth(stream, width);
-}
-
 void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n)
 {
     stream->flush();
     if (bytes && n > 0)
         stream->sink.write({static_cast<const char*>(bytes), std::size_t(n)});
-}
-
-void WriteNDataToNoteStreamRaw(sNoteStream* stream, const NData* data)
-{
-    if (data)
-        WriteBytesToNoteStreamRaw(stream, data->data(), data->getSize());
 }
 
 int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream)
@@ -430,14 +361,4 @@ int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* st
 void FlushNoteStream(sNoteStream* stream)
 {
     stream->flush();
-}
-
-bool CanDiveIntoNoteStream(const sNoteStream* stream)
-{
-    return stream->pending.isEmpty();
-}
-
-void EnsureNoteStreamCapacity(sNoteStream* stream, int n)
-{
-    stream->sink.reserve(n);
 }

@@ -194,11 +194,6 @@ SixBitCoderHandle Create6BitCoder(sNoteStream* stream, int lineLength)
     return SixBitCoderHandle(new SixBitCoder(stream, lineLength));
 }
 
-sNoteStream* Close6BitCoder(SixBitCoderHandle coder)
-{
-    return coder ? coder->stream : nullptr;
-}
-
 void Write6BitByte(int byte, SixBitCoder* coder)
 {
     const char c = char(byte);

@@ -2,7 +2,6 @@
 
 #include "Foundation/Text/CharacterTable.h"
 
-#include <algorithm>
 #include <iterator>
 #include <string_view>
 
@@ -65,14 +64,6 @@ constexpr VowelRange vowels[] = {
     {0x24B6, 0x24B6, 'A'}, {0x24BA, 0x24BA, 'E'}, {0x24BE, 0x24BE, 'I'}, {0x24C4, 0x24C4, 'O'},
     {0x24CA, 0x24CA, 'U'}, {0x24D0, 0x24D0, 'A'}, {0x24D4, 0x24D4, 'E'}, {0x24D8, 0x24D8, 'I'}};
 
-}
-
-int FoldAccentedVowel(int c)
-{
-    const VowelRange* const range =
-        std::lower_bound(std::begin(vowels), std::end(vowels), c,
-                         [](VowelRange const& r, int value) { return r.last < value; });
-    return range != std::end(vowels) && c >= range->first ? range->vowel : c;
 }
 
 bool IsOpeningBracket(Unicode c)

@@ -42,9 +42,6 @@ constexpr int Latin1ToLower(int c)
     return IsASCIIUpperCase(c) || isAccentedCapital ? c + 32 : c;
 }
 
-// The capital base letter of a vowel, accented or not: U+00E9 gives "E". Any other character is itself.
-int FoldAccentedVowel(int c);
-
 bool IsOpeningBracket(Unicode c);
 bool IsClosingBracket(Unicode c);
 // Whether a line may end behind c, with the characters before and after it; 0 for none.

@@ -66,14 +66,6 @@ bool hasJapaneseReading(std::string_view name)
     return name.size() > 3 && name.starts_with("+++") && (unsigned char)name[3] >= 128;
 }
 
-// Link text is ASCII for most names, and then it is UTF-8 as well.
-std::string nativeName(const char* linkText)
-{
-    const bool isPlain = std::all_of(linkText, linkText + std::strlen(linkText),
-                                     [](char c) { return (unsigned char)c < 128 && c != '\\'; });
-    return isPlain ? std::string(linkText) : NString(linkText).toUTF8();
-}
-
 namespace ShiftJIS {
 
 constexpr int SmallA = 0x8340;
@@ -156,11 +148,6 @@ std::string_view GetNameSortKey(std::string_view name)
         key = name.substr(1);
     key.remove_prefix(std::min(key.find_first_not_of(' '), key.size()));
     return key;
-}
-
-int CompareNames(const char* linkTextA, const char* linkTextB)
-{
-    return compareWithKeys(nativeName(linkTextA), nativeName(linkTextB));
 }
 
 int CompareIndexNames(const char* a, const char* b)

@@ -8,8 +8,6 @@
 // The part of a name that decides its place: "$Version" is found under V, "\[Alpha]" under A.
 std::string_view GetNameSortKey(std::string_view name);
 
-// Negative, 0 or positive for before, equal and after.
-int CompareNames(const char* linkTextA, const char* linkTextB);
 // For the help index: names that begin with "+++" and a Japanese reading come last, in the order of the
 // reading.
 int CompareIndexNames(const char* a, const char* b);

@@ -6,13 +6,8 @@
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
-#include <limits>
 
 namespace {
-
-constexpr int LargestExponent = 308;
-constexpr int SmallestExponent = -324;
-constexpr int MostDigits = 17;
 
 int resultCode(RealReading reading)
 {
@@ -66,22 +61,6 @@ std::string keepNumberCharacters(std::string_view text, bool allowExponent)
     return kept;
 }
 
-struct TypedNumber
-{
-    std::size_t position = 0;
-    bool isNegative = false;
-};
-
-TypedNumber skipBlanksAndSign(std::u16string_view text)
-{
-    TypedNumber number;
-    while (number.position < text.size() && IsASCIISpace(text[number.position]))
-        ++number.position;
-    if (number.position < text.size() && (text[number.position] == '-' || text[number.position] == '+'))
-        number.isNegative = text[number.position++] == '-';
-    return number;
-}
-
 }
 
 int MRealToString(char* buffer, double value, PrecisionMark mark)
@@ -98,18 +77,6 @@ std::string MRealToString(double value, PrecisionMark mark)
 int StringToMReal(double* value, std::string_view text)
 {
     return resultCode(ReadRealText(text, *value));
-}
-
-int StringWithExponentToMReal(double* value, std::string_view mantissa, int exponent)
-{
-    if (exponent > LargestExponent + MostDigits)
-        return kMRealOverflow;
-    if (exponent < SmallestExponent - MostDigits)
-        return kMRealUnderflow;
-    std::string text(mantissa);
-    if (exponent != 0)
-        text += "*^" + std::to_string(exponent);
-    return StringToMReal(value, text);
 }
 
 bool ParseDecimalNumber(std::string_view text, double* value)
@@ -175,37 +142,6 @@ std::string ConvertExponentMarks(std::string_view number, bool addPoint, bool ad
     return result;
 }
 
-int ParseUnicodeInteger(std::u16string_view text, std::size_t* end)
-{
-    constexpr std::int64_t beyondAnyInteger = std::int64_t(1) << 32;
-    auto [position, isNegative] = skipBlanksAndSign(text);
-    std::int64_t value = 0;
-    for (; position < text.size() && IsASCIIDigit(text[position]); ++position)
-        value = std::min(value * 10 + (text[position] - '0'), beyondAnyInteger);
-    if (end)
-        *end = position;
-    return int(std::clamp<std::int64_t>(isNegative ? -value : value, std::numeric_limits<int>::min(),
-                                        std::numeric_limits<int>::max()));
-}
-
-double ParseUnicodeReal(std::u16string_view text, std::size_t* end)
-{
-    auto [position, isNegative] = skipBlanksAndSign(text);
-    std::string digits;
-    bool hasPoint = false;
-    for (; position < text.size(); ++position) {
-        const Unicode c = text[position];
-        if (!IsASCIIDigit(c) && (c != '.' || hasPoint))
-            break;
-        hasPoint |= c == '.';
-        digits += char(c);
-    }
-    if (end)
-        *end = position;
-    const double value = realAtStart(digits);
-    return isNegative ? -value : value;
-}
-
 long ParseLongFromString(std::string_view text)
 {
     return std::strtol(keepNumberCharacters(text, false).c_str(), nullptr, 10);
@@ -214,10 +150,4 @@ long ParseLongFromString(std::string_view text)
 double ParseDoubleFromString(std::string_view text)
 {
     return realAtStart(keepNumberCharacters(text, true));
-}
-
-int ParseFixed16FromString(std::string_view text)
-{
-    constexpr double most = std::numeric_limits<int>::max();
-    return int(std::round(std::clamp(ParseDoubleFromString(text) * 16, -most, most)));
 }

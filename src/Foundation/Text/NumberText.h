@@ -20,7 +20,6 @@ constexpr int kMRealSubnormal = -5; // read all the same
 int MRealToString(char* buffer, double value, PrecisionMark mark);
 std::string MRealToString(double value, PrecisionMark mark = PrecisionMark::BeyondSixteenDigits);
 int StringToMReal(double* value, std::string_view text);
-int StringWithExponentToMReal(double* value, std::string_view mantissa, int exponent);
 
 // A number of PostScript: an optional sign, digits, point and exponent. Each part may be missing, so that "-"
 // and "e" are 0. False when anything else stands in the text.
@@ -31,13 +30,6 @@ bool ParseDecimalNumber(std::string_view text, double* value);
 std::string ConvertExponentMarks(std::string_view number, bool addPoint = false,
                                  bool addPrecisionMark = false);
 
-// These skip blanks, read as much of a number as there is, and tell where it ended. An integer stays within
-// its type.
-int ParseUnicodeInteger(std::u16string_view text, std::size_t* end = nullptr);
-double ParseUnicodeReal(std::u16string_view text, std::size_t* end = nullptr); // without exponent
-
 // These leave out whatever cannot belong to a number: "abc-12x3" is -123. 0 when nothing is left.
 long ParseLongFromString(std::string_view text);
 double ParseDoubleFromString(std::string_view text);
-// In sixteenths.
-int ParseFixed16FromString(std::string_view text);

@@ -1,23 +1,10 @@
 #include "Foundation/Text/TextEditing.h"
 
 #include "Foundation/NData.h"
-#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Types.h"
 
-#include <algorithm>
 #include <cstring>
 #include <utility>
-
-int FindBytes(std::string_view buffer, int start, std::string_view pattern, bool caseSensitive)
-{
-    if (pattern.empty() || start < 0 || std::size_t(start) >= buffer.size())
-        return -1;
-    if (caseSensitive)
-        return int(buffer.find(pattern, std::size_t(start))); // npos is -1
-    const auto found = std::search(buffer.begin() + start, buffer.end(), pattern.begin(), pattern.end(),
-                                   [](char a, char b) { return ASCIIToLower(a) == ASCIIToLower(b); });
-    return found == buffer.end() ? -1 : int(found - buffer.begin());
-}
 
 bool ReplaceInText(std::string& text, std::string_view pattern, std::string_view replacement, bool onlyFirst)
 {
@@ -37,28 +24,6 @@ bool ReplaceInText(std::string& text, std::string_view pattern, std::string_view
     return true;
 }
 
-bool ReplaceInNDataText(NData* text, std::string_view pattern, std::string_view replacement, bool onlyFirst)
-{
-    std::string edited(text->text());
-    if (!ReplaceInText(edited, pattern, replacement, onlyFirst))
-        return false;
-    text->setText(edited);
-    return true;
-}
-
-void NormalizeUnicodeByteOrder(NData* text)
-{
-    constexpr Unicode mark = 0xFEFF, swappedMark = 0xFFFE;
-    Unicode first = 0;
-    if (text->getSize() < int(sizeof first) || !text->getData(&first, sizeof first) ||
-        (first != mark && first != swappedMark))
-        return;
-    if (first == swappedMark)
-        for (int i = 0; i + 1 < text->getSize(); i += 2)
-            std::swap(text->data()[i], text->data()[i + 1]);
-    text->setSizeKeepingEnd(text->getSize() - int(sizeof mark));
-}
-
 int NormalizeLineEnds(char* text, int n, bool* pendingCR)
 {
     char* out = text;
@@ -72,11 +37,6 @@ int NormalizeLineEnds(char* text, int n, bool* pendingCR)
     if (n > 0)
         *pendingCR = isBehindCR;
     return int(out - text);
-}
-
-int RemoveCarriageReturns(char* text, int n)
-{
-    return int(std::remove(text, text + n, '\r') - text);
 }
 
 bool UnicodeTextNeedsEscapes(std::u16string_view text)

@@ -6,23 +6,13 @@
 
 class NData;
 
-// The offset of the first occurrence from `start` on, or -1. Without caseSensitive the ASCII letters match in
-// either case.
-int FindBytes(std::string_view buffer, int start, std::string_view pattern, bool caseSensitive = true);
-
 // Whether anything was replaced. What was put in is not searched again.
 bool ReplaceInText(std::string& text, std::string_view pattern, std::string_view replacement,
                    bool onlyFirst = false);
-bool ReplaceInNDataText(NData* text, std::string_view pattern, std::string_view replacement,
-                        bool onlyFirst = false);
-
-// 16-bit text of either byte order, as its mark says, becomes text of this machine's order without a mark.
-void NormalizeUnicodeByteOrder(NData* text);
 
 // CR LF and CR become LF, in place; the result is the new length. A text can come in pieces: the flag carries
 // a CR at the end of one over to the next.
 int NormalizeLineEnds(char* text, int n, bool* pendingCR);
-int RemoveCarriageReturns(char* text, int n);
 
 // Whether pasted text has to be escaped to stand in a string literal. Text with linear syntax (\!) is taken
 // to be escaped already.

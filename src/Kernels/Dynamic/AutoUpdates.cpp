@@ -208,16 +208,6 @@ void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces)
     updates().waitFor(time, coalesces, value);
 }
 
-void FireAutoUpdates(int* trigger)
-{
-    updates().fire(trigger);
-}
-
-void RemoveAutoUpdateRequestsOf(int* trigger)
-{
-    updates().take(trigger);
-}
-
 void RemoveAutoUpdateRequestsFor(int object)
 {
     updates().forget(object);

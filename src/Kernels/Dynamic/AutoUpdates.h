@@ -26,9 +26,6 @@ void AddAutoUpdateRequest(UpdatedValue const& value, int* trigger);
 // later one, and goes when a word is fired for the value.
 void AddTimedAutoUpdate(UpdatedValue const& value, double time, bool coalesces = true);
 
-void FireAutoUpdates(int* trigger);
-// The word goes away.
-void RemoveAutoUpdateRequestsOf(int* trigger);
 // The object goes.
 void RemoveAutoUpdateRequestsFor(int object);
 

@@ -51,14 +51,6 @@ bool IsOverwritableOutputCell(cellRecord& cell)
            cell.notebook().isOn(CellStyleCommand::OutputAutoOverwrite);
 }
 
-int CountOverwritableOutputsAfter(cellRecord& cell)
-{
-    int count = 0;
-    for (cellRecord* next = cell.node.next; next && IsOverwritableOutputCell(*next); next = next->node.next)
-        ++count;
-    return count;
-}
-
 void DeleteOldOutputCells(KernelTask& task)
 {
     cellRecord* const input = task.place.listedCell();

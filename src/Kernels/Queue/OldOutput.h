@@ -9,7 +9,6 @@ bool IsGeneratedCell(cellRecord& cell);
 cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell);
 // Output that new output may take the place of.
 bool IsOverwritableOutputCell(cellRecord& cell);
-int CountOverwritableOutputsAfter(cellRecord& cell);
 // All that follows the task's cell, up to the first group that holds something else. What the user has set at
 // the cells comes again with the new ones.
 void DeleteOldOutputCells(KernelTask& task);

@@ -65,17 +65,6 @@ FunctionInfo const* SymbolTable::find(std::string_view name, std::string_view co
     return found;
 }
 
-std::vector<char const*> SymbolTable::namesBeginningWith(std::string_view start,
-                                                         std::string_view context) const
-{
-    std::vector<char const*> names;
-    for (auto const& [name, named] : entries)
-        if (name.starts_with(start) && find(name, context))
-            names.push_back(named.front()->name);
-    std::ranges::sort(names, {}, [](char const* name) { return std::string_view(name); });
-    return names;
-}
-
 SymbolTable::ContextPath SymbolTable::path(std::string_view context) const
 {
     auto const given = paths.find(std::string(context));

@@ -25,8 +25,6 @@ public:
     // the path has the name too.
     FunctionInfo const* find(std::string_view name, std::string_view context,
                              bool* isAmbiguous = nullptr) const;
-    // Of all that can be written short there.
-    std::vector<char const*> namesBeginningWith(std::string_view start, std::string_view context) const;
 
     using ContextPath = std::vector<std::string>;
     // The context itself and System`, unless the kernel has given another one.

@@ -139,7 +139,6 @@ bool ScriptsBoxAddScript(BoxSlot& slot, BoxSlot script, CharacterRange& selected
 
 // For line breaking: whether the base may go on in the next line, and the box laid out with it broken.
 bool ScriptsBoxBaseMayBreak(Box const& box);
-void ScriptsBoxSetBase(BoxSlot& slot, BoxSlot base, int position, FormatInfo* info);
 
 // Whether a token stands close over or under something, and as large as it.
 bool IsShownAsAccent(Box const& token);

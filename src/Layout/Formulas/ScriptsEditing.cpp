@@ -232,14 +232,6 @@ bool ScriptsBoxBaseMayBreak(Box const& box)
     return scripts.base()->nChars >= shortest && scripts.breaksBase() && !scripts.isLimitsMode();
 }
 
-void ScriptsBoxSetBase(BoxSlot& slot, BoxSlot base, int position, FormatInfo* info)
-{
-    slot->setChild(0, std::move(base));
-    slot->recomputeFlags();
-    slot->set(BoxMark::NeedsFormat);
-    slot->format(slot, slot->inheritedStyle, position, info);
-}
-
 // A caret beside scripts is as high as one in the line, whatever their place.
 void ScriptsBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
 {

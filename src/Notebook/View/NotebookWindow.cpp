@@ -628,9 +628,3 @@ void ShowTooltipForm(Notebook& notebook, ExprObject const* content, cellRecord* 
     if (NotebookWindow* const window = windowOf(notebook))
         window->view().tooltip().show(content, around);
 }
-
-void TooltipSetPlacement(Notebook& notebook, TooltipPlacement placement, NPoint anchor)
-{
-    if (NotebookWindow* const window = windowOf(notebook))
-        window->view().tooltip().place(placement, window->view().convertPoint(anchor, nullptr));
-}

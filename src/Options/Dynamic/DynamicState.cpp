@@ -2,12 +2,12 @@
 
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/NTimer.h"
-#include "Foundation/Ticks.h"
 #include "Options/CellStyle.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/StyleOptionNumbers.h"
 
-#include <array>
+#include <memory>
+#include <utility>
 
 namespace {
 
@@ -17,23 +17,10 @@ struct DynamicState
     bool isSuspended = false;
 
     bool isDragging = false;
-    int synchronousEvaluations = 0;
-    int runningAnimators = 0;
     std::unique_ptr<NCallbackTimer> lastUse; // while it runs, a control counts as active
     int activeTrigger = 0;
 
-    MacEvent const* event = nullptr;
-    int eventTrigger = 0;
-
-    bool recordsSymbols = false;
-    std::array<ExprRef, 20> symbols;
-    std::size_t nextSymbol = 0;
-    int symbolTrigger = 0;
-
-    bool isActive() const
-    {
-        return isDragging || synchronousEvaluations > 0 || runningAnimators > 0 || lastUse;
-    }
+    bool isActive() const { return isDragging || lastUse; }
 };
 
 DynamicState& state()
@@ -91,21 +78,6 @@ void SetControlDraggingFlag(bool isDragging)
     changeActivity([isDragging](DynamicState& own) { own.isDragging = isDragging; });
 }
 
-bool IsControlDraggingFlagSet()
-{
-    return state().isDragging;
-}
-
-void AdjustSynchronousDynamicCount(bool raise)
-{
-    changeActivity([raise](DynamicState& own) { own.synchronousEvaluations += raise ? 1 : -1; });
-}
-
-void AdjustRunningAnimatorCount(bool raise)
-{
-    changeActivity([raise](DynamicState& own) { own.runningAnimators += raise ? 1 : -1; });
-}
-
 void BeginTemporaryControlActive(sCellStyle const* style)
 {
     const double interval = GetCellStyleDouble(style, CellStyleCommand::TemporaryControlActiveInterval);
@@ -116,59 +88,4 @@ void BeginTemporaryControlActive(sCellStyle const* style)
             changeActivity([](DynamicState& own) { own.lastUse.reset(); });
         });
     });
-}
-
-void SetCurrentControlEvent(MacEvent const* event)
-{
-    if (state().event && state().event != event)
-        GetOptionTriggers().fire(&state().eventTrigger);
-    state().event = event;
-}
-
-MacEvent const* CurrentControlEvent()
-{
-    return state().event;
-}
-
-int* ControlEventTrigger()
-{
-    return &state().eventTrigger;
-}
-
-bool IsEventStale(std::uint32_t eventTime)
-{
-    constexpr std::int32_t longest = 3 * TicksPerSecond;
-    return std::int32_t(TickCount() - eventTime) > longest;
-}
-
-void RecordChangedSymbols(bool record)
-{
-    state().recordsSymbols = record;
-}
-
-void NoteChangedSymbol(ExprObject const* symbol)
-{
-    DynamicState& own = state();
-    if (!own.recordsSymbols)
-        return;
-    ExprRef& place = own.symbols[own.nextSymbol];
-    own.nextSymbol = (own.nextSymbol + 1) % own.symbols.size();
-    if (place.get() == symbol)
-        return;
-    place = symbol;
-    GetOptionTriggers().fire(&own.symbolTrigger);
-}
-
-std::vector<ExprRef> ChangedSymbols()
-{
-    std::vector<ExprRef> symbols;
-    for (ExprRef const& symbol : state().symbols)
-        if (symbol)
-            symbols.push_back(symbol);
-    return symbols;
-}
-
-int* ChangedSymbolTrigger()
-{
-    return &state().symbolTrigger;
 }

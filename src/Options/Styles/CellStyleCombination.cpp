@@ -279,14 +279,3 @@ sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values)
         editor.setBoxOptions(MergeBoxCellStyles(style->boxOptions, values->boxOptions));
     return editor.finish();
 }
-
-sCellStyle* EvaluateCellStyle(sCellStyle* style)
-{
-    if (hasOnlyConstants(style))
-        return style;
-    EvaluationContext plain;
-    EvaluationContext* const current = CurrentEvaluationContext();
-    // Over a style without values, every value stays where it is and is worked out.
-    return CombineCellStyles(current ? current : &plain, style, CellStyleWithoutValues(style), nullptr,
-                             StyleCombination::BaseValues, true);
-}

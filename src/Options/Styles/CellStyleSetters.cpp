@@ -139,20 +139,6 @@ sCellStyle* SetCellStyleRectAll(sCellStyle* style, CellStyleCommand option, int 
     return SetCellStyleRect(style, option, {value, value, value, value}, isConstant);
 }
 
-sCellStyle* SetCellStyleFloatPoint(sCellStyle* style, CellStyleCommand option, FloatPoint value,
-                                   bool isConstant)
-{
-    static Setter<FloatPoint> results(
-        [](sCellStyle* style, CellStyleCommand option, FloatPoint value, bool isConstant) {
-            const auto part = [option](double number) {
-                return RealOrKeywordExpr(commandOf(option), number);
-            };
-            return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
-        },
-        IsSharedCellStyle);
-    return results.lookup(style, option, value, isConstant);
-}
-
 sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
                                   bool isConstant)
 {
@@ -193,18 +179,6 @@ sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int
     const ExprRef keyword = NumberOrKeywordExpr(commandOf(option), kind);
     return withExpr(style, option, MakeListExpr(keyword, MakeCoordinateExpr(number, number == int(number))),
                     isConstant);
-}
-
-sCellStyle* SetCellStyleStringPair(sCellStyle* style, CellStyleCommand option, char const* a, char const* b,
-                                   bool isConstant)
-{
-    return withExpr(style, option, MakeListExpr(MakeSymbolExpr(a), MakeStringExpr(b)), isConstant);
-}
-
-sCellStyle* SetCellStyleDoubles(sCellStyle* style, CellStyleCommand option, std::span<double const> values,
-                                bool isConstant)
-{
-    return SetCellStyleExpr(style, option, MakeListExpr(values).get(), isConstant);
 }
 
 sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
@@ -299,29 +273,4 @@ sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isC
         },
         IsSharedCellStyle);
     return results.lookup(style, scriptLevel, isCramped);
-}
-
-sCellStyle* SetCellStyleLighting(sCellStyle* style, ExprObject const* lighting)
-{
-    return SetCellStyleExpr(style, CellStyleCommand::Lighting, lighting);
-}
-
-sCellStyle* GraphicsImageDefaults(sCellStyle* style)
-{
-    constexpr int imageSize = 5600;
-    style = SetCellStyleRectAll(style, CellStyleCommand::ImageMargins, 0);
-    style = SetCellStyleFloatRect(style, CellStyleCommand::ImageRegion, {0, 1, 0, 1});
-    return SetCellStylePair(style, CellStyleCommand::ImageSize, imageSize, imageSize);
-}
-
-sCellStyle* SetCellStyleCoordinateTransform(sCellStyle* style, std::span<double const, 20> numbers)
-{
-    const auto set = [&](CellStyleCommand option, std::size_t first, std::size_t count) {
-        style = withExpr(style, option, MakeListExpr(numbers.subspan(first, count)), true);
-    };
-    set(CellStyleCommand::CoordinateScaling1, 0, 5);
-    set(CellStyleCommand::CoordinateScaling2, 5, 3);
-    set(CellStyleCommand::AffineTransform1, 8, 6);
-    set(CellStyleCommand::AffineTransform2, 14, 6);
-    return style;
 }

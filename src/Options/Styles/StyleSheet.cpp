@@ -268,8 +268,3 @@ StyleSheet* OpenStyleSheet(std::string_view name)
         FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
     return !standard.empty() && name != standard ? OpenStyleSheet(standard) : nullptr;
 }
-
-void ForgetStyleSheet(StyleSheet& sheet)
-{
-    std::erase_if(sheets().byPath, [&sheet](auto const& entry) { return entry.second == &sheet; });
-}

@@ -117,5 +117,3 @@ std::string FindStyleSheetFile(std::string_view name);
 // The sheet that everyone who names it shares. A missing one is reported, and the default sheet serves; null
 // when that is missing too.
 StyleSheet* OpenStyleSheet(std::string_view name);
-// The sheet of a file is closed: the next one who names it opens it anew.
-void ForgetStyleSheet(StyleSheet& sheet);

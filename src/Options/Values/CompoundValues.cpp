@@ -163,29 +163,4 @@ ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plai
     return MakeGraphCoordExpr(coordinate);
 }
 
-namespace {
-
-bool storeCoordinate(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                     ExprRef const& coordinate)
-{
-    if (!coordinate)
-        return false;
-    OptionChange change;
-    change.throughDynamic = true;
-    return SetCacheFromFullForm(context, slot, option, coordinate.get(), change);
-}
-
-}
-
-bool SetGraphCoord2DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset)
-{
-    return storeCoordinate(context, slot, option, MakeGraphCoord2DExpr(parts, plain, scaled, offset));
-}
-
-bool SetGraphCoord3DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                std::uint8_t parts, std::span<double const, 3> plain,
-                                std::span<double const, 3> scaled, std::span<double const, 3> offset)
-{
-    return storeCoordinate(context, slot, option, MakeGraphCoord3DExpr(parts, plain, scaled, offset));
-}
+namespace {}

@@ -19,9 +19,3 @@ ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate);
 ExprRef MakeGraphCoord2DExpr(std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset);
 ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plain,
                              std::span<double const, 3> scaled, std::span<double const, 3> offset);
-// Store a coordinate; through the Dynamic when the slot holds one.
-bool SetGraphCoord2DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset);
-bool SetGraphCoord3DOptionValue(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
-                                std::uint8_t parts, std::span<double const, 3> plain,
-                                std::span<double const, 3> scaled, std::span<double const, 3> offset);

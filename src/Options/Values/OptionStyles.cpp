@@ -61,18 +61,6 @@ void ForgetOptionStyles()
     ++KeptOptionStyles::epoch;
 }
 
-ExprRef EvaluatedOptionValue(Notebook* notebook, NMenuCommand option)
-{
-    sCellStyle const* const own = GetNamedCellStyle({notebook, "NotebookDefault"});
-    FullFormPlusCache const* const value = CellStyleOptionValue(own ? own : GetGlobalCellStyle(), option);
-    if (!value)
-        return {};
-    EvaluationContext context(notebook);
-    OptionEvaluation evaluation;
-    evaluation.kernelAllowed = false;
-    return EvaluateFullFormForOption(context, value->written(), evaluation);
-}
-
 namespace {
 
 class StyleSpeller

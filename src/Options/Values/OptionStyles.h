@@ -67,8 +67,5 @@ sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* noteb
 sCellStyle* StyleFromExpr(ExprObject const* expression, Notebook* notebook,
                           sCellStyle* defaultStyle = nullptr);
 
-// The notebook's value of one option, evaluated by the front end alone.
-ExprRef EvaluatedOptionValue(Notebook* notebook, NMenuCommand option);
-
 // The styles kept in values are not used again.
 void ForgetOptionStyles();

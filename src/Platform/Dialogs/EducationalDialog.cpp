@@ -82,11 +82,3 @@ bool EducationalDialog(DialogID id, CellStyleCommand option, bool* shown)
         dialog->runModal();
     return dialog->isAccepted;
 }
-
-int GraphicsPrintingFormatDialog(int current)
-{
-    const auto dialog = FERef<PrintingFormat>::make(current);
-    if (NoteDialog::create(dialog, {.isShown = false}))
-        dialog->runModal();
-    return dialog->choice;
-}

@@ -7,6 +7,3 @@
 // Whether to go on. The option turns the explanation off; with `shown` it comes once in a run, and whoever
 // set it clears it after a refusal that is to be asked about again.
 bool EducationalDialog(DialogID id, CellStyleCommand option = {}, bool* shown = nullptr);
-
-// How PostScript graphics are to be printed: the given way or another one, from 1; -1 to print nothing.
-int GraphicsPrintingFormatDialog(int current);

@@ -481,11 +481,6 @@ NoteDialog* FindDialogWindow(DialogID id, MacWindow* owner, int instanceKey)
     return nullptr;
 }
 
-NoteDialog* AsNoteDialog(MacWindow* window)
-{
-    return dynamic_cast<NoteDialog*>(window);
-}
-
 void CloseDialogsOfOwner(MacWindow* owner, MacWindow* except)
 {
     const std::vector<FERef<NoteDialog>> open = dialogs();

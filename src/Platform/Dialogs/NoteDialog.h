@@ -131,8 +131,6 @@ private:
 // The open dialogs, the newest first.
 std::vector<NoteDialog*> OpenDialogs();
 NoteDialog* FindDialogWindow(DialogID id, MacWindow* owner = nullptr, int instanceKey = 0);
-// Null for a window that is no dialog.
-NoteDialog* AsNoteDialog(MacWindow* window);
 // For an owner that closes, or without one for all, except one.
 void CloseDialogsOfOwner(MacWindow* owner, MacWindow* except = nullptr);
 // For an owner that has another title.

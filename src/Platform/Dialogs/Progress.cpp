@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <QGuiApplication>
 #include <QWidget>
 #include <utility>
 
@@ -85,8 +86,10 @@ ProgressScope::~ProgressScope()
     if (state.outermost != this)
         return;
     state.outermost = nullptr;
-    if (const auto dialog = std::exchange(state.dialog, {}))
+    if (const auto dialog = std::exchange(state.dialog, {})) {
+        QGuiApplication::restoreOverrideCursor();
         dialog->close();
+    }
 }
 
 void ProgressScope::show(long done, long total, std::u16string_view text, bool force)
@@ -99,6 +102,7 @@ void ProgressScope::show(long done, long total, std::u16string_view text, bool f
         if (!NoteDialog::create(dialog, {.takesKeyboard = false}))
             return;
         state.dialog = dialog;
+        QGuiApplication::setOverrideCursor(Qt::BusyCursor);
     }
     state.dialog->show(done, total, text);
 }

@@ -218,11 +218,6 @@ bool OwnsSystemScrap()
     return scrap && QGuiApplication::clipboard()->mimeData() == scrap;
 }
 
-int GetSystemScrapChangeCount()
-{
-    return changeCount();
-}
-
 void CallInScrapPromises()
 {
     if (scrap)

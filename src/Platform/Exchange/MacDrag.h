@@ -74,8 +74,6 @@ OfferedData GetSystemScrap();
 void PutSystemScrap(MacDrag drag);
 // Whether what is there now was put there by PutSystemScrap.
 bool OwnsSystemScrap();
-// Grows whenever any program changes the clipboard, this one too.
-int GetSystemScrapChangeCount();
 // Renders what is promised, so that it outlives the program.
 void CallInScrapPromises();
 

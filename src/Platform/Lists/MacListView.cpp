@@ -263,12 +263,6 @@ void MacTableView::editColumn(NListItem& row, ColumnTag column)
     view_->edit(place);
 }
 
-void MacTableView::revealItem(NListItem& row)
-{
-    if (widget())
-        view_->scrollTo(model_->indexOf(&row));
-}
-
 bool MacTableView::isEditing() const
 {
     return widget() && view_->indexWidget(view_->currentIndex()) != nullptr;
@@ -316,13 +310,6 @@ void MacListView::openItem(NListItem& row, bool isOpen)
 bool MacListView::isOpen(NListItem const& row) const
 {
     return widget() && treeOf(view()).isExpanded(model().indexOf(&row));
-}
-
-void MacListView::setSelectsSeveral(bool several)
-{
-    if (widget())
-        view().setSelectionMode(several ? QAbstractItemView::ExtendedSelection
-                                        : QAbstractItemView::SingleSelection);
 }
 
 void MacListView::setDoubleClickAction(std::function<void(NListItem& row)> action)

@@ -50,7 +50,6 @@ public:
     NRect columnBounds(NListItem const& row, ColumnTag column) const;
     // Lets the user change the text there.
     void editColumn(NListItem& row, ColumnTag column);
-    void revealItem(NListItem& row);
     bool isEditing() const;
 
 protected:
@@ -75,7 +74,6 @@ public:
 
     void openItem(NListItem& row, bool isOpen = true);
     bool isOpen(NListItem const& row) const;
-    void setSelectsSeveral(bool several);
     // Called when a row is clicked twice, or Return is pressed on it.
     void setDoubleClickAction(std::function<void(NListItem& row)> action);
 };

@@ -242,24 +242,10 @@ NString MacMenu::itemText(int index) const
     return find(index) ? find(index)->text : NString();
 }
 
-void MacMenu::setItemText(int index, std::u16string_view text)
-{
-    if (Item* const item = find(index)) {
-        item->text = NString(text);
-        item->showText();
-    }
-}
-
 MenuCommandRecord const& MacMenu::itemRecord(int index) const
 {
     static const MenuCommandRecord none;
     return find(index) ? find(index)->record : none;
-}
-
-void MacMenu::setItemRecord(int index, MenuCommandRecord const& record)
-{
-    if (Item* const item = find(index))
-        item->record = record;
 }
 
 MacMenu* MacMenu::submenu(int index) const
@@ -271,11 +257,6 @@ void MacMenu::setItemEnabled(int index, bool enabled)
 {
     if (Item* const item = find(index))
         item->isEnabled = enabled;
-}
-
-bool MacMenu::isItemEnabled(int index) const
-{
-    return find(index) && find(index)->isEnabled;
 }
 
 void MacMenu::setItemMark(int index, Mark mark)
@@ -306,12 +287,6 @@ void MacMenu::setItemKey(int index, std::string_view key)
     item->shownKey = isOnlyShown ? sequence : QKeySequence();
     item->action->setShortcut(isOnlyShown ? QKeySequence() : sequence);
     item->showText();
-}
-
-void MacMenu::setItemIcon(int index, MacIcon const& icon)
-{
-    if (Item* const item = find(index))
-        item->action->setIcon(icon.toolkitIcon());
 }
 
 void MacMenu::setItemPainter(int index, NPoint const& size, ItemPainter painter)

@@ -3,7 +3,6 @@
 
 #include "Platform/Commands.h"
 #include "Platform/MacUIObject.h"
-#include "Platform/Menus/MacIcon.h"
 
 #include <functional>
 #include <memory>
@@ -33,12 +32,9 @@ public:
     int count() const;
 
     NString itemText(int index) const;
-    void setItemText(int index, std::u16string_view text);
     MenuCommandRecord const& itemRecord(int index) const;
-    void setItemRecord(int index, MenuCommandRecord const& record);
     MacMenu* submenu(int index) const;
     void setItemEnabled(int index, bool enabled);
-    bool isItemEnabled(int index) const;
 
     enum class Mark
     {
@@ -50,7 +46,6 @@ public:
     Mark itemMark(int index) const;
     // As the table of keys has it: "Command-Shift-S".
     void setItemKey(int index, std::string_view key);
-    void setItemIcon(int index, MacIcon const& icon);
     // The function draws the item, as large as the size says.
     using ItemPainter = std::function<void(NGraphics& graphics)>;
     void setItemPainter(int index, NPoint const& size, ItemPainter painter);

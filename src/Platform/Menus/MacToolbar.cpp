@@ -44,15 +44,6 @@ void MacToolbar::registerItem(std::string const& identifier, MacToolbarItem item
     rebuild();
 }
 
-void MacToolbar::updateItem(std::string const& identifier,
-                            std::function<void(MacToolbarItem& item)> const& change)
-{
-    for (auto& [name, item] : registered_)
-        if (name == identifier)
-            change(item);
-    refresh(identifier);
-}
-
 MacView* MacToolbar::viewOfItem(std::string const& identifier) const
 {
     const auto shown = toolkit_->shown.find(identifier);

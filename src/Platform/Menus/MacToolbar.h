@@ -34,7 +34,6 @@ public:
 
     void registerItem(std::string const& identifier, MacToolbarItem item);
     // Changes an item wherever it is shown.
-    void updateItem(std::string const& identifier, std::function<void(MacToolbarItem& item)> const& change);
     MacView* viewOfItem(std::string const& identifier) const;
 
     std::vector<std::string> items() const;

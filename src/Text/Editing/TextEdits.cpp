@@ -151,20 +151,3 @@ void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange 
             run.style = MergeCellStyleValues(run.style, change.values);
     });
 }
-
-bool TurnValuesIntoText(VXRec& text, TextSelection& selection)
-{
-    bool isChanged = false;
-    for (int i = text.runs().count() - 1; i >= 0; --i) {
-        FormatRec const& run = text.runs()[i];
-        std::u16string shown;
-        if (!run.object || !run.object->becomesText({text, run}, shown))
-            continue;
-        const int place = run.start;
-        const TextFormat format = {run.styleName, run.object->plainTextStyle(run)};
-        text.replace(place, place + 1, shown, format);
-        selection.textReplaced(place, 1, int(shown.size()));
-        isChanged = true;
-    }
-    return isChanged;
-}

@@ -27,5 +27,3 @@ bool TypeLinebreak(VXRec& text, TextSelection& selection);
 void ChangeSelectedFormat(VXRec& text, TextSelection& selection,
                           std::function<void(FormatRec&)> const& changeRun);
 void VXSetSelectionStyle(VXRec& text, TextSelection& selection, TextStyleChange const& change);
-// Counters and values become what they show. Answers whether there were any.
-bool TurnValuesIntoText(VXRec& text, TextSelection& selection);

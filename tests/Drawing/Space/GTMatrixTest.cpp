@@ -33,9 +33,6 @@ TEST(GTMatrix, MapsPointsByTheLastColumnAndDividesByTheLastRow)
     matrix.setPerspective(0.5, 90);
     expectNear(matrix.mapPoint({1, 2, 4}), {0.125, 0.25, 0.75});
     expectNear(matrix.mapPoint({1, 2, 0}), {0.5, 1, -1});
-    const GTMatrix::Perspective perspective = matrix.getPerspective();
-    EXPECT_NEAR(perspective.distance, 0.5, 1e-12);
-    EXPECT_NEAR(perspective.degrees, 90, 1e-12);
 }
 
 TEST(GTMatrix, TurnsWhatItLooksAlongToTheNegativeZAxis)
@@ -80,22 +77,6 @@ TEST(GTMatrix, KeepsNormalsUprightOnWhatItMaps)
         EXPECT_NEAR(Dot(mapped, matrix.mapVector(across)), 0, 1e-9);
         EXPECT_GT(Dot(mapped, matrix.mapVector(normal)), 0);
     }
-}
-
-TEST(GTMatrix, ComesApartIntoAnglesScalesAndShears)
-{
-    GTMatrix turned;
-    turned.setRotationZ(std::cos(std::numbers::pi / 6), std::sin(std::numbers::pi / 6));
-    GTMatrix::Parts parts;
-    ASSERT_TRUE(turned.decompose(parts));
-    expectNear(parts.angles, {0, 0, std::numbers::pi / 6});
-    expectNear(parts.scale, {1, 1, 1});
-
-    turned.negateRowZ();
-    ASSERT_TRUE(turned.decompose(parts));
-    EXPECT_LT(parts.scale.x, 0);
-    turned.scaleRows(1, 1, 0);
-    EXPECT_FALSE(turned.decompose(parts));
 }
 
 TEST(GTMatrix, ReadsBackWhatItWrites)

@@ -1,6 +1,5 @@
 #include "Foundation/Assertions.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Foundation/Errors/OSErrors.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -182,13 +181,6 @@ TEST_F(Messages, StartupShowsErrorsAtOnce)
     ServerMode = false;
     EXPECT_EQ(services.dialogs, 1);
     EXPECT_TRUE(IsErrorDialogPending());
-}
-
-TEST_F(Messages, FailedChecksAreMessages)
-{
-    FEAssertNoErr(ENOENT);
-    EXPECT_NE(GetLastError().text.find("Assertion 'ENOENT' failed at MessagesTest.cpp:"), std::string::npos);
-    EXPECT_STREQ(GetOSErrorName(123456), "(Unknown OS Error)");
 }
 
 TEST_F(Messages, SyntaxErrorsQuoteTheEndOfWhatWasRead)

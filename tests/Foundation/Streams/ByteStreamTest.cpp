@@ -50,18 +50,6 @@ TEST(SixBitText, ComesBackWhateverItsLineEnds)
     test::fuzz({encoded(allBytes(100)), "\"\\<\\\n0123\\>\""}, 2000, decoded);
 }
 
-TEST(SixBitText, RawBoxStringsHoldAnyBytes)
-{
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    SetNoteStreamLineWidth(stream, 20);
-    const NData data(allBytes(100));
-    WriteRawBoxStringToNoteStream(stream, &data);
-    const std::string text(CloseNoteStream(stream)->text());
-    EXPECT_TRUE(text.starts_with("\"\\<\\\n"));
-    EXPECT_TRUE(text.ends_with("\\>\""));
-    EXPECT_EQ(decoded(text.substr(1, text.size() - 4)), allBytes(100));
-}
-
 TEST(ByteStream, CarriesBytesInEveryForm)
 {
     for (const ByteStreamKind kind : {ByteStreamKind::Plain, ByteStreamKind::SixBitText}) {

@@ -267,12 +267,7 @@ TEST(NoteStream, ReadsWhatItHolds)
     NData data("one\ntwo");
     sNoteStream* const stream = OpenNoteStreamOnData(&data, "r");
     char line[8];
-    EXPECT_STREQ(ReadNoteStreamLine(line, sizeof line, stream), "one");
-    EXPECT_EQ(PeekNoteStreamChar(stream), 't');
-    EXPECT_STREQ(ReadNoteStreamLine(line, 3, stream), "tw");
-    EXPECT_FALSE(IsNoteStreamAtEnd(stream));
-    EXPECT_STREQ(ReadNoteStreamLine(line, sizeof line, stream), "o");
-    EXPECT_EQ(ReadNoteStreamLine(line, sizeof line, stream), nullptr);
+    EXPECT_EQ(ReadNoteStream(line, 1, 7, stream), 7);
     UnreadNoteStreamChar(ReadNoteStreamChar(stream), stream);
     EXPECT_TRUE(IsNoteStreamAtEnd(stream));
     EXPECT_EQ(SeekNoteStream(stream, -3, SEEK_END), 0);
@@ -339,24 +334,6 @@ TEST_F(NoteStreamFile, ReadsBetweenWrites)
     EXPECT_EQ(ReadNoteStreamChar(stream), 'a');
     CloseNoteStream(stream);
     EXPECT_EQ(contents(), "ab2c456789d");
-}
-
-TEST_F(NoteStreamFile, PositionsCountLineEndsOnce)
-{
-    sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "w");
-    SetNoteStreamCRLF(stream, true);
-    WriteStringToNoteStream(stream, "a\nb\nc\n");
-    long length = 0;
-    int lines = 0;
-    GetNoteStreamRange(stream, &length, &lines);
-    EXPECT_EQ(length, 6);
-    EXPECT_EQ(lines, 3);
-    EXPECT_EQ(SetNoteStreamLinePosition(stream, 2, 1), 0);
-    WriteStringToNoteStream(stream, "B");
-    EXPECT_EQ(SetNoteStreamLinePosition(stream, length, lines), 0);
-    WriteStringToNoteStream(stream, "d");
-    CloseNoteStream(stream, true);
-    EXPECT_EQ(contents(), "a\r\nB\r\nc\r\nd");
 }
 
 TEST(NoteStream, ReportsWhatAFullDiskLost)

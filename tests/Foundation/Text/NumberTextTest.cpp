@@ -3,7 +3,6 @@
 #include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
-#include <limits>
 
 TEST(NumberText, MachineRealsReadBackAsWritten)
 {
@@ -32,10 +31,6 @@ TEST(NumberText, TellsWhyARealCannotBeRead)
                           {"000", kMRealRead},
                           {"123456789012345678.", kMRealNotMachine}})
         EXPECT_EQ(StringToMReal(&value, c.text), c.result) << c.text;
-    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", 326), kMRealOverflow);
-    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", -342), kMRealUnderflow);
-    EXPECT_EQ(StringWithExponentToMReal(&value, "1.5", 10), kMRealRead);
-    EXPECT_EQ(value, 1.5e10);
 }
 
 TEST(NumberText, PrintedExponentsTakeTheProgramsNotation)
@@ -51,17 +46,8 @@ TEST(NumberText, PrintedExponentsTakeTheProgramsNotation)
 
 TEST(NumberText, ReadsNumbersThatPeopleTyped)
 {
-    std::size_t end = 0;
-    EXPECT_EQ(ParseUnicodeReal(u"  -12.5x", &end), -12.5);
-    EXPECT_EQ(end, 7u);
-    EXPECT_EQ(ParseUnicodeReal(u"1e5", &end), 1);
-    EXPECT_EQ(end, 1u);
-    EXPECT_EQ(ParseUnicodeInteger(u"-99999999999999999999,", &end), std::numeric_limits<int>::min());
-    EXPECT_EQ(end, 21u);
     EXPECT_EQ(ParseLongFromString("abc-12x3"), -123);
     EXPECT_EQ(ParseDoubleFromString("about 1.5e3 m"), 1500);
-    EXPECT_EQ(ParseFixed16FromString("12.53"), 200);
-    EXPECT_EQ(ParseFixed16FromString("-1e999"), -std::numeric_limits<int>::max());
     EXPECT_EQ(ParseLongFromString("none"), 0);
 }
 
@@ -88,6 +74,5 @@ TEST(NumberText, SurvivesDamagedNumbers)
         ParseDecimalNumber(text, &value);
         ParseDoubleFromString(text);
         ConvertExponentMarks(text, true, true);
-        ParseUnicodeReal(std::u16string(text.begin(), text.end()));
     });
 }

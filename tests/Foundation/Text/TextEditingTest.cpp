@@ -1,24 +1,8 @@
 #include "Foundation/Text/TextEditing.h"
 
-#include "Foundation/NData.h"
 #include "Foundation/Text/QuotedMail.h"
 
 #include <gtest/gtest.h>
-
-TEST(TextEditing, FindsAndReplaces)
-{
-    EXPECT_EQ(FindBytes("xxAB", 0, "ab", false), 2);
-    EXPECT_EQ(FindBytes("xxAB", 0, "ab"), -1);
-    EXPECT_EQ(FindBytes("xxAB", 3, "AB"), -1);
-    EXPECT_EQ(FindBytes("ab", 5, "b"), -1);
-
-    NData text(std::string_view("a\0b\0a", 5));
-    EXPECT_TRUE(ReplaceInNDataText(&text, "a", "aa"));
-    EXPECT_EQ(text.text(), std::string_view("aa\0b\0aa", 7));
-    EXPECT_TRUE(ReplaceInNDataText(&text, "aa", "", true));
-    EXPECT_EQ(text.text(), std::string_view("\0b\0aa", 5));
-    EXPECT_FALSE(ReplaceInNDataText(&text, "", "x"));
-}
 
 TEST(TextEditing, UnifiesLineEndsAcrossPieces)
 {
@@ -28,30 +12,6 @@ TEST(TextEditing, UnifiesLineEndsAcrossPieces)
     second.resize(std::size_t(NormalizeLineEnds(second.data(), int(second.size()), &pendingCR)));
     EXPECT_EQ(first + second, "a\nb\nc\n");
     EXPECT_TRUE(pendingCR);
-}
-
-TEST(TextEditing, UnifiesByteOrder)
-{
-    for (const std::string_view bytes : {std::string_view("\xFF\xFE"
-                                                          "a\0b",
-                                                          5),
-                                         std::string_view("\xFE\xFF\0a\0", 5)}) {
-        NData text(bytes);
-        NormalizeUnicodeByteOrder(&text);
-        EXPECT_EQ(text.text().substr(0, 2), std::string_view("a\0", 2));
-        EXPECT_EQ(text.getSize(), 3);
-    }
-}
-
-TEST(TextEditing, TextsWithoutCharactersHaveAByteOrderToo)
-{
-    testing::internal::CaptureStderr();
-    for (const std::string_view bytes : {"", "a", "\xFF\xFE", "\xFE\xFF"}) {
-        NData text(bytes);
-        NormalizeUnicodeByteOrder(&text);
-        EXPECT_EQ(text.getSize(), bytes == "a");
-    }
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST(TextEditing, EscapesPastedText)

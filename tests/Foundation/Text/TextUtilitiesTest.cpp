@@ -2,9 +2,6 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/Collation.h"
-#include "Foundation/Text/JapaneseCodes.h"
-#include "Foundation/Text/RegularExpression.h"
-#include "Foundation/Text/StringList.h"
 #include "Foundation/Text/UTF8.h"
 
 #include "Support/Fuzz.h"
@@ -26,17 +23,6 @@ public:
     }
     ~KnownCharacters() { CharacterNames().clear(); }
 };
-
-std::string match(const char* pattern, std::string_view text, std::size_t from = 0, int group = 0)
-{
-    RegexMatch found;
-    const auto compiled = RegexCompile(pattern);
-    if (!compiled)
-        return "malformed";
-    if (!RegexExecute(*compiled, text, from, &found))
-        return "none";
-    return found[group].data() ? std::string(found[group]) : "unset";
-}
 
 }
 
@@ -94,9 +80,6 @@ TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
     EXPECT_TRUE(IsOpeningBracket(0x301A));
     EXPECT_TRUE(IsClosingBracket(0x301B));
     EXPECT_FALSE(IsOpeningBracket(0));
-    EXPECT_EQ(FoldAccentedVowel(0xE9), 'E');
-    EXPECT_EQ(FoldAccentedVowel(0xF1), 0xF1);
-    EXPECT_EQ(FoldAccentedVowel('B'), 'B');
 
     EXPECT_TRUE(IsLineBreakAllowed('-', 'l', 'k'));
     EXPECT_FALSE(IsLineBreakAllowed('-', 'l', '3'));
@@ -116,39 +99,6 @@ TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
     EXPECT_TRUE(IsLineSeparator(0xF76E, true));
 }
 
-TEST(RegularExpression, FindsWhatItDescribes)
-{
-    struct Case
-    {
-        const char* pattern;
-        const char* text;
-        const char* found;
-    };
-    for (const Case& c : {Case{"a*b", "aaab", "aaab"},
-                          {"a*", "", ""},
-                          {"^b", "ab", "none"},
-                          {"ab$", "xab", "ab"},
-                          {"ab$", "abx", "none"},
-                          {"\\(ab\\)\\1", "xabab", "abab"},
-                          {"[^a-c]", "abd", "d"},
-                          {"x.*y", "xayby", "xayby"},
-                          {"\\(.*\\)\\1x", "zababx", "ababx"},
-                          {"a\\.b", "a.b", "a.b"},
-                          {"[\\]x]*", "x]]a", "x]]"}})
-        EXPECT_EQ(match(c.pattern, c.text), c.found) << c.pattern;
-    // Every "*" has thousands of lengths, in any combination with the others.
-    EXPECT_EQ(match("a*a*a*a*a*a*b", std::string(20000, 'a').c_str()), "none");
-    EXPECT_EQ(match("x\\(.*\\)e.*e.*e.*#", ("x" + std::string(20000, 'e')).c_str()), "none");
-    EXPECT_EQ(match("^a", "aa", 1), "none");
-    EXPECT_EQ(match("x\\(a*\\)y", "xaay", 0, 1), "aa");
-    EXPECT_EQ(match("x\\(a*\\)y", "xaay", 0, 3), "unset");
-    for (const char* pattern :
-         {"a$b", "*a", "a**", "\\(a\\)*", "\\1\\(a\\)", "[c-a]", "[ab", "a\\", "\\(a", "a\\)", "a^"})
-        EXPECT_EQ(match(pattern, "aab"), "malformed") << pattern;
-    test::fuzz({"^\\(a*\\)x[^b-d]*\\1.$"}, 2000,
-               [](std::string const& pattern) { match(pattern.c_str(), "aaxeeaaz and more aaxeeaaz"); });
-}
-
 TEST(Collation, OrdersNamesAsPeopleLookForThem)
 {
     const char* const ordered[] = {"\\[Alpha]", "apple", "Banana", "\303\211cole", "Eta", "$Version",
@@ -157,8 +107,6 @@ TEST(Collation, OrdersNamesAsPeopleLookForThem)
         EXPECT_LT(CompareIndexNames(ordered[i - 1], ordered[i]), 0) << ordered[i];
         EXPECT_GT(CompareIndexNames(ordered[i], ordered[i - 1]), 0) << ordered[i];
     }
-    EXPECT_LT(CompareNames("BANANA", "banana"), 0);
-    EXPECT_EQ(CompareNames("\\:00e9t\\:00e9", "\351t\351"), 0);
     EXPECT_EQ(GetNameSortKey("+++ Overview +++ more"), "Overview ");
     EXPECT_EQ(GetNameSortKey("\\\\\\\\[Alpha]"), "Alpha");
     EXPECT_EQ(GetNameSortKey("\\[Alpha"), "\\[Alpha");
@@ -180,38 +128,4 @@ TEST(Collation, OrdersJapaneseNamesByTheirSounds)
         EXPECT_EQ(CompareJapaneseNames(name, name), 0);
         CompareIndexNames(name.c_str(), "+++\u30AB\u30FC:\u6F22\u5B57");
     });
-}
-
-TEST(JapaneseCodes, ChangeInPlaceAndBack)
-{
-    // The first and last cells of an odd and an even row, on both sides of the gaps.
-    const std::string shiftJIS = "a\x81\x40\x81\x7E\x81\x80\x81\x9E\x81\x9F\x81\xFC\x88\x9F\xE0\x40z\x88";
-    std::string text = shiftJIS;
-    ShiftJISToEUCInPlace(text.data(), int(text.size()));
-    EXPECT_EQ(text, "a\xA1\xA1\xA1\xDF\xA1\xE0\xA1\xFE\xA2\xA1\xA2\xFE\xB0\xA1\xDF\xA1z\x88");
-    EUCToShiftJISInPlace(text.data(), int(text.size()));
-    EXPECT_EQ(text, shiftJIS);
-}
-
-TEST(StringList, KeepsItemsOfCommaText)
-{
-    EXPECT_EQ(NormalizeListText("Times,  Bold ;size = 12 "), "Times,Bold;size=12");
-    EXPECT_EQ(NormalizeListText(" a = b = c"), "a=b= c");
-    StringList list = ParseStringList("a, \"b  x\", c,");
-    EXPECT_EQ(list.items, (std::vector<std::string>{"a", "b x", "c"}));
-    EXPECT_EQ(ParseStringList("").count(), 0);
-    EXPECT_EQ(AddStringListItem(list, "b x"), 2);
-    EXPECT_EQ(AddStringListItem(list, "d"), 4);
-    EXPECT_TRUE(RemoveStringListItem(list, 2));
-    EXPECT_FALSE(RemoveStringListItem(list, 0));
-    EXPECT_FALSE(RemoveStringListItem(list, 4));
-    EXPECT_EQ(GetStringListItem(list, 2), "c");
-    EXPECT_EQ(GetStringListItem(list, 0), "");
-
-    const StringList numbers = ParseStringList("S12,-3,x-3,12.5,Size12,99999999999");
-    const int sixteenths[] = {192, -48, -48, 192, -16, 0x7FFFFFF0, -16};
-    bool found = false;
-    for (int i = 0; i < int(std::size(sixteenths)); ++i)
-        EXPECT_EQ(GetStringListNumber(numbers, i + 1, &found), sixteenths[i]) << i;
-    EXPECT_FALSE(found);
 }
