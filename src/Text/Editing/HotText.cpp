@@ -39,10 +39,9 @@ bool isEditable(FormatRec const& run)
 
 }
 
-std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
+static std::optional<HotText> hotTextOf(VXRec const& text, int character)
 {
-    const int character = text.hitTest(point).character;
-    if (character < 0)
+    if (character < 0 || character >= text.length())
         return {};
     FormatRuns const& runs = text.runs();
     const int index = runs.indexAt(character);
@@ -54,6 +53,17 @@ std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
     while (last + 1 < runs.count() && actAlike(runs[last], runs[last + 1]))
         ++last;
     return HotText{runs[index].style, {runs[first].start, runs.endOf(last)}};
+}
+
+std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
+{
+    return hotTextOf(text, text.hitTest(point).character);
+}
+
+std::optional<HotText> FindHotTextAt(VXRec const& text, int position)
+{
+    const std::optional<HotText> behind = hotTextOf(text, position);
+    return behind ? behind : hotTextOf(text, position - 1);
 }
 
 bool IsBehindLink(VXRec const& text, int position)

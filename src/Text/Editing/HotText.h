@@ -16,6 +16,8 @@ struct HotText
 };
 // What acts under the point.
 std::optional<HotText> FindHotText(VXRec const& text, NPoint point);
+// What the caret stands in, or beside.
+std::optional<HotText> FindHotTextAt(VXRec const& text, int position);
 // Whether a link ends there.
 bool IsBehindLink(VXRec const& text, int position);
 // What is typed behind it looks like the text that follows, or is plain.
