@@ -48,10 +48,12 @@
 #include "Resources/UserDirectories.h"
 #include "Synaptor/Programs.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
 #include <sys/resource.h>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -189,6 +191,13 @@ void planLaterSteps()
         AddPendingTask({.name = step->name, .nextStep = [run = step->run] { return run(), true; }});
 }
 
+// The toolkit would wait for a sound server that does not answer. All is saved.
+[[noreturn]] void endAtOnce(int status)
+{
+    std::fflush(nullptr);
+    _exit(status);
+}
+
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},
     {ServiceKernels},
@@ -245,9 +254,11 @@ int RunProgram(int argumentCount, char** arguments)
         FlushErrorDialog(true);
     }
     SavePreferences(true);
+    RemoveTemporaryDirectories();
     SYEndPrograms(ExprLinkEnvironment());
     FEEndCommands();
     ControllerSet::close();
-    EndSound();
+    if (!EndSound())
+        endAtOnce(status);
     return status;
 }

@@ -148,7 +148,7 @@ public:
     virtual void eraseRect(NRect const& rect, int kind);
     virtual void fillBackgroundRect(NRect const& rect, TypedColor const& color, int kind);
 
-    // These toggle: drawn twice they leave what was there.
+    // Drawn twice these leave what was there, but for a highlight that is no frame.
     virtual void highlightRect(NRect const& rect, bool frame = false, bool roundTop = false,
                                bool roundBottom = false);
     virtual void highlightOval(NRect const& oval);

@@ -1,5 +1,6 @@
 // Paths and shapes: every default ends in `drawPath_` or `fillPolygon`.
 #include "Drawing/BitmapPixels.h"
+#include "Drawing/Highlight.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Foundation/Assertions.h"
@@ -482,31 +483,35 @@ void NGraphics::highlightOval(NRect const& oval)
     invertPolygon(points);
 }
 
-// The background changes places with a tint of the highlight, which is so near it that text stays readable;
-// on paper the highlight is laid over.
+Highlight HighlightOf(NGState const& state, NRect const& rect, bool roundTop, bool roundBottom)
+{
+    Highlight highlight;
+    highlight.ground = white;
+    highlight.full = highlightColor();
+    appendRoundedCorners(highlight.shape, rect, roundTop, roundBottom);
+    if (sNoteFont* const font = state.getFont())
+        GetNoteFontBackground(font, highlight.ground);
+    constexpr double strength = 0.3;
+    const auto tinted = [](int behind, int full) {
+        return std::uint16_t(behind + (full - behind) * strength);
+    };
+    RGBColor const &ground = highlight.ground, &full = highlight.full;
+    highlight.tinted = {tinted(ground.red, full.red), tinted(ground.green, full.green),
+                        tinted(ground.blue, full.blue)};
+    return highlight;
+}
+
+// Where there are no pixels, the highlight is laid over.
 void NGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
 {
     if (frame) {
         toggleFrame(rect);
         return;
     }
-    NArray<NPoint> shape;
-    appendRoundedCorners(shape, rect, roundTop, roundBottom);
-    RGBColor background = white;
-    if (state->font)
-        GetNoteFontBackground(state->font, background);
-    const RGBColor highlight = highlightColor();
-    constexpr double strength = 0.3;
-    const auto maskOf = [](int behind, int full) {
-        return std::uint16_t(behind ^ int(behind + (full - behind) * strength));
-    };
-    const RGBColor mask{maskOf(background.red, highlight.red), maskOf(background.green, highlight.green),
-                        maskOf(background.blue, highlight.blue)};
-    if (togglePolygon_(shape, mask))
-        return;
+    const Highlight highlight = HighlightOf(*state, rect, roundTop, roundBottom);
     gsave();
     setOpacity(0.4);
-    fillPolygon(shape, &highlight);
+    fillPolygon(highlight.shape, &highlight.full);
     grestore();
 }
 

@@ -89,6 +89,10 @@ int unbracket(Selection& selection, int)
 {
     return RemoveDelimiters(selection);
 }
+int previousPlace(Selection& selection, int count)
+{
+    return MoveToGridItem(selection, false) || MoveToPlaceholder(selection, count, false);
+}
 int nothing(Selection&, int)
 {
     return 0;
@@ -118,7 +122,7 @@ constexpr ActionEntry ActionTable[] = {
     {MoveCellBeginning, cellEdge<eActionMove, false>},
     {MoveCellEnd, cellEdge<eActionMove, true>},
     {MoveExpressionEnd, ::MoveExpressionEnd},
-    {MovePreviousPlaceHolder, placeholder<Backward>},
+    {MovePreviousPlaceHolder, previousPlace},
     {MoveNextPlaceHolder, placeholder<Forward>},
 
     {SelectPrevious, selectBy<Character, Backward>},

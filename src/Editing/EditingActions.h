@@ -27,7 +27,10 @@ UndoType UndoTypeOf(NMenuCommand command);
 BoxSlot TypedBoxes(std::u16string_view text);
 int InsertText(Selection& selection, std::u16string_view text);
 
-// Rows and columns of grids.
+// Rows and columns of grids. Keys lead from item to item; places to fill in the present one come first.
+int MoveToGridItem(Selection& selection, bool isForward);
+// Below the one with the selection, which goes to its first item. 0 outside of grids.
+int AddGridRow(Selection& selection);
 int NewColumn(Selection& selection, int count);
 int NewRow(Selection& selection, int count);
 int MakeSelectionSpanning(Selection& selection, int count);

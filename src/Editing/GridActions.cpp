@@ -153,6 +153,55 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
     return 1;
 }
 
+bool hasPlaceholderAhead(Box& item, int place)
+{
+    for (Box* box = &item; box && BoxIsDescendantOf(box, &item); box = BoxNextInTree(box))
+        if (IsPlaceholder(*box) && box != &item && box->ncharOffsetInAncestor(&item) >= place)
+            return true;
+    return false;
+}
+
+// In the grid, what is selected stands in that item.
+int itemWith(Selection const& selection, FoundGrid const& found)
+{
+    const int left = selection.left() - found.start, right = selection.last() - found.start;
+    return found.grid->indexOf(found.grid->selectionBlock(left, right).first());
+}
+
+}
+
+int MoveToGridItem(Selection& selection, bool isForward)
+{
+    if (selection.type <= SelectNone)
+        return 0;
+    const FoundGrid found = gridAround(selection, selection.left(), selection.last());
+    if (!found)
+        return 0;
+    int item = itemWith(selection, found);
+    Box& present = *found.grid->child(item);
+    if (isForward &&
+        hasPlaceholderAhead(present, selection.last() - present.ncharOffsetInAncestor(selection.root)))
+        return 0;
+    do
+        item += isForward ? 1 : -1;
+    while (item >= 0 && item < found.grid->childCount() && found.grid->nextRealItem(item) != item);
+    if (item < 0 || item >= found.grid->childCount())
+        return 0;
+    selection.selectBox(found.grid->child(item), false);
+    return 1;
+}
+
+int AddGridRow(Selection& selection)
+{
+    if (selection.type <= SelectNone || !gridAround(selection, selection.left(), selection.last()))
+        return 0;
+    NewRow(selection, 1);
+    const FoundGrid grown = gridAround(selection, selection.left(), selection.last());
+    if (grown)
+        selection.selectBox(grown.grid->child(itemWith(selection, grown) / grown.grid->columnCount() *
+                                              grown.grid->columnCount()),
+                            false);
+    return 1;
 }
 
 int NewRow(Selection& selection, int count)

@@ -97,6 +97,26 @@ void selectControls(KernelTask const& task)
     NoteNormalizeSelection(input->notebook());
 }
 
+// Where the caret goes on below it, unless the user looks elsewhere by now. Of what is higher than the window
+// its beginning shows.
+void showResult(KernelTask const& task)
+{
+    cellRecord* const input = task.place.listedCell();
+    cellRecord* const last = task.output.lastCell.get();
+    auto* const window = input ? dynamic_cast<NotebookWindow*>(input->notebook().window()) : nullptr;
+    if (!window || !last || !task.isUsersAct)
+        return;
+    Notebook& notebook = input->notebook();
+    NotebookView& view = window->view();
+    if (!notebook.selection.isGap() || notebook.selection.theCell != last ||
+        notebook.display->visibleRect(*input).isEmpty())
+        return;
+    view.scrollToSelection();
+    const std::int64_t top = notebook.cells.topOf(*input->node.next);
+    if (top < view.scrollTop())
+        view.scrollTo(top);
+}
+
 bool isLastOfItsLevel(KernelTask const& task)
 {
     return task.parent->queue.back().get() == &task;
@@ -151,6 +171,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         ResetDebugger(kernel);
     leaveEmptyLevel(*kernel);
     selectControls(*task);
+    showResult(*task);
     showTiming(*task);
     ShowSyntaxError(*task);
     if (isLast)

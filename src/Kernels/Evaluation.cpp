@@ -165,7 +165,13 @@ class KernelServices final : public EvaluationServices
         if (author == CodeAuthor::Document && !MayRun(asking, expression))
             return nullptr;
         const LivePlace place = context.place();
-        return EvaluateAtOnce(KernelForPlace(place, Launch::IfNeeded), place, expression);
+        const KernelRef kernel = KernelForPlace(place, Launch::IfNeeded);
+        const auto isStarted = [kernel] {
+            KernelTask const* const task = kernel && kernel->isStartingUp ? kernel->currentTask() : nullptr;
+            return !task || task->isUsersAct;
+        };
+        WaitForKernel(kernel, place.notebook, isStarted);
+        return EvaluateAtOnce(kernel, place, expression);
     }
 
     void dequeueCell(cellRecord& cell) const override { RemoveFromQueues(cell, false); }

@@ -1,5 +1,7 @@
 #include "Kernels/EvaluationCommands.h"
 
+#include "Cells/CellContent.h"
+#include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/GraphicHandles.h"
 #include "Expressions/MakeExpr.h"
@@ -63,6 +65,9 @@ bool evaluate(CommandCall& call)
     Notebook* const notebook = call.notebook();
     if (!notebook)
         return false;
+    if (const ExprRef link =
+            call.record.command == NMenuCommand::Evaluate ? CallAtCaret(*notebook) : ExprRef())
+        return FollowLink(*notebook->selection.theCell, link), true;
     if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
         return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
     if (call.record.command == NMenuCommand::EvaluateInitialization)
@@ -73,6 +78,16 @@ bool evaluate(CommandCall& call)
             EvaluateSelectedCells(*notebook, request);
         }
     return true;
+}
+
+// A caret has nothing to evaluate, but it may stand in a link.
+bool canEvaluateInPlace(CommandCall const& call)
+{
+    if (!call.notebook())
+        return false;
+    NoteSelection const& selection = call.notebook()->selection;
+    const bool isCaret = selection.isGap() || (selection.content && selection.content->range().isCaret());
+    return !isCaret || CallAtCaret(*call.notebook());
 }
 
 bool removeFromQueue(CommandCall& call)
@@ -280,7 +295,9 @@ constexpr CommandHandler OtherHandlers[] = {
 void InitEvaluationCommands()
 {
     for (EvaluationCommand const& row : EvaluationCommands) {
-        const CommandHandler handler[] = {{row.command, evaluate}};
+        CommandHandler handler[] = {{row.command, evaluate}};
+        if (row.command == NMenuCommand::Evaluate)
+            handler->canRun = canEvaluateInPlace;
         AddCommandHandlers(handler);
     }
     AddCommandHandlers(OtherHandlers);

@@ -61,6 +61,7 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
     if (!item.submenu.empty())
         return item;
     item.key = entry.key;
+    item.letter = entry.letter.isEmpty() ? 0 : entry.letter.view().front();
     item.record = entry.record;
     item.record.isFromUser = true;
     const CommandCall call{entry.record, window};

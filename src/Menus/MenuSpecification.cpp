@@ -53,6 +53,8 @@ void readOption(ExprObject const& rule, MenuSpecification& item)
         return;
     if (std::string_view(name) == "Key")
         item.key = NString(value);
+    else if (std::string_view(name) == "Letter")
+        item.letter = NString(value);
     else if (std::string_view(name) == "MenuEvaluator")
         item.record.evaluator = NString(value);
     else if (std::string_view(name) == "Scope")

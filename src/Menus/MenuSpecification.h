@@ -2,6 +2,7 @@
 //
 //     Menu["File", {Item["New", "New", "Key" -> "Command-N"], Delimiter, MenuList["NotebooksMenu"], Menu[…]}]
 //
+// "Letter" -> "N" is the one that chooses the item in the open menu.
 // An item's command is a name, perhaps with an argument, or an expression that is carried out. Menu["File"]
 // within another menu is the one of that name in the menu bar.
 #pragma once
@@ -25,6 +26,7 @@ struct MenuSpecification
     Kind kind = Kind::Menu;
     MenuCommandRecord record{};
     NString key{};
+    NString letter{};
 };
 
 // None, after a message, for what is no Menu. An item that can't be read is reported and left out.

@@ -538,8 +538,15 @@ static bool createCell(Notebook& notebook, MenuCommandRecord const& record)
     return true;
 }
 
+static bool hasCell(CommandCall const& call)
+{
+    return call.notebook() && FirstSelectedCell(*call.notebook());
+}
+
 static bool duplicateCell(Notebook& notebook, MenuCommandRecord const& record)
 {
+    if (notebook.selection.content)
+        NoteSelectBracket(notebook, OutermostCell(*notebook.selection.theCell));
     if (!DuplicateSelectedCells(notebook))
         return false;
     if (record.argument)
@@ -603,10 +610,10 @@ void InitCellCommands()
         {NMenuCommand::CellUngroup, OnNotebook<UngroupSelectedCells>},
         {NMenuCommand::SelectionOpenAllGroups, OnNotebook<setGroupsOpen<true>>},
         {NMenuCommand::SelectionCloseAllGroups, OnNotebook<setGroupsOpen<false>>},
-        {NMenuCommand::OpenCloseGroup, OnNotebook<openCloseGroup>},
+        {NMenuCommand::OpenCloseGroup, OnNotebook<openCloseGroup>, hasCell},
         {NMenuCommand::SelectionCreateCell, OnNotebook<createCell>},
         {NMenuCommand::SelectionCellCreateCell, OnNotebook<createCell>},
-        {NMenuCommand::SelectionDuplicateCell, OnNotebook<duplicateCell>},
+        {NMenuCommand::SelectionDuplicateCell, OnNotebook<duplicateCell>, hasCell},
         {NMenuCommand::SelectionConvert, OnNotebook<convert>, canConvert},
         {NMenuCommand::SelectionConvertB, OnNotebook<convert>, canConvert},
         {NMenuCommand::ToggleCellFormat, OnNotebook<ToggleCellFormat>},

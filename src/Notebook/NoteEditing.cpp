@@ -325,6 +325,8 @@ bool commandAtEndOfContent(Notebook& notebook, NMenuCommand command)
     case NMenuCommand::MovePreviousPlaceHolder:
     case NMenuCommand::MoveNextPlaceHolder:
         return wrapToPlaceholder(notebook, command);
+    case NMenuCommand::SelectPreviousLine:
+    case NMenuCommand::SelectNextLine:
     case NMenuCommand::SelectPreviousCell:
     case NMenuCommand::SelectNextCell:
         NoteSelectGap(notebook, OutermostCell(*notebook.selection.theCell), NoteSelection::OnCell);
@@ -361,7 +363,11 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     if (EnterInlineCell(notebook))
         return std::min(left, count - 1);
     const ContentSelection::Range after = notebook.selection.content->range();
-    return before.start == after.start && before.end == after.end ? count : left;
+    if (before.start == after.start && before.end == after.end)
+        return count;
+    if (IsSelectionCommand(command) && before.isCaret())
+        SelectPassedControl(notebook);
+    return left;
 }
 
 int editContent(Notebook& notebook, NMenuCommand command, int count)

@@ -107,6 +107,7 @@ Items windows(MacWindow* front)
     const auto add = [&](NString const& title, int number) {
         items.push_back(item("", NMenuCommand::SelectNotebookWindow, MakeIntegerExpr(number)));
         items.back().title = title;
+        items.back().isDocument = true;
     };
     for (MacWindow* const window : MatchingWindows(NotebookWindows)) {
         if (window->notebook()->fileKind != kind)

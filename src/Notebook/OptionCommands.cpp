@@ -54,10 +54,18 @@ bool isOnOrOff(NMenuCommand option)
             CommandValueFromKeyword(option, "False", value));
 }
 
-// The next of the usual sizes.
-double steppedFontSize(double size, bool isLarger)
+struct UsualSizes
 {
-    constexpr std::array sizes = {9., 10., 11., 12., 14., 16., 18., 24., 36., 48., 72.};
+    NMenuCommand option;
+    double plain;
+    std::initializer_list<double> sizes;
+};
+constexpr UsualSizes SteppedSizes[] = {
+    {NMenuCommand::FontSize, 12, {9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72}},
+    {NMenuCommand::Magnification, 1, {0.5, 0.75, 1, 1.25, 1.5, 2, 3}}};
+
+double steppedSize(std::initializer_list<double> const& sizes, double size, bool isLarger)
+{
     if (isLarger) {
         auto const next = std::ranges::upper_bound(sizes, size);
         return next == sizes.end() ? size : *next;
@@ -96,8 +104,10 @@ ExprRef valueFor(Notebook& notebook, MenuCommandRecord const& record)
         return nullptr;
     if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->text())
         return withKeywordTurned(present, record.argument->text());
-    if (record.command == NMenuCommand::FontSize && (word == "Larger" || word == "Smaller"))
-        return MakeRealExpr(steppedFontSize(present ? present->realValue() : 12, word == "Larger"));
+    if (auto const* const stepped = std::ranges::find(SteppedSizes, record.command, &UsualSizes::option);
+        stepped != std::end(SteppedSizes) && (word == "Larger" || word == "Smaller"))
+        return MakeRealExpr(
+            steppedSize(stepped->sizes, present ? present->realValue() : stepped->plain, word == "Larger"));
     const bool isFace =
         record.command == NMenuCommand::FontWeight || record.command == NMenuCommand::FontSlant;
     if (isFace && present && record.argument == present)
@@ -176,6 +186,14 @@ bool isSameValue(ExprObject const* first, ExprObject const* second)
     return areNumbers ? first->realValue() == second->realValue() : ExprRef(first) == second;
 }
 
+bool hasKeyword(ExprObject const* set, char const* word)
+{
+    for (int i = 1; set && set->isList() && i <= set->length(); ++i)
+        if (char const* const text = set->part(i)->text(); text && std::string_view(text) == word)
+            return true;
+    return false;
+}
+
 ItemMark markOfOption(CommandCall const& call)
 {
     if (!call.notebook())
@@ -184,6 +202,9 @@ ItemMark markOfOption(CommandCall const& call)
     const std::vector<sCellStyle*> styles = StylesInScope(*call.notebook(), record.scope);
     const auto holds = [&](sCellStyle const* style) {
         ExprObject const* const value = writtenValue(style, record.command);
+        if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument &&
+            record.argument->text())
+            return hasKeyword(value, record.argument->text());
         const bool isNamed = record.argument && record.keyword() != "Toggle";
         return isNamed ? isSameValue(record.argument.get(), value) : isTrue(value);
     };

@@ -118,6 +118,8 @@ struct MenuListItem
     bool isMarked = false;
     bool isEnabled = true;
     std::vector<MenuListItem> submenu{};
+    char16_t letter = 0;     // that chooses it in the open menu; the menu finds one for the others
+    bool isDocument = false; // chosen by a digit, so that it takes no command's letter
 };
 struct MenuListHandler
 {

@@ -118,7 +118,8 @@ Key readKey(std::string_view name)
     return key;
 }
 
-// A name, or a name applied to its argument: the text of InsertChar, for others a count.
+// A name, or a name applied to its argument: the text of InsertChar, of others a count or what menus give
+// them.
 std::optional<MenuCommandRecord> readCommand(ExprObject const& expression)
 {
     ExprObject const* const name = expression.isAtom() ? &expression : expression.head();
@@ -132,6 +133,8 @@ std::optional<MenuCommandRecord> readCommand(ExprObject const& expression)
         record.count = int(record.text.length());
     } else if (argument && argument->isMachineInteger()) {
         record.count = std::max(1, argument->integerValue());
+    } else {
+        record.argument = argument;
     }
     return record.command == NMenuCommand::None ? std::nullopt : std::optional(record);
 }

@@ -23,6 +23,7 @@
 #include <QThreadPool>
 #include <QTimer>
 #include <QWidget>
+#include <unistd.h>
 
 namespace {
 
@@ -99,6 +100,11 @@ void followMessage(QtMsgType type, QMessageLogContext const& context, QString co
     // Without a display it says so of every window; scripts want to see what went wrong.
     if (message.startsWith(u"This plugin does not support"))
         return;
+    // The toolkit would abort with advice to install the program again.
+    if (type == QtFatalMsg && message.contains(u"no Qt platform plugin")) {
+        std::fputs("There is no display here that could show a window.\n", stderr);
+        _exit(1);
+    }
     printMessage(type, context, message);
     const bool isEnd =
         message.startsWith(u"The X11 connection broke") || message.startsWith(u"The Wayland connection");

@@ -15,17 +15,18 @@ set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Exchange/WebPages.c
     INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::Network,INTERFACE_INCLUDE_DIRECTORIES>")
 
 # Sound, speech and game controllers have a source each, too.
-find_package(Qt6 6.4 REQUIRED COMPONENTS Multimedia TextToSpeech)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Multimedia)
+pkg_check_modules(SPEECH REQUIRED speech-dispatcher)
 pkg_check_modules(EVDEV REQUIRED IMPORTED_TARGET libevdev)
 target_link_libraries(${floor} PRIVATE
-    $<TARGET_LINKER_FILE:Qt6::Multimedia> $<TARGET_LINKER_FILE:Qt6::TextToSpeech> PkgConfig::EVDEV)
+    $<TARGET_LINKER_FILE:Qt6::Multimedia> ${SPEECH_LINK_LIBRARIES} PkgConfig::EVDEV)
 # Multimedia also names the system's own folder, which must stay the last one.
 set_source_files_properties(
     ${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSoundDevice.cpp
     ${CMAKE_SOURCE_DIR}/src/Drawing/Pictures/MoviePicture.cpp PROPERTIES
     INCLUDE_DIRECTORIES "$<FILTER:$<TARGET_PROPERTY:Qt6::Multimedia,INTERFACE_INCLUDE_DIRECTORIES>,EXCLUDE,^/usr/include$>")
 set_source_files_properties(${CMAKE_SOURCE_DIR}/src/Platform/Sound/ToolkitSpeaker.cpp PROPERTIES
-    INCLUDE_DIRECTORIES "$<TARGET_PROPERTY:Qt6::TextToSpeech,INTERFACE_INCLUDE_DIRECTORIES>")
+    INCLUDE_DIRECTORIES "${SPEECH_INCLUDE_DIRS}")
 
 # The dialogs and the names of their items.
 set(dialog_items ${CMAKE_BINARY_DIR}/generated/Platform/Dialogs/DialogItems.h)

@@ -182,6 +182,35 @@ ExprRef sendCallForm(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+// A place to fill for each word, the first of them for the caret.
+std::u16string placesOf(std::string_view arguments)
+{
+    constexpr char16_t caret = 0xF527, place = 0xF528;
+    std::u16string text;
+    bool isInWord = false;
+    for (const char character : arguments) {
+        const bool isLetter = std::isalnum(static_cast<unsigned char>(character));
+        if (!isLetter)
+            text += char16_t(character);
+        else if (!isInWord)
+            text += text.find(caret) == text.npos ? caret : place;
+        isInWord = isLetter;
+    }
+    return text;
+}
+
+// Writes how the function is called behind its name.
+ExprRef insertCallForm(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isString())
+        return nullptr;
+    const std::string_view name = call->text(1), form = CallFormOf(name);
+    const std::u16string places = placesOf(form.empty() ? "[x]" : form.substr(name.size()));
+    return Kernel::running().ask(
+        "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookApply", MakeFunctionExpr("FrontEnd`InputNotebook"),
+                                        MakeStringExprFromUnicode(places))});
+}
+
 constexpr FunctionRow rows[] = {
     {"Print", print},
     {"Message", message, true},
@@ -195,6 +224,7 @@ constexpr FunctionRow rows[] = {
     {"FrontEnd`Private`GetUpdatedSymbolContexts", sendSymbolContexts},
     {"FE`FC", completeName},
     {"FE`FlC", completeName},
+    {"FE`FT", insertCallForm},
     {"FE`CheckSpelling", checkSpelling},
     {"FE`TemplateTooltip", sendCallForm, true},
     {"FE`SetResultForm", setResultForm, true},

@@ -187,6 +187,13 @@ std::string const& UnwritableSettings()
     return unwritableSettings;
 }
 
+void RemoveTemporaryDirectories()
+{
+    std::error_code error;
+    if (!unwritableSettings.empty())
+        std::filesystem::remove_all(GetStartupDirectories().settings, error);
+}
+
 bool InitStartupDirectories(DirectoryChoices const& choices)
 {
     StartupDirectories& directories = GetStartupDirectories();

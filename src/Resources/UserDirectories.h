@@ -31,3 +31,5 @@ struct DirectoryChoices
 bool InitStartupDirectories(DirectoryChoices const& choices);
 // Where the user's settings belong and can't be written: nothing is kept then. Else empty.
 std::string const& UnwritableSettings();
+// At the end: nobody would find again what stands in a temporary directory.
+void RemoveTemporaryDirectories();

@@ -8,6 +8,7 @@
 #include "Drawing/Rules.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
+#include "Options/TypedColor.h"
 #include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
@@ -60,7 +61,6 @@ TEST_F(Surface, togglesBackToWhatWasThere)
     graphics->paintOval(points(5, 5, 50, 40));
     const std::vector<std::uint32_t> before = pixels();
     const auto toggle = [&] {
-        graphics->highlightRect(points(10, 10, 30, 30), false, true, false);
         graphics->highlightRect(points(0, 0, 60, 60), true, false, false);
         graphics->highlightOval(points(20, 20, 55, 55));
         graphics->gsave();
@@ -75,6 +75,33 @@ TEST_F(Surface, togglesBackToWhatWasThere)
     EXPECT_NE(pixels(), before);
     toggle();
     EXPECT_EQ(pixels(), before);
+}
+
+// Smooth edges too: each step from the ground to the letter stays a step of the same kind.
+TEST_F(Surface, tintsTheGroundAndLeavesLettersReadable)
+{
+    constexpr std::uint16_t full = 0xFFFF;
+    SetSystemColorFunction([](char const*) { return RGBColor{0x3838, 0x7575, 0xD7D7}; });
+    for (const bool isDark : {false, true}) {
+        const std::uint16_t ground = isDark ? 0x2020 : full, letter = isDark ? full : 0;
+        sNoteFont* const font =
+            SetNoteFontBackground(GetDefaultNoteFont(), TypedColor(RGBColor{ground, ground, ground}));
+        graphics->setFont(font);
+        constexpr int steps = 10;
+        for (int i = 0; i <= steps; ++i) {
+            const auto level = std::uint16_t(ground + (letter - ground) * i / steps);
+            graphics->setForeground({level, level, level});
+            graphics->paintRect(points(i, 0, i + 1, 10));
+        }
+        const auto brightness = [&](int x) { return qGray(pixel(x, 5)); };
+        const int letterBefore = brightness(steps);
+        graphics->highlightRect(points(0, 0, 60, 60));
+        EXPECT_NE(qRed(pixel(0, 5)), qBlue(pixel(0, 5))) << "the ground has a colour";
+        EXPECT_NEAR(letterBefore, brightness(steps), 8);
+        for (int i = 1; i <= steps; ++i)
+            EXPECT_EQ(isDark, brightness(i) > brightness(i - 1)) << i;
+    }
+    SetSystemColorFunction(nullptr);
 }
 
 TEST_F(Surface, rulesFillWholePixels)

@@ -112,6 +112,29 @@ TEST(NotebookWindow, BringsTheSelectionIntoView)
     }
 }
 
+// Whatever is done next happens where the reader looks.
+TEST(NotebookWindow, TakesTheCaretAlongByPages)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(300));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    NoteSelectContent(*notebook, *notebook->cells.at(4), 3, 3);
+    const FixCoord before = view.placeOf(*notebook->cells.at(4)).y;
+    const auto press = [&](char const* key) {
+        MacEvent event = KeyPress(key);
+        view.handleEvent(event);
+    };
+    for (char const* const key : {"PageDown", "PageDown", "PageDown", "PageUp"}) {
+        const std::int64_t top = view.scrollTop();
+        press(key);
+        EXPECT_GT(std::abs(view.scrollTop() - top), view.bounds().height() / 2) << key;
+        ASSERT_TRUE(notebook->selection.content) << key;
+        EXPECT_NEAR(before, view.placeOf(*notebook->selection.theCell).y, 60 * OnePoint) << key;
+    }
+    press("Shift-PageDown");
+    EXPECT_FALSE(notebook->selection.content && notebook->selection.content->range().isCaret());
+}
+
 TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));

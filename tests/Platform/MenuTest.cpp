@@ -200,3 +200,24 @@ TEST(MenuTest, GivesAltALetterForEachTitle)
     const std::vector<QString> expected = {"&File", "F&ormat", "F && F", "文件"};
     EXPECT_EQ(titles, expected);
 }
+
+// Whatever documents are called, and wherever they stand in the menu.
+TEST(MenuTest, KeepsTheLettersThatHandsKnow)
+{
+    const auto window = openWindow();
+    const auto menu = FERef<MacMenu>::make(u"File");
+    const auto letters = [&](std::vector<MenuListItem> const& items) {
+        menu->removeAll();
+        menu->appendItems(items);
+        Q_EMIT menu->toolkitMenu()->aboutToShow();
+        std::vector<QString> titles;
+        for (QAction const* const action : menu->toolkitMenu()->actions())
+            titles.push_back(action->text());
+        return titles;
+    };
+    const MenuListItem package{.title = NString(u"Some Package")},
+        save{.title = NString(u"Save"), .letter = u'S'},
+        course{.title = NString(u"course.nb"), .isDocument = true}, close{.title = NString(u"Close")};
+    EXPECT_EQ((std::vector<QString>{"Some &Package", "&1 course.nb", "&2 course.nb", "&Save", "&Close"}),
+              letters({package, course, course, save, close}));
+}

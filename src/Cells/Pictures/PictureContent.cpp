@@ -132,6 +132,35 @@ void drawMovieSign(NGraphics& graphics, NRect const& place)
     graphics.grestore();
 }
 
+// A loudspeaker with the length of what it plays.
+void drawSoundSign(NGraphics& graphics, NRect const& place, std::vector<FERef<Sound>> const& sounds,
+                   sNoteFont* font)
+{
+    constexpr std::uint16_t gray = 0x7777;
+    const FixCoord size = std::min(place.width(), place.height()) / 6, x = place.left + 2 * size,
+                   y = place.top + 3 * size;
+    graphics.gsave();
+    graphics.setForeground({gray, gray, gray});
+    graphics.setLineWidth(size / 4);
+    graphics.fillPolygon(std::array{NPoint{x - size, y - size / 2}, NPoint{x - size / 3, y - size / 2},
+                                    NPoint{x + size / 2, y - size * 5 / 4},
+                                    NPoint{x + size / 2, y + size * 5 / 4},
+                                    NPoint{x - size / 3, y + size / 2}, NPoint{x - size, y + size / 2}},
+                         nullptr);
+    for (const FixCoord wave : {size, size * 7 / 4}) {
+        constexpr double half = 45; // of its angle
+        graphics.frameOval({x - wave + size / 2, y - wave, x + wave + size / 2, y + wave}, -half, half);
+    }
+    double seconds = 0;
+    for (FERef<Sound> const& sound : sounds)
+        seconds += sound->rate > 0 ? double(sound->length) / sound->rate : 0;
+    char length[40];
+    std::snprintf(length, sizeof length, seconds < 9.95 ? "%.1f s" : "%.0f s", seconds);
+    graphics.setFont(font);
+    graphics.drawUnicodeTextAtPoint(FromUTF8(length), {x - size, place.bottom - size / 2});
+    graphics.grestore();
+}
+
 // That of the notebook's letters, which grow with the zoom, too.
 double magnificationOf(cellRecord const& cell)
 {
@@ -468,6 +497,8 @@ void PictureContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
         graphics.drawBitmap(keptPicture(), place);
     } else if (cell.type == CellType::Movie) {
         drawMovieSign(graphics, place);
+    } else if (std::vector<FERef<Sound>> const heard = sounds(); !heard.empty()) {
+        drawSoundSign(graphics, place, heard, cell.style()->font);
     }
     DrawPictureMarks(cell, graphics);
 }
@@ -738,8 +769,12 @@ ExprRef PictureCellExpression(FERef<NBitmap> const& picture)
 
 CellHandle NewPictureCell(CellType type, Notebook& notebook)
 {
+    using enum CellStyleCommand;
+    constexpr int normalGrouping = 1;
     CellHandle cell = CellHandle::make(notebook, InternCString("Graphics"), type);
-    cell->setOwnStyle(SetCellStyleBool(cell->ownStyle(), CellStyleCommand::CellAutoOverwrite, false));
+    cell->setOwnStyle(SetCellStyleGrouping(
+        SetCellStyleBool(SetCellStyleBool(cell->ownStyle(), CellAutoOverwrite, false), GeneratedCell, false),
+        CellGroupingRules, normalGrouping, 0));
     return cell;
 }
 

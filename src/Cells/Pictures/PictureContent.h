@@ -126,7 +126,7 @@ NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentForm
 // GraphicsData[…]; null for a picture that can't be written.
 ExprRef PictureDataExpression(FERef<NBitmap> const& picture);
 ExprRef PictureDataExpression(std::string_view format, std::string_view bytes);
-// Without content. No evaluation writes over a picture that somebody has brought.
+// Without content. What somebody has brought belongs to no evaluation above it.
 CellHandle NewPictureCell(CellType type, Notebook& notebook);
 // A new cell that shows it in its own size, also as Cell[GraphicsData[…], "Graphics", …]; null for a picture
 // that can't be written.

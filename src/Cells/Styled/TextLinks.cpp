@@ -1,7 +1,9 @@
 #include "Cells/Styled/TextLinks.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
+#include "Cells/CellScope.h"
 #include "Cells/Styled/TextStyles.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluator.h"
@@ -173,6 +175,18 @@ ExprRef CallOfReference(BoxMetaclass const& options)
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     FollowLink(cell, callOf(cell, text, link));
+}
+
+ExprRef CallAtCaret(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || !selection.content->range().isCaret())
+        return nullptr;
+    const CellScope scope(*selection.theCell);
+    VXRec const* const text = scope.shown().styledText();
+    const std::optional<HotText> link =
+        text ? FindHotTextBeside(*text, selection.content->range().start) : std::nullopt;
+    return link ? callOf(*selection.theCell, *text, *link) : nullptr;
 }
 
 void FollowLink(cellRecord& cell, ExprRef const& call)

@@ -7,6 +7,7 @@
 #include <string>
 
 class BoxMetaclass;
+class Notebook;
 struct HotText;
 class VXRec;
 struct cellRecord;
@@ -14,6 +15,8 @@ struct cellRecord;
 // It takes place when the walk is over.
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
 void FollowLink(cellRecord& cell, ExprRef const& call);
+// The one in which the caret stands; null without one.
+ExprRef CallAtCaret(Notebook& notebook);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 

@@ -15,6 +15,7 @@
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Undo.h"
+#include "Expressions/LexicalInfo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/CaretPlace.h"
@@ -168,11 +169,36 @@ ControlPoint middleOf(ControlBox const& control, Notebook& notebook)
     return at;
 }
 
+bool isControlWithKeys(Box* box)
+{
+    return AsControl(box) && TakesKeys(*AsControl(box));
+}
+
+// The blanks beside a control are selected with it. Null where there is more.
+Box* controlAmongBlanks(Selection const& selection)
+{
+    const auto find = [&](auto const& judge) {
+        return FindBoxFromEdge(*selection.root, selection.left(), selection.last(), true, judge).box;
+    };
+    Box const* const control = find([](Box const& box) {
+        return isControlWithKeys(const_cast<Box*>(&box)) ? BoxAnswer::Take : BoxAnswer::LookInside;
+    });
+    Box const* const other = find([&](Box const& box) {
+        const bool isBlank = box.getLexInfo() && box.getLexInfo()->type() == eWhitespace;
+        return isBlank || &box == control ? BoxAnswer::Skip
+               : box.childCount() == 0    ? BoxAnswer::Take
+                                          : BoxAnswer::LookInside;
+    });
+    return other ? nullptr : const_cast<Box*>(control);
+}
+
 // One that is all of its cell or module is selected with that.
 ControlBox* controlIn(Selection& selection)
 {
     Box* selected = selection.selectedBox();
-    const auto isControl = [](Box* box) { return AsControl(box) && TakesKeys(*AsControl(box)); };
+    if (Box* const control = selection.isRange() ? controlAmongBlanks(selection) : nullptr)
+        return AsControl(control);
+    const auto isControl = isControlWithKeys;
     while (selected && !isControl(selected) && selected->childCount() == 1 && selected->child(0) &&
            selected->child(0)->nChars == selected->nChars)
         selected = selected->child(0);
@@ -187,7 +213,10 @@ std::unique_ptr<ContentSelection> selectionOf(ControlBox& control, CellContent& 
     auto* const boxes = dynamic_cast<BoxSelection*>(selection.get());
     if (!boxes || !selected)
         return nullptr;
+    // Also where only whole structures can be selected.
+    boxes->boxes.isAcceptedAsIs = selected == &control;
     boxes->boxes.selectBox(selected, false);
+    boxes->boxes.computeGeometry();
     const bool isAlone = selected == &control ? controlIn(boxes->boxes) == &control
                                               : boxes->boxes.parentInputField() == &control;
     return isAlone ? std::move(selection) : nullptr;
@@ -293,6 +322,13 @@ ControlBox* ControlWithKeys(Notebook& notebook)
     Selection* const selection = SelectionInBoxes(notebook.selection);
     Box* const field = selection ? selection->parentInputField() : nullptr;
     return field ? AsControl(field) : selectedControl(notebook);
+}
+
+void SelectPassedControl(Notebook& notebook)
+{
+    ControlBox* const control = SelectionInBoxes(notebook.selection) ? selectedControl(notebook) : nullptr;
+    if (control && !control->is(BoxFlag::InputField))
+        SelectControl(*notebook.selection.theCell, *control);
 }
 
 bool SelectControl(cellRecord& cell, ControlBox& control)

@@ -30,6 +30,8 @@ ControlBox* SelectedControl(Selection const& selection);
 ControlBox* ControlWithKeys(Notebook& notebook);
 // False where more would be selected than the control.
 bool SelectControl(cellRecord& cell, ControlBox& control);
+// After a motion that has taken in nothing but a control.
+void SelectPassedControl(Notebook& notebook);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell. False when
 // there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);

@@ -347,6 +347,9 @@ void TypesetContent::draw(NGraphics& graphics, NRect const& area, ContentSelecti
     if (picture)
         return graphics.drawBitmap(picture.get(),
                                    NRect{place.x, place.y, place.x + pictureSize.x, place.y + pictureSize.y});
+    // The place to fill is for who writes there, not for readers.
+    if (!graphics.getWindow() && isEmptyPlace(root()))
+        return;
     if (cell.isInline())
         drawInline(graphics, area);
     else

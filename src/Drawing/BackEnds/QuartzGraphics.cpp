@@ -4,9 +4,12 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Highlight.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/NPolygon.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <QImage>
@@ -171,7 +174,8 @@ QRect pixelRect(NRect const& rect, double scale)
 
 }
 
-bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const& mask)
+template <class Change>
+bool QuartzGraphics::changePixels(std::span<NPoint const> points, Change&& change)
 {
     DrawingSurface& surface = painter->getSurface();
     QImage* image = surface.image();
@@ -180,14 +184,54 @@ bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor con
     if (getState()->isClippedAway())
         return true;
     touched.add(*getState(), points);
-    const QRgb bits = qRgba(mask.red >> 8, mask.green >> 8, mask.blue >> 8, 0);
     for (QRect const& run : pixelsOf(*getState(), points, surface.scale()) & QRegion(image->rect()))
         for (int y = run.top(); y <= run.bottom(); ++y) {
             QRgb* row = reinterpret_cast<QRgb*>(image->scanLine(y));
             for (int x = run.left(); x <= run.right(); ++x)
-                row[x] ^= bits;
+                row[x] = change(row[x]);
         }
     return true;
+}
+
+bool QuartzGraphics::togglePolygon_(std::span<NPoint const> points, RGBColor const& mask)
+{
+    const QRgb bits = qRgba(mask.red >> 8, mask.green >> 8, mask.blue >> 8, 0);
+    return changePixels(points, [bits](QRgb pixel) { return pixel ^ bits; });
+}
+
+namespace {
+
+using Levels = std::array<std::uint8_t, 256>;
+
+// One colour of all pixels: that of the ground changes most, and black or white, whichever is further from it
+// on the way, not at all.
+Levels tintedLevels(int ground, int tinted)
+{
+    Levels levels{};
+    for (int level = 0; level < 256; ++level) {
+        const int value = tinted <= ground ? (ground ? level * tinted / ground : 0)
+                                           : 255 - (255 - level) * (255 - tinted) / (255 - ground);
+        levels[std::size_t(level)] = std::uint8_t(std::clamp(value, 0, 255));
+    }
+    return levels;
+}
+
+}
+
+// Letters on the tinted ground stay as dark or light as they are.
+void QuartzGraphics::highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom)
+{
+    const Highlight highlight = HighlightOf(*getState(), rect, roundTop, roundBottom);
+    RGBColor const &ground = highlight.ground, &tinted = highlight.tinted;
+    const Levels red = tintedLevels(ground.red >> 8, tinted.red >> 8),
+                 green = tintedLevels(ground.green >> 8, tinted.green >> 8),
+                 blue = tintedLevels(ground.blue >> 8, tinted.blue >> 8);
+    const auto tint = [&](QRgb pixel) {
+        return qRgba(red[std::size_t(qRed(pixel))], green[std::size_t(qGreen(pixel))],
+                     blue[std::size_t(qBlue(pixel))], qAlpha(pixel));
+    };
+    if (frame || !changePixels(highlight.shape, tint))
+        NGraphics::highlightRect(rect, frame, roundTop, roundBottom);
 }
 
 namespace {

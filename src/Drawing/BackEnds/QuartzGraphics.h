@@ -31,6 +31,8 @@ public:
     void drawControl(ControlInfo const& info) override;
     NPoint controlSize(ControlInfo const& info) override;
 
+    void highlightRect(NRect const& rect, bool frame, bool roundTop, bool roundBottom) override;
+
     NRect scrollRect(NRect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
@@ -41,6 +43,9 @@ protected:
     bool togglePolygon_(std::span<NPoint const> points, RGBColor const& mask) override;
 
 private:
+    // Answers false where there are no pixels of 32 bits.
+    template <class Change>
+    bool changePixels(std::span<NPoint const> points, Change&& change);
     // The painter with the present state; null when nothing can be seen.
     SurfacePainter* readyPainter();
     // The same for an element with these bounds.

@@ -101,9 +101,12 @@ int Tab(Selection& selection, int count)
     selection.clearStyleWrappers();
     selection.normalizeCursor(CursorRight, false);
     const bool isAtStart = selection.left() == 0 && selection.isCursor();
+    if (MoveToGridItem(selection, true))
+        return 1;
     if (isAtStart || isIndented(*selection.root, selection.left()))
         return insertTabs(selection, count);
-    return MoveToPlaceholder(selection, count, true);
+    // Behind the last field of a table that has no place left to fill.
+    return MoveToPlaceholder(selection, count, true) || AddGridRow(selection);
 }
 
 int Linebreak(Selection& selection, int count)

@@ -399,6 +399,7 @@ bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
         return false;
     if (!notebook)
         return true;
+    KeepPalettePlace(*notebook);
     if (!isQuitting && !notebook->filePath.empty())
         KeepPaletteOpen(notebook->filePath, false);
     if (notebook)

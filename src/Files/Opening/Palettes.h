@@ -4,8 +4,12 @@
 
 #include <string>
 
+class Notebook;
+
 // Whether it opens at the next start.
 void KeepPaletteOpen(std::string const& path, bool isOpen);
+// Before it closes: it opens there next time. Other notebooks keep their place in their file.
+void KeepPalettePlace(Notebook const& palette);
 // The palettes and notebooks that open at every start.
 void OpenAutoOpenFiles();
 

@@ -193,7 +193,7 @@ std::u16string chooseFromMenu(Notebook& notebook, Names const& names)
     const FERef<MacMenu> menu = FERef<MacMenu>::make();
     for (std::u16string const& name : names)
         menu->appendItem(name);
-    const int chosen = menu->popUpAtPoint(PlaceBelowSelection(notebook), notebook.window());
+    const int chosen = menu->popUpAtPoint(PlaceBelowSelection(notebook), notebook.window(), 1); // for keys
     return chosen > 0 && chosen <= int(names.size()) ? names[std::size_t(chosen - 1)] : std::u16string();
 }
 
@@ -274,12 +274,11 @@ bool InsertCallTemplate(Notebook& notebook)
     const TypedName typed = nameAtSelection(notebook);
     if (typed.context.kind != CompletionKind::Name)
         return refuse(TextResource::notSymbolForTemplate);
-    if (!GetEvaluationServices().kernelForCell(*typed.cell))
-        return refuse(TextResource::noKernelForTemplate);
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
         return refuse(TextResource::kernelIsBusy);
+    // It writes the template itself.
     const EvaluationContext context(*typed.cell);
-    GetEvaluationServices().runAction(
-        context, MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text)).get(), CodeAuthor::Program);
-    return true;
+    const ExprRef call = MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text));
+    return GetEvaluationServices().evaluateAndWait(context, call.get(), CodeAuthor::Program) ||
+           refuse(TextResource::noKernelForTemplate);
 }

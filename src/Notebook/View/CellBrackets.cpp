@@ -8,7 +8,7 @@
 #include "Notebook/View/CellLabels.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Options/TypedColor.h"
+#include "Resources/SystemAppearance.h"
 
 #include <algorithm>
 
@@ -78,6 +78,16 @@ void drawTriangle(NGraphics& graphics, FixCoord left, FixCoord right, FixCoord y
     GFXFillPolygon(graphics, corners, nullptr, false);
 }
 
+}
+
+// The bracket alone is easily overlooked.
+static void layTintOver(NGraphics& graphics, NRect const& place)
+{
+    graphics.gsave();
+    graphics.setForeground(FEGetSystemColor("Highlight"));
+    graphics.setOpacity(0.12);
+    graphics.paintRect(place);
+    graphics.grestore();
 }
 
 // Behind the cell's own bracket, or that of a group around it.
@@ -222,5 +232,7 @@ void NoteDrawCellSelection(NGraphics& graphics, cellRecord const& cell)
         InsetNRect(part, -Pixel, isLabel ? -Pixel : 0);
         return graphics.invertRect(part);
     }
+    layTintOver(graphics, {bounds.left, 0, cell.frame.brackets, bounds.bottom});
+    graphics.setFont(cell.style()->font); // whose background tells how dark the ground is
     drawHighlight(graphics, cell, cell.selectionLevel);
 }

@@ -8,12 +8,17 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/PicturesAhead.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
+#include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/NoteCommands.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/MacEvent.h"
 #include "Resources/TextResources.h"
@@ -24,6 +29,7 @@
 namespace {
 
 constexpr FixCoord LeastPage = 32;
+constexpr FixCoord HighestLine = 40 * FixCoordsPerPoint; // over which the caret may leave the page
 
 }
 
@@ -314,6 +320,55 @@ void NotebookView::scroll(Part part)
     }
 }
 
+// Line by line, as arrow keys lead it. Answers how far it came: it stays before what is higher than the rest
+// of the way.
+std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
+{
+    using enum NMenuCommand;
+    const bool isForward = distance > 0;
+    const NMenuCommand command = selects ? (isForward ? SelectNextLine : SelectPreviousLine)
+                                         : (isForward ? MoveNextLine : MovePreviousLine);
+    std::int64_t way = 0;
+    while (notebook.selection.theCell && std::abs(way) < std::abs(distance)) {
+        const SavedSelection saved = NoteSaveSelection(notebook);
+        const Extent before = selectionExtent();
+        if (NoteEditingCommand(notebook, command, 1) > 0 || !notebook.selection.theCell)
+            break;
+        const Extent after = selectionExtent();
+        const std::int64_t step =
+            after.bottom != before.bottom ? after.bottom - before.bottom : after.top - before.top;
+        if (std::abs(way + step) > std::abs(distance) + HighestLine) {
+            NoteRestoreSelection(notebook, saved);
+            break;
+        }
+        way += step;
+    }
+    return way;
+}
+
+void NotebookView::turnPage(bool isForward, bool selects)
+{
+    const bool hasCaret = notebook.selection.theCell && takesKeys && !scrollsByPages() && !showsOnePage() &&
+                          !OutermostCell(*notebook.selection.theCell).isDocked &&
+                          !IsControlSelected(notebook);
+    const bool wasInside = notebook.selection.content != nullptr;
+    const std::int64_t top = scrollTop();
+    const Extent caretBefore = hasCaret ? selectionExtent() : Extent();
+    if (!selects)
+        scroll(isForward ? PageDown : PageUp);
+    if (!hasCaret)
+        return;
+    const bool wasSeen = caretBefore.bottom > top && caretBefore.top < top + area().height();
+    const FixCoord page = isForward ? pageStep() : -pageStep();
+    moveCaret(wasSeen || selects ? page : scrollTop() - caretBefore.top, selects);
+    // Not between paragraphs, where a new cell would begin.
+    if (wasInside && notebook.selection.isGap())
+        NoteEditingCommand(notebook, isForward ? NMenuCommand::MoveNextLine : NMenuCommand::MovePreviousLine);
+    if (selects)
+        scrollToSelection();
+    caret.restart();
+}
+
 void NotebookView::scrollSideways(Part part)
 {
     const FixCoord page = std::max(area().width() / 2, LeastPage);
@@ -321,9 +376,24 @@ void NotebookView::scrollSideways(Part part)
     scrollSidewaysTo(left + (part == UpArrow || part == PageUp ? -step : step));
 }
 
+// Fine movements add up to the next of the usual sizes.
+void NotebookView::zoomBy(FixCoord movement)
+{
+    constexpr FixCoord step = 3 * LeastStep;
+    wheelZoom = (wheelZoom ^ movement) < 0 ? movement : wheelZoom + movement;
+    if (std::abs(wheelZoom) < step)
+        return;
+    MenuCommandRecord record{NMenuCommand::Magnification};
+    record.argument = MakeSymbolExpr(std::exchange(wheelZoom, 0) > 0 ? "Larger" : "Smaller");
+    record.scope = OptionScope::NotebookDefault;
+    DoNoteCommand(notebook, record);
+}
+
 void NotebookView::handleWheel(MacEvent const& event)
 {
     const NPoint movement = wheelMovement(event);
+    if (event.modifiers & CommandKey)
+        return zoomBy(movement.y);
     if (movement.x)
         scrollSidewaysTo(left - movement.x);
     if (movement.y && scrollsByPages())

@@ -328,13 +328,14 @@ bool NotebookView::handleKey(MacEvent const& event)
 bool NotebookView::handleViewKey(MacEvent const& event)
 {
     static const int pageUp = KeyPress("PageUp").keyCode, pageDown = KeyPress("PageDown").keyCode,
-                     menu = KeyPress("Menu").keyCode, otherMenu = KeyPress("F10").keyCode;
+                     menu = KeyPress("Menu").keyCode, otherMenu = KeyPress("F10").keyCode,
+                     tab = KeyPress("Tab").keyCode;
     const bool isPage = event.keyCode && (event.keyCode == pageUp || event.keyCode == pageDown);
     if (event.keyCode == menu || (event.keyCode == otherMenu && event.modifiers & ShiftKey))
         OpenContextMenuAtSelection(notebook);
-    else if (isPage && !(event.modifiers & AllModifierKeys))
-        scroll(event.keyCode == pageUp ? PageUp : PageDown);
+    else if (isPage && !(event.modifiers & AllModifierKeys & ~ShiftKey))
+        turnPage(event.keyCode == pageDown, event.modifiers & ShiftKey);
     else
-        return false;
+        return event.keyCode == tab && MacView::window()->isDocumentLike(); // no tool gets what is typed next
     return true;
 }

@@ -90,6 +90,10 @@ private:
     bool handleKey(MacEvent const& event);
     bool handleViewKey(MacEvent const& event);
     void handleWheel(MacEvent const& event);
+    void zoomBy(FixCoord movement);
+    // The caret goes along, so that the next key works on what shows.
+    void turnPage(bool isForward, bool selects);
+    std::int64_t moveCaret(std::int64_t distance, bool selects);
 
     void invalidateArea(NRect const& rect);
 
@@ -133,6 +137,7 @@ private:
     FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
     std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
     FixCoord left = 0;
+    FixCoord wheelZoom = 0; // how far the wheel was turned with Ctrl since the size has changed
     FixCoord laidOutWidth = 0;
     std::uint32_t drawnGeneration = 0; // of the notebook
     // What was there at the last update, to tell what looks different.

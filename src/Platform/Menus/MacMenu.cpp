@@ -98,6 +98,8 @@ struct MacMenu::Item
     FERef<MacMenu> submenu;
     Mark mark = Mark::None;
     bool isEnabled = true;
+    char16_t letter = 0;
+    bool isDocument = false;
 
     void showText()
     {
@@ -120,6 +122,26 @@ struct MacMenu::Toolkit
     std::function<void(MacMenu&)> opening;
     QAction* chosen = nullptr; // while the menu pops up
     bool isPopUp = false;
+
+    // Letters that hands know come first, and documents, which change from day to day, take none.
+    void showLetters() const
+    {
+        QSet<QChar> taken;
+        const auto show = [&](auto isMeant, auto withLetter) {
+            for (auto const& item : items)
+                if (isMeant(*item)) {
+                    item->showText();
+                    item->action->setText(withLetter(*item));
+                }
+        };
+        const auto letter = [&](Item const& item) {
+            return WithAltLetter(item.action->text(), taken, QChar(item.letter));
+        };
+        show([](Item const& item) { return item.letter != 0; }, letter);
+        show([](Item const& item) { return !item.letter && !item.isDocument; }, letter);
+        show([](Item const& item) { return !item.letter && item.isDocument; },
+             [&](Item const& item) { return WithAltDigit(item.action->text(), taken); });
+    }
 };
 
 MacMenu::MacMenu(std::u16string_view title) : toolkit_(std::make_unique<Toolkit>())
@@ -130,11 +152,9 @@ MacMenu::MacMenu(std::u16string_view title) : toolkit_(std::make_unique<Toolkit>
         const CallbackScope scope;
         if (const auto opening = toolkit_->opening)
             opening(*this);
-        QSet<QChar> taken;
-        for (auto const& item : toolkit_->items) {
+        for (auto const& item : toolkit_->items)
             item->action->setEnabled(item->isEnabled);
-            item->action->setText(WithAltLetter(item->action->text(), taken));
-        }
+        toolkit_->showLetters();
     });
     // A key finds out by itself whether its command can run now.
     QObject::connect(&toolkit_->menu, &QMenu::aboutToHide, &toolkit_->menu, [this] {
@@ -220,6 +240,8 @@ void MacMenu::appendItems(std::span<const MenuListItem> items)
         setItemMark(index, item.isMarked ? Mark::Checked : Mark::None);
         if (!item.key.isEmpty())
             setItemKey(index, item.key.toUTF8());
+        find(index)->letter = item.letter;
+        find(index)->isDocument = item.isDocument;
     }
 }
 

@@ -2,13 +2,19 @@
 
 #include "Foundation/Everlasting.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QThread>
 
+#include <algorithm>
 #include <array>
+#include <chrono>
+#include <future>
 #include <memory>
 
 namespace {
+
+constexpr std::chrono::milliseconds Patience{500};
 
 struct RunningThread
 {
@@ -17,13 +23,12 @@ struct RunningThread
         place.moveToThread(&thread);
         thread.start();
     }
-    // Whether it has ended in time: a voice that is being opened cannot be interrupted.
+    // Whether it has ended in time: a device that is being opened cannot be interrupted.
     bool end()
     {
-        constexpr unsigned long patience = 500; // milliseconds
         QMetaObject::invokeMethod(
             &place, [this] { thread.quit(); }, Qt::QueuedConnection);
-        return thread.wait(patience);
+        return thread.wait(QDeadlineTimer(Patience));
     }
 
     QThread thread;
@@ -52,14 +57,25 @@ void CallOnDeviceThread(DeviceThread thread, std::function<void()> function)
     QMetaObject::invokeMethod(placeOn(thread), std::move(function), Qt::QueuedConnection);
 }
 
-void RunOnDeviceThread(DeviceThread thread, std::function<void()> const& function)
+void RunOnDeviceThread(DeviceThread thread, std::function<void()> function)
+{
+    const auto done = std::make_shared<std::promise<void>>();
+    CallOnDeviceThread(thread, [done, function = std::move(function)] {
+        function();
+        done->set_value();
+    });
+    done->get_future().wait_for(Patience);
+}
+
+void FinishOnDeviceThread(DeviceThread thread, std::function<void()> const& function)
 {
     QMetaObject::invokeMethod(placeOn(thread), function, Qt::BlockingQueuedConnection);
 }
 
-void EndDeviceThreads()
+bool EndDeviceThreads()
 {
     for (std::unique_ptr<RunningThread>& thread : running())
         if (thread && thread->end())
             thread.reset();
+    return std::ranges::none_of(running(), [](auto const& thread) { return thread != nullptr; });
 }

@@ -12,7 +12,10 @@ enum class DeviceThread
 
 // In the order of the calls.
 void CallOnDeviceThread(DeviceThread thread, std::function<void()> function);
-// Waits until it is done.
-void RunOnDeviceThread(DeviceThread thread, std::function<void()> const& function);
-// For the end of the program.
-void EndDeviceThreads();
+// Waits a moment until it is done; a device that does not answer may come to it later.
+void RunOnDeviceThread(DeviceThread thread, std::function<void()> function);
+// Waits until it is done, however long that takes.
+void FinishOnDeviceThread(DeviceThread thread, std::function<void()> const& function);
+// For the end of the program. False when one still waits for its device: it holds what the toolkit needs to
+// end.
+bool EndDeviceThreads();

@@ -50,9 +50,9 @@ void InitSound()
     RegisterEvaluatorFunction("EmitSound", emitSound);
 }
 
-void EndSound()
+bool EndSound()
 {
     SoundOutput::shared().stop();
     SpeechEngine::shared().stop();
-    EndDeviceThreads();
+    return EndDeviceThreads();
 }

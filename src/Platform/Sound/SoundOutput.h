@@ -67,5 +67,5 @@ FERef<Sound> SoundOfExpression(ExprObject const& expression);
 
 // Connects EmitSound.
 void InitSound();
-// For the end of the program.
-void EndSound();
+// For the end of the program. False when a device does not answer: what waits for it would hold up the end.
+bool EndSound();

@@ -7,11 +7,14 @@
 #include <QIODevice>
 #include <QMediaDevices>
 
+#include <algorithm>
 #include <atomic>
+#include <cstring>
 
 namespace {
 
-// What the sink reads from.
+// What the sink reads from. The sink drops what the server still holds when there is no more to read, so
+// silence follows the last sound.
 class SourceReader final : public QIODevice
 {
 public:
@@ -23,20 +26,33 @@ public:
 protected:
     qint64 readData(char* data, qint64 size) override
     {
-        constexpr qint64 pairSize = 2 * sizeof(float);
-        const auto count = std::size_t(size / pairSize * 2);
-        return qint64(source_.read({reinterpret_cast<float*>(data), count})) * pairSize;
+        constexpr std::size_t pairSize = 2 * sizeof(float);
+        const std::size_t pairs = std::size_t(size) / pairSize;
+        const std::size_t read = source_.read({reinterpret_cast<float*>(data), 2 * pairs});
+        if (read > 0)
+            silence_ = SilenceBehind;
+        const std::size_t silent = std::min(pairs - read, silence_);
+        silence_ -= silent;
+        std::memset(data + read * pairSize, 0, silent * pairSize);
+        return qint64((read + silent) * pairSize);
     }
     qint64 writeData(char const*, qint64) override { return -1; }
 
 private:
+    static constexpr auto SilenceBehind = std::size_t(SoundDevice::Rate / 4);
+
     SoundSource& source_;
+    std::size_t silence_ = 0; // that is left, in pairs of samples
 };
 
 class ToolkitSoundDevice final : public SoundDevice
 {
 public:
-    ~ToolkitSoundDevice() override { stop(); }
+    ~ToolkitSoundDevice() override
+    {
+        if (isRunning_)
+            FinishOnDeviceThread(DeviceThread::Sound, [this] { end(); });
+    }
 
     void start(SoundSource& source) override
     {

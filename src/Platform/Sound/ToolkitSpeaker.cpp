@@ -3,7 +3,8 @@
 #include "Platform/Sound/Speech.h"
 #include "Platform/Sound/ToolkitSound.h"
 
-#include <QTextToSpeech>
+#include <libspeechd.h>
+#include <QLocale>
 #include <QTimer>
 
 #include <atomic>
@@ -11,14 +12,19 @@
 
 namespace {
 
-// To open the voice takes seconds, so it is busy from the first text on.
+struct CloseVoice
+{
+    void operator()(SPDConnection* voice) const { spd_close(voice); }
+};
+
+// The desktop's speech service, which begins with the first text.
 class ToolkitSpeaker final : public Speaker
 {
 public:
     ~ToolkitSpeaker() override
     {
         if (isOpen_)
-            RunOnDeviceThread(DeviceThread::Speech, [this] { voice_.reset(); });
+            FinishOnDeviceThread(DeviceThread::Speech, [this] { close(); });
     }
 
     void say(std::u16string text) override
@@ -36,7 +42,7 @@ public:
         ++lastText_;
         CallOnDeviceThread(DeviceThread::Speech, [this] {
             if (voice_)
-                voice_->stop();
+                spd_cancel(voice_.get());
         });
     }
     bool isBusy() const override { return isBusy_; }
@@ -47,21 +53,41 @@ private:
     {
         if (number != lastText_)
             return;
-        if (!voice_) {
-            voice_ = std::make_unique<QTextToSpeech>();
-            QObject::connect(voice_.get(), &QTextToSpeech::stateChanged, voice_.get(),
-                             [this](QTextToSpeech::State state) { follow(state); });
-            patience_ = new QTimer(voice_.get());
-            patience_->setSingleShot(true);
-            QObject::connect(patience_, &QTimer::timeout, voice_.get(), [this] { tell(true); });
-        }
         spoken_ = number;
-        hasBegun_ = false;
-        // It also calls it an error that no voice speaks the user's own language.
-        if (voice_->state() == QTextToSpeech::Error && voice_->availableLocales().isEmpty())
-            return tell(false);
-        patience_->start(longestTime(text));
-        voice_->say(text);
+        // The service may have ended since the last text, and begins anew.
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            message_ = open() ? spd_say(voice_.get(), SPD_TEXT, text.toUtf8().constData()) : -1;
+            if (message_ >= 0) {
+                patience_->start(longestTime(text));
+                return;
+            }
+            close();
+        }
+        tell(false);
+    }
+    bool open()
+    {
+        if (voice_)
+            return true;
+        voice_.reset(
+            spd_open2("quorvelline", "notebook", nullptr, SPD_MODE_THREADED, nullptr, true, nullptr));
+        if (!voice_)
+            return false;
+        patience_ = std::make_unique<QTimer>();
+        patience_->setSingleShot(true);
+        QObject::connect(patience_.get(), &QTimer::timeout, patience_.get(), [this] { tell(true); });
+        speaking = this;
+        voice_->callback_end = messageEnded;
+        spd_set_notification_on(voice_.get(), SPD_END);
+        spd_set_language(voice_.get(), QLocale::system().bcp47Name().toUtf8().constData());
+        return true;
+    }
+    void close()
+    {
+        patience_.reset();
+        voice_.reset();
+        if (speaking == this)
+            speaking = nullptr;
     }
     // A voice whose service has gone reports nothing more.
     static std::chrono::seconds longestTime(QString const& text)
@@ -69,13 +95,13 @@ private:
         constexpr int start = 10, each = 1;
         return std::chrono::seconds(start + each * text.size());
     }
-    // The end of a text that was stopped is reported when the next one is on its way.
-    void follow(QTextToSpeech::State state)
+    // The library's thread tells it, perhaps before `speak` knows the number.
+    static void messageEnded(std::size_t message, std::size_t, SPDNotificationType)
     {
-        if (state == QTextToSpeech::Speaking)
-            hasBegun_ = true;
-        else if (state == QTextToSpeech::Error || (state == QTextToSpeech::Ready && hasBegun_))
-            tell(state == QTextToSpeech::Ready);
+        CallOnDeviceThread(DeviceThread::Speech, [message] {
+            if (speaking && speaking->message_ == int(message))
+                speaking->tell(true);
+        });
     }
     // What was stopped meanwhile has nothing to tell.
     void tell(bool isReady)
@@ -95,10 +121,10 @@ private:
     std::atomic<int> lastText_ = 0;
     bool isOpen_ = false; // for the main thread
     // The rest for the device's.
-    int spoken_ = 0;
-    bool hasBegun_ = false;
-    std::unique_ptr<QTextToSpeech> voice_;
-    QTimer* patience_ = nullptr; // the voice's
+    int spoken_ = 0, message_ = -1;
+    std::unique_ptr<SPDConnection, CloseVoice> voice_;
+    std::unique_ptr<QTimer> patience_;
+    static inline ToolkitSpeaker* speaking = nullptr; // whose texts the service reports
 };
 
 }

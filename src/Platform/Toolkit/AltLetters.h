@@ -4,5 +4,8 @@
 #include <QSet>
 #include <QString>
 
-// The text with a letter that no other has taken yet, or without one. A doubled & is the sign itself.
-QString WithAltLetter(QString text, QSet<QChar>& taken);
+// The text with a letter that no other has taken yet, the wanted one if it is there, or without one. A
+// doubled & is the sign itself.
+QString WithAltLetter(QString text, QSet<QChar>& taken, QChar wanted = {});
+// With the next digit before it; the tenth has none.
+QString WithAltDigit(QString const& text, QSet<QChar>& taken);

@@ -2,10 +2,54 @@
 
 #include "Platform/Toolkit/AltLetters.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QShortcut>
 #include <QToolBar>
+
+namespace {
+
+// Has the keyboard only while one of its menus is open: what is typed afterwards is for the document.
+class DocumentMenuBar final : public QMenuBar
+{
+public:
+    using QMenuBar::QMenuBar;
+
+    void add(QMenu* menu)
+    {
+        addMenu(menu);
+        menu->installEventFilter(this);
+        QObject::connect(menu, &QMenu::aboutToHide, this, &DocumentMenuBar::giveKeysBack,
+                         Qt::QueuedConnection);
+    }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        // A tap on Alt alone would lead here, too.
+        if (event->type() == QEvent::ShortcutOverride)
+            return false;
+        auto* const menu = qobject_cast<QMenu*>(object);
+        if (!menu || event->type() != QEvent::KeyPress ||
+            static_cast<QKeyEvent const*>(event)->key() != Qt::Key_Escape)
+            return QMenuBar::eventFilter(object, event);
+        menu->hide();
+        giveKeysBack();
+        return true;
+    }
+
+private:
+    void giveKeysBack()
+    {
+        if (!hasFocus() || QApplication::activePopupWidget())
+            return;
+        QKeyEvent end(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        keyPressEvent(&end);
+    }
+};
+
+}
 
 WindowChrome::~WindowChrome()
 {
@@ -20,18 +64,17 @@ void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
     delete menuBar_.data();
     if (menus_.empty())
         return;
-    menuBar_ = new QMenuBar(&window_);
+    auto* const bar = new DocumentMenuBar(&window_);
+    menuBar_ = bar;
     menuBar_->setNativeMenuBar(false);
     QSet<QChar> taken;
     for (FERef<MacMenu> const& menu : menus_) {
         menu->toolkitMenu()->setTitle(WithAltLetter(menu->toolkitMenu()->title(), taken));
-        menuBar_->addMenu(menu->toolkitMenu());
+        bar->add(menu->toolkitMenu());
     }
     auto* const toMenus = new QShortcut(Qt::Key_F10, menuBar_);
-    QObject::connect(toMenus, &QShortcut::activated, menuBar_, [bar = menuBar_.data()] {
-        bar->setFocus(Qt::MenuBarFocusReason);
-        bar->setActiveAction(bar->actions().value(0));
-    });
+    QObject::connect(toMenus, &QShortcut::activated, menuBar_,
+                     [bar] { bar->setActiveAction(bar->actions().value(0)); });
     menuBar_->show();
 }
 

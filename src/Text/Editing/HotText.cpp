@@ -60,6 +60,12 @@ std::optional<HotText> FindHotText(VXRec const& text, NPoint point)
     return HotTextAt(text, text.hitTest(point).character);
 }
 
+std::optional<HotText> FindHotTextBeside(VXRec const& text, int position)
+{
+    const std::optional<HotText> behind = HotTextAt(text, position);
+    return behind ? behind : HotTextAt(text, position - 1);
+}
+
 bool IsBehindLink(VXRec const& text, int position)
 {
     FormatRec const& before = text.runs().at(std::max(position - 1, 0));

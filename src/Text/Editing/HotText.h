@@ -17,6 +17,8 @@ struct HotText
 // What acts there: at a character, or under the point.
 std::optional<HotText> HotTextAt(VXRec const& text, int character);
 std::optional<HotText> FindHotText(VXRec const& text, NPoint point);
+// What the caret stands in, or beside.
+std::optional<HotText> FindHotTextBeside(VXRec const& text, int position);
 // Whether a link ends there.
 bool IsBehindLink(VXRec const& text, int position);
 // What is typed behind it looks like the text that follows, or is plain.

@@ -4,7 +4,9 @@
 #include "Platform/Sound/ToolkitSound.h"
 #include "Platform/Waiting.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <QDir>
@@ -46,11 +48,35 @@ protected:
     QProcess server;
 };
 
+// Of a sound that grows louder to its end.
+float loudestHeard(SoundOutput& output)
+{
+    QProcess recorder;
+    recorder.start(QStringLiteral("parec"),
+                   {QStringLiteral("--format=float32le"), QStringLiteral("--rate=48000"),
+                    QStringLiteral("--latency-msec=20"), QStringLiteral("--device=null.monitor")});
+    recorder.waitForReadyRead();
+    Sound::Channel rising(4800);
+    for (std::size_t i = 0; i < rising.size(); ++i)
+        rising[i] = 0.1F + 0.8F * float(i) / float(rising.size());
+    output.play(FERef<Sound>::make(48000.0, std::vector<Sound::Channel>{rising}), SoundMode::Wait);
+    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }, 10000));
+    runFor(300);
+    recorder.kill();
+    recorder.waitForFinished();
+    const QByteArray heard = recorder.readAllStandardOutput();
+    std::vector<float> samples(std::size_t(heard.size()) / sizeof(float) + 1);
+    std::memcpy(samples.data(), heard.constData(), (samples.size() - 1) * sizeof(float));
+    return std::ranges::max(samples);
+}
+
 TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
 {
     if (!isReady())
         GTEST_SKIP() << "no sound server here";
     SoundOutput output(MakeToolkitSoundDevice());
+    EXPECT_GT(loudestHeard(output), 0.88F)
+        << "the server holds the last tenth of a second when it has read all";
     const auto tone = FERef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(4000, 0.5F)});
     const auto start = std::chrono::steady_clock::now();
     output.play(tone, SoundMode::Wait);
