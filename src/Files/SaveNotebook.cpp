@@ -20,6 +20,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
@@ -147,6 +148,8 @@ FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, Noteb
 
 void belongTo(Notebook& notebook, std::string const& path)
 {
+    if (notebook.filePath != path)
+        ForgetStyleSheetEdits(notebook.filePath);
     notebook.filePath = path;
     notebook.needsNewName = false;
     notebook.setModified(false);

@@ -1,11 +1,10 @@
 #include "Files/Opening/Palettes.h"
 
 #include "Expressions/MakeExpr.h"
-#include "Files/FileHints.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FindFile.h"
+#include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/RelatedFiles.h"
-#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -16,72 +15,13 @@
 #include "Resources/OptionDirectories.h"
 
 #include <algorithm>
-#include <filesystem>
-#include <set>
 
 namespace {
 
 constexpr CellStyleCommand Path = CellStyleCommand::PalettePath, Open = CellStyleCommand::AutoOpenPalettes;
-constexpr int DeepestFolder = 8;
-
-std::string titleOf(std::string const& path)
-{
-    return std::filesystem::path(path).stem().string();
-}
-
-std::string join(std::string const& folder, std::string const& name)
-{
-    return folder.empty() ? name : folder + "/" + name;
-}
-
-struct Palette
-{
-    std::string name; // seen from the folder of the path
-    int position;
-};
-
-// Those with a position come first, in its order.
-bool comesBefore(Palette const& first, Palette const& second)
-{
-    const auto rank = [](Palette const& palette) { return unsigned(palette.position); };
-    return rank(first) != rank(second) ? rank(first) < rank(second) : first.name < second.name;
-}
-
-std::vector<MenuListItem> itemsOfFolder(std::vector<std::string> const& roots, std::string const& folder,
-                                        int depth)
-{
-    std::vector<Palette> palettes;
-    std::set<std::string> folders, known;
-    for (std::string const& root : roots) {
-        const std::string place = join(root, folder);
-        for (std::string const& name : ListDirectory(place, {.extension = ".nb", .fullPaths = false})
-                                           .value_or(std::vector<std::string>()))
-            if (known.insert(name).second)
-                palettes.push_back(
-                    {join(folder, name), ReadNotebookFileHints(join(place, name)).menuPosition});
-        for (std::string const& name :
-             ListDirectory(place, {.files = false, .directories = true, .fullPaths = false})
-                 .value_or(std::vector<std::string>()))
-            folders.insert(name);
-    }
-    std::ranges::sort(palettes, comesBefore);
-    std::vector<MenuListItem> items;
-    for (Palette const& palette : palettes)
-        items.push_back({.title = NString(FromUTF8(titleOf(palette.name))),
-                         .record = {.command = NMenuCommand::OpenFromPalettesMenu,
-                                    .argument = MakeStringExprFromUnicode(FromUTF8(palette.name))}});
-    for (std::string const& name : folders)
-        if (std::vector<MenuListItem> inside = depth < DeepestFolder
-                                                   ? itemsOfFolder(roots, join(folder, name), depth + 1)
-                                                   : std::vector<MenuListItem>();
-            !inside.empty())
-            items.push_back({.title = NString(FromUTF8(name)), .submenu = std::move(inside)});
-    return items;
-}
-
 std::vector<MenuListItem> menuItems(MacWindow*)
 {
-    return itemsOfFolder(ExpandFileNameTokens(DirectoriesOfOption(Path)), {}, 0);
+    return MenuOfNotebooks(Path, NMenuCommand::OpenFromPalettesMenu);
 }
 
 bool openFromMenu(CommandCall& call)
@@ -92,19 +32,6 @@ bool openFromMenu(CommandCall& call)
         return false;
     KeepPaletteOpen(path, true);
     return true;
-}
-
-// The shortest name that leads to this very file.
-std::string nameOnPath(std::string const& path)
-{
-    std::string name;
-    for (std::filesystem::path rest = path; rest.has_relative_path(); rest = rest.parent_path()) {
-        name = name.empty() ? rest.filename().string() : rest.filename().string() + "/" + name;
-        const std::string found = FindFileInPaths(name, Path);
-        if (!found.empty() && IsSameFile(found, path))
-            return name;
-    }
-    return path;
 }
 
 }
@@ -121,7 +48,7 @@ void KeepPaletteOpen(std::string const& path, bool isOpen)
         return;
     std::erase_if(names, isSame);
     if (isOpen)
-        names.push_back(nameOnPath(path));
+        names.push_back(NameInPaths(path, Path));
     std::vector<ExprRef> list;
     for (std::string const& name : names)
         list.push_back(FileNameToExpression(name));
