@@ -17,6 +17,19 @@
 
 static_assert(sizeof(Box) <= 64);
 
+namespace {
+
+// Scripts and roots are as high as what they stand at.
+bool isHighByItself(Box const& box)
+{
+    using enum BoxTypeNumber;
+    const BoxTypeNumber type = box.typeNumber();
+    return box.is(BoxFlag::StructureUnit) && !box.is(BoxFlag::Wrapper) && !box.is(BoxFlag::Scripts) &&
+           type != MultiscriptBox && type != RadicalBox && type != SqrtBox;
+}
+
+}
+
 void DestroyBoxTree::operator()(Box* box) const
 {
     // What is still to go forms a list through `parent`.
@@ -36,7 +49,9 @@ void DestroyBoxTree::operator()(Box* box) const
 
 Box::Box(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : holder(metaclass ? std::move(metaclass) : BoxMetaclassRef(DefaultMetaclass(number))), number(number)
-{}
+{
+    set(GrowsBrackets, isHighByItself(*this));
+}
 
 Box::Box(Box const& other)
     : FEObject(), cstyle(other.cstyle), inheritedStyle(other.inheritedStyle), holder(other.holder),
@@ -186,6 +201,7 @@ bool Box::dependsOnCode(FormatInfo const& info) const
 
 void Box::recomputeFlags()
 {
+    set(GrowsBrackets, isHighByItself(*this));
     for (const BoxMark mark :
          {BoxMark::HoldsLineBreak, BoxMark::HoldsInlineCell, BoxMark::DependsOnViewPoint, BoxMark::Overhangs})
         set(mark, false);

@@ -27,6 +27,10 @@ struct CodeHints
     bool concernsStyles() const { return scopes || inSyntaxError; }
 };
 
+// A summary of boxes that are higher than a line of letters, also without their scripts: what brackets grow
+// with.
+constexpr BoxMark GrowsBrackets{1 << 16};
+
 struct FormatInfo
 {
     // The operation in progress, or the place given.
@@ -64,6 +68,7 @@ struct FormatInfo
         FormatExtent extent;
         TypedColor backgroundColor; // what backgrounds are compared with and blended over
         CodeHints code;
+        bool coversLetters = false; // a bracket that is stretched keeps its plain size
     };
     Handed handed;
 

@@ -226,11 +226,17 @@ bool isLargeOperator(Box const& child)
 struct Extent
 {
     FixCoord ascent = 0, descent = 0;
+    bool growsBrackets = false;
 
     void include(FixCoord otherAscent, FixCoord otherDescent)
     {
         ascent = std::max(ascent, otherAscent);
         descent = std::max(descent, otherDescent);
+    }
+    void include(Box const& box)
+    {
+        include(box.ascent, box.descent);
+        growsBrackets |= box.has(GrowsBrackets);
     }
 };
 
@@ -314,14 +320,15 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
             lastStretched = int(i);
             reportsStretch = reportsStretch || isLargeOperator(child);
         } else {
-            segment.include(child.ascent, child.descent);
+            segment.include(child);
         }
     }
     whole.include(segment.ascent, segment.descent);
 
     Extent target = segment;
     if (reportsStretch && inside.isSet)
-        target = {inside.ascent, inside.descent};
+        target = {inside.ascent, inside.descent, segment.growsBrackets};
+    info.handed.coversLetters = !target.growsBrackets;
     for (int i = 0; i <= lastStretched; ++i) {
         BoxSlot& slot = all[std::size_t(i)];
         if (!canStretch(*slot))

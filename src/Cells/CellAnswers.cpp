@@ -14,6 +14,7 @@
 #include "Controls/DynamicModuleBox.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
@@ -144,10 +145,14 @@ class CellAnswers final : public CellServices
     {
         constexpr std::string_view ownFile = "~~none";
         Place place = from;
+        place.cell = nullptr;
+        if (!from.notebook || !reference.tag)
+            return place;
         const bool isOwn = !reference.file || reference.file == ownFile;
-        place.cell = isOwn && from.notebook && reference.tag
-                         ? FindTaggedCell(*from.notebook, reference.tag, reference.index)
-                         : nullptr;
+        Notebook* const notebook =
+            isOwn ? from.notebook : FindReferencedNotebook(*from.notebook, reference.file);
+        if (notebook)
+            place = {notebook, FindTaggedCell(*notebook, reference.tag, reference.index), from.box};
         return place;
     }
     bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override

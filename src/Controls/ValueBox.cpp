@@ -123,7 +123,9 @@ ExprRef ValueBox::value(FormatInfo const& info)
                                                   : namedValue(context, settings);
     if (value && isGiven(DisplayFunction)) {
         const ExprRef call = MakeFunctionExpr(ExprRef(option(DisplayFunction).written()), value);
-        value = EvaluateFullFormForOption(context, call.get(), settings);
+        const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);
+        if (shown && BoxFromBoxExpr(shown.get(), info.targetContext)) // else nobody knows the function
+            value = shown;
     }
     return is(BoxTypeNumber::OptionValueBox) ? value : withoutPoint(std::move(value));
 }

@@ -20,6 +20,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Resources/Paths.h"
@@ -148,7 +149,10 @@ FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, Noteb
 
 void belongTo(Notebook& notebook, std::string const& path)
 {
-    const bool isRenamed = std::exchange(notebook.filePath, path) != path;
+    const bool isRenamed = notebook.filePath != path;
+    if (isRenamed)
+        ForgetStyleSheetEdits(notebook.filePath);
+    notebook.filePath = path;
     notebook.needsNewName = false;
     notebook.setModified(false);
     notebook.changes().leaveFile();

@@ -59,6 +59,13 @@ sCellStyle* withOptionsOfKernel(sCellStyle* style, char const* kernel)
     return rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, style);
 }
 
+// What the style does not set itself is as it is for the whole program.
+sCellStyle* onGlobalOptions(sCellStyle* style)
+{
+    return CombineCellStyles(nullptr, GetGlobalCellStyle(), style, nullptr, StyleCombination::OverlayValues,
+                             false);
+}
+
 }
 
 Notebook::Notebook()
@@ -88,18 +95,19 @@ void Notebook::letGo()
 StyleSheet* Notebook::styleSheet()
 {
     if (!sheet) {
-        ExprObject const* const standard =
-            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+        ExprObject const* const definitions =
+            styleDefinitions
+                ? styleDefinitions.get()
+                : GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
         const SheetPlaces places =
             !styleDefinitions || MayReachOut(*this) ? SheetPlaces::Anywhere : SheetPlaces::StyleSheetPath;
-        if (styleDefinitions && !styleDefinitions->text()) {
+        if (definitions->isCallOf("Notebook")) {
             privateSheet = std::make_unique<StyleSheet>();
             sheet = privateSheet.get(); // empty for what asks for it meanwhile, as messages do
-            sheet->setDefinitions(ReadStyleDefinitions(styleDefinitions.get(), places));
+            sheet->setDefinitions(ReadStyleDefinitions(definitions, places));
             ++currentStylesStamp;
         } else {
-            char const* const name = (styleDefinitions ? styleDefinitions.get() : standard)->text();
-            sheet = OpenStyleSheetOfDocument(name ? name : "", places);
+            sheet = OpenStyleSheetOfDocument(NamedStyleSheet(definitions), places);
         }
         if (!sheet)
             sheet = &BuiltInStyleSheet();
@@ -149,6 +157,7 @@ sCellStyle* Notebook::style()
 
 void Notebook::setOwnStyle(sCellStyle* style)
 {
+    style = onGlobalOptions(style);
     if (style == own)
         return;
     own = style;
@@ -157,8 +166,7 @@ void Notebook::setOwnStyle(sCellStyle* style)
 
 void Notebook::globalOptionsChanged()
 {
-    own = CombineCellStyles(nullptr, GetGlobalCellStyle(), own, nullptr, StyleCombination::OverlayValues,
-                            false);
+    own = onGlobalOptions(own);
     stylesChanged();
 }
 

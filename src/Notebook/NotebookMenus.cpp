@@ -10,6 +10,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
@@ -51,6 +52,31 @@ Items styles(MacWindow* window)
         if (style.key && *style.key)
             items.back().key = NString(FromUTF8("Option-" + std::string(style.key)));
         items.back().isMarked = MarkOfCommand({items.back().record, window}) == ItemMark::On;
+    }
+    return items;
+}
+
+// Those that the sheet speaks of. A dark screen has its own, in place of the usual one.
+template <CellStyleCommand option, NMenuCommand command>
+Items environments(MacWindow* window)
+{
+    using namespace std::string_view_literals;
+    constexpr std::string_view usual =
+        option == CellStyleCommand::ScreenStyleEnvironment ? "Working" : "Printout";
+    Notebook* const notebook = WindowNotebook(window);
+    if (!notebook)
+        return {};
+    std::vector<std::string_view> names = {usual};
+    for (char const* const name : notebook->styleSheet()->environmentNames())
+        if (name != usual && name != "Dark"sv)
+            names.emplace_back(name);
+    char const* const present = GetCellStyleExpr(notebook->ownStyle(), option)->text();
+    Items items;
+    for (std::string_view const name : names) {
+        const bool isUsual = name == usual;
+        items.push_back(item(name, command, isUsual ? MakeSymbolExpr("Inherited") : MakeStringExpr(name)));
+        items.back().record.scope = OptionScope::NotebookDefault;
+        items.back().isMarked = present && (present == name || (isUsual && present == "Dark"sv));
     }
     return items;
 }
@@ -138,6 +164,10 @@ constexpr CommandHandler Commands[] = {{NMenuCommand::SelectNotebookWindow, sele
 
 constexpr MenuListHandler Lists[] = {
     {NMenuCommand::Style, styles},
+    {NMenuCommand::ScreenStyleEnvironment,
+     environments<CellStyleCommand::ScreenStyleEnvironment, NMenuCommand::ScreenStyleEnvironment>},
+    {NMenuCommand::PrintingStyleEnvironment,
+     environments<CellStyleCommand::PrintingStyleEnvironment, NMenuCommand::PrintingStyleEnvironment>},
     {NMenuCommand::SelectCellsWithTag, tags},
     {NMenuCommand::SelectionConvert, forms},
     {NMenuCommand::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},

@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/FileText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -11,12 +12,12 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/FileNameExpressions.h"
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
-#include <sstream>
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -25,35 +26,62 @@ class SheetFiles final : public StyleSheetLoader
 public:
     StyleSheet* load(std::string const& path) const override
     {
-        // One that refers to itself is being loaded.
         const auto known =
-            std::ranges::find_if(sheets, [&](auto const& sheet) { return sheet->name() == path; });
-        if (known != sheets.end())
-            return known->get();
-        std::ostringstream text;
-        text << std::ifstream(path, std::ios::binary).rdbuf();
-        const ExprRef notebook = ParseStringToExpr(text.str(), TextEncoding::Bytes, UnparsedAsNull);
+            std::ranges::find_if(files, [&](auto const& file) { return file->sheet.name() == path; });
+        const FileStamp stamp = StampOfFile(path);
+        // One that refers to itself is being loaded.
+        if (known != files.end() && ((*known)->isEdited || (*known)->stamp == stamp))
+            return &(*known)->sheet;
+        const ExprRef notebook =
+            ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
         if (!notebook)
-            return nullptr;
+            return known == files.end() ? nullptr : &(*known)->sheet;
+        File& file = known == files.end() ? *files.emplace_back(std::make_unique<File>(path)) : **known;
+        file.stamp = stamp;
         // Its definitions load the sheets on which it stands.
-        StyleSheet& sheet = *sheets.emplace_back(std::make_unique<StyleSheet>(path));
-        sheet.setDefinitions(ReadStyleDefinitions(notebook.get()));
-        return &sheet;
+        file.sheet.setDefinitions(ReadStyleDefinitions(notebook.get()));
+        return &file.sheet;
     }
 
-    // Null for a file that nobody has taken styles from.
-    StyleSheet* loadedFrom(std::string const& path) const
+    // A notebook shows what the file may say one day.
+    void edit(std::string const& path, std::function<std::vector<StyleDefinition>()> const& definitions)
     {
-        const auto isSame = [&](std::unique_ptr<StyleSheet> const& sheet) {
-            std::error_code unknown;
-            return std::filesystem::equivalent(sheet->name(), path, unknown);
-        };
-        const auto found = path.empty() ? sheets.end() : std::ranges::find_if(sheets, isSame);
-        return found == sheets.end() ? nullptr : found->get();
+        if (File* const file = loadedFrom(path)) {
+            file->isEdited = true;
+            file->sheet.setDefinitions(definitions());
+        }
+    }
+    void endEdit(std::string const& path)
+    {
+        File* const file = loadedFrom(path);
+        if (!file || !std::exchange(file->isEdited, false))
+            return;
+        file->stamp = {};
+        load(file->sheet.name());
     }
 
 private:
-    mutable std::vector<std::unique_ptr<StyleSheet>> sheets;
+    struct File
+    {
+        explicit File(std::string path) : sheet(std::move(path)) {}
+
+        StyleSheet sheet;
+        FileStamp stamp;
+        bool isEdited = false;
+    };
+
+    // Null for a file that nobody has taken styles from.
+    File* loadedFrom(std::string const& path) const
+    {
+        const auto isSame = [&](std::unique_ptr<File> const& file) {
+            std::error_code unknown;
+            return std::filesystem::equivalent(file->sheet.name(), path, unknown);
+        };
+        const auto found = path.empty() ? files.end() : std::ranges::find_if(files, isSame);
+        return found == files.end() ? nullptr : found->get();
+    }
+
+    mutable std::vector<std::unique_ptr<File>> files;
 };
 
 SheetFiles& sheetFiles()
@@ -72,18 +100,32 @@ bool defines(ExprObject const& cell, std::string_view name)
     return defined && defined == name;
 }
 
+ExprRef referenceTo(ExprRef const& sheet)
+{
+    const ExprRef reference = MakeRuleExpr(MakeSymbolExpr("StyleDefinitions"), sheet);
+    return MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", reference));
+}
+
+// The sheet that a cell of definitions refers to; null for one that defines a style.
+ExprObject const* referenceIn(ExprObject const& cell)
+{
+    ExprObject const* const data = cell.isCallOf("Cell") ? cell.part(1) : nullptr;
+    ExprObject const* const rule = data && data->isCallOf("StyleData", 1) ? data->part(1) : nullptr;
+    return rule && rule->isRule() ? rule->part(2) : nullptr;
+}
+
+ExprRef standardSheet()
+{
+    return ExprRef(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
+}
+
 // The cells of the notebook's own definitions. Those of a sheet with a name begin with the reference to it.
 std::vector<ExprRef> ownDefinitions(Notebook const& notebook)
 {
     std::vector<ExprRef> cells;
     ExprObject const* const definitions = notebook.getStyleDefinitions();
-    if (!definitions || definitions->text()) {
-        const ExprRef sheet =
-            definitions
-                ? ExprRef(definitions)
-                : ExprRef(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
-        const ExprRef reference = MakeRuleExpr(MakeSymbolExpr("StyleDefinitions"), sheet);
-        cells.push_back(MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", reference)));
+    if (!definitions || !definitions->isCallOf("Notebook")) {
+        cells.push_back(referenceTo(definitions ? ExprRef(definitions) : standardSheet()));
         return cells;
     }
     ExprObject const* const list = definitions->part(1);
@@ -166,15 +208,38 @@ void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name)
 
 void RefreshStyleSheetOf(Notebook& notebook)
 {
-    StyleSheet* const sheet = sheetFiles().loadedFrom(notebook.filePath);
-    if (!sheet)
-        return;
-    std::vector<ExprRef> cells;
-    for (cellRecord& cell : notebook.cells)
-        if (cell.type == CellType::StyleData)
-            cells.push_back(ParseStringToExpr(WriteCellText(cell)));
-    const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
-    sheet->setDefinitions(ReadStyleDefinitions(definitions.get()));
+    sheetFiles().edit(notebook.filePath, [&notebook] {
+        std::vector<ExprRef> cells;
+        for (cellRecord& cell : notebook.cells)
+            if (cell.type == CellType::StyleData)
+                cells.push_back(ParseStringToExpr(WriteCellText(cell)));
+        const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
+        return ReadStyleDefinitions(definitions.get());
+    });
+}
+
+void ForgetStyleSheetEdits(std::string const& path)
+{
+    sheetFiles().endEdit(path);
+}
+
+std::string StyleSheetOfNotebook(Notebook const& notebook)
+{
+    for (ExprRef const& cell : ownDefinitions(notebook))
+        if (ExprObject const* const sheet = referenceIn(*cell))
+            return NamedStyleSheet(sheet);
+    return {};
+}
+
+void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
+{
+    const ExprRef sheet = FileNameToExpression(name);
+    std::vector<ExprRef> cells = ownDefinitions(notebook);
+    std::erase_if(cells, [](ExprRef const& cell) { return referenceIn(*cell) != nullptr; });
+    if (cells.empty())
+        return CellListEdit(notebook).setStyleDefinitions(sheet);
+    cells.insert(cells.begin(), referenceTo(sheet));
+    setOwnDefinitions(notebook, std::move(cells));
 }
 
 void InitStyleSheetFiles()

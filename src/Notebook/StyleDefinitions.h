@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <span>
+#include <string>
 
 class Notebook;
 
@@ -20,7 +21,14 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
                           DefinitionChange const& change);
 void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name);
 
+// The sheet on which its own definitions stand, as the notebook names it.
+std::string StyleSheetOfNotebook(Notebook const& notebook);
+// With Undo. What the notebook itself says about styles stays.
+void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
+
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.
 void RefreshStyleSheetOf(Notebook& notebook);
+// The notebook that has changed them is closed, or reads its file again: what the file says holds.
+void ForgetStyleSheetEdits(std::string const& path);
 
 void InitStyleSheetFiles();

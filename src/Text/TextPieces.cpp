@@ -38,17 +38,18 @@ bool isJustified(VXRec const& text, LineRec const& line)
     return text.settings().justification > 0 && !line.endsHard() && !line.hasTab;
 }
 
-// What goes between the words of a line. None where the gaps would be wider than twice a usual one.
+// What goes between the words of a line. None where the gaps would be wider than two and a half usual ones.
 FixCoord stretchOf(VXRec const& text, LineRec const& line)
 {
     if (line.shrink > 0)
         return -line.shrink;
     if (!isJustified(text, line))
         return 0;
-    constexpr double most = 0.25; // of the letters' size, for each blank
+    constexpr double most = 0.4; // of the letters' size, for each blank
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
     const int blanks = CountSpaces(text.text(line.start, line.contentEnd()));
-    const double size = GetNoteFontSize(text.runs().at(line.start).style->font) * FixCoordsPerPoint;
+    sNoteFont const* const font = text.runs().at(line.start).style->font;
+    const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
     return total <= blanks * most * size ? total : 0;
 }
 

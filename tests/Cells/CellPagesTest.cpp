@@ -22,7 +22,7 @@ TEST(CellPages, BreakBetweenLinesAndLeaveNoneAlone)
         {"would leave its first line alone", 8, 10, 9, {0}},
         {"would leave its last line alone", 11, 10, 0, {9}},
         {"fills several pages", 35, 10, 0, {10, 20, 30}},
-        {"has too few lines to choose from", 3, 10, 9, {1}},
+        {"would leave one of few lines alone", 3, 10, 9, {0}},
         {"stands on pages of two lines", 5, 2, 0, {2, 3}},
     };
     for (Case const& row : cases) {

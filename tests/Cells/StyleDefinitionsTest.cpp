@@ -1,9 +1,12 @@
 #include "Notebook/StyleDefinitions.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/NotebookScript.h"
 
@@ -69,6 +72,69 @@ TEST(StyleDefinitions, ThatChangeInASheetReachWhoeverUsesIt)
     EXPECT_EQ(fontSize(*user), 44);
     sheet->changes().undo();
     EXPECT_EQ(fontSize(*user), before);
+}
+
+std::string sheetWithFontSize(int points)
+{
+    return "Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]], Cell[StyleData[\"Section\"], "
+           "FontSize -> " +
+           std::to_string(points) + "]}]";
+}
+
+TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("House.nb", sheetWithFontSize(41));
+    const ExprRef name = FileNameToExpression(path);
+    ASSERT_FALSE(name->isAtom());
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    notebook->setStyleDefinitions(name.get());
+    EXPECT_EQ(fontSize(*notebook), 41);
+    EXPECT_EQ(StyleSheetOfNotebook(*notebook), path);
+
+    // What the notebook says itself stands on the sheet, also on another one.
+    DefineNotebookStyle(*notebook, "Text", withFontSize(CellStyleWithoutValues(GetBaseCellStyle()), 30));
+    EXPECT_EQ(fontSize(*notebook), 41);
+    SetStyleSheetOfNotebook(*notebook, "Default.nb");
+    EXPECT_NE(fontSize(*notebook), 41);
+    EXPECT_TRUE(NotebookHasStyleDefinition(*notebook, "Text"));
+    notebook->changes().undo();
+    EXPECT_EQ(fontSize(*notebook), 41);
+}
+
+TEST(StyleDefinitions, FollowTheFileOfTheSheet)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("House.nb", sheetWithFontSize(41));
+    const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    SetStyleSheetOfNotebook(*user, path);
+    ASSERT_EQ(fontSize(*user), 41);
+
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*sheet, path));
+    cellRecord& section = *sheet->cells.last();
+    CellListEdit(*sheet).setStyle(section, section.styleName, withFontSize(section.ownStyle(), 44));
+    EXPECT_EQ(fontSize(*user), 44);
+    ForgetStyleSheetEdits(path); // the changes are discarded
+    EXPECT_EQ(fontSize(*user), 41);
+
+    folder.write("House.nb", sheetWithFontSize(107)); // by somebody else
+    const LiveOwner<Notebook> next = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    SetStyleSheetOfNotebook(*next, path);
+    EXPECT_EQ(fontSize(*next), 107);
+    EXPECT_EQ(fontSize(*user), 107);
+}
+
+TEST(StyleDefinitions, ForTheScreenHoldOnADarkOneToo)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    notebook->setStyleDefinitions(
+        ParseStringToExpr("Notebook[{Cell[StyleData[\"Section\", \"Working\"], FontSize -> 33]}]").get());
+    notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+                                           MakeStringExpr("Dark").get(), true));
+    EXPECT_EQ(fontSize(*notebook), 33);
 }
 
 }

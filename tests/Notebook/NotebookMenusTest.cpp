@@ -45,3 +45,35 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
     RemoveAttachedWindowsOfKernel(1);
 }
+
+TEST(NotebookMenus, GiveANotebookItsStyleSheetAndEnvironment)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Section"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    const auto choose = [&](NMenuCommand list, std::u16string_view title) {
+        for (MenuListItem const& item : GetMenuListItems(list, window.get()))
+            if (item.title.view() == title)
+                DoMenuCommand(window.get(), item.record);
+    };
+    const auto size = [&] { return GetCellStylePoint(notebook->style(), CellStyleCommand::WindowSize); };
+    window->sizeTo(400 * FixCoordsPerPoint, 300 * FixCoordsPerPoint);
+    window->recordPlace({.forceSize = true});
+    const NPoint before = size();
+
+    EXPECT_EQ(shown(NMenuCommand::StyleDefinitions, window.get()),
+              "*Default|Notepad|Package|Slides|Textbook|");
+    choose(NMenuCommand::StyleDefinitions, u"Slides");
+    EXPECT_EQ(shown(NMenuCommand::StyleDefinitions, window.get()),
+              "Default|Notepad|Package|*Slides|Textbook|");
+    EXPECT_NE(WriteNotebookText(*notebook).find("StyleDefinitions->\"Slides.nb\""), std::string::npos);
+    EXPECT_NE(size(), before) << "slides fill the screen";
+    choose(NMenuCommand::StyleDefinitions, u"Default");
+    EXPECT_NE(size().x, OptionCode::FullSize);
+
+    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
+    choose(NMenuCommand::ScreenStyleEnvironment, u"Presentation");
+    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "Working|*Presentation|Printout|");
+    choose(NMenuCommand::ScreenStyleEnvironment, u"Working");
+    EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
+}

@@ -316,7 +316,8 @@ bool StyleByScope(BasicBox const& token, FormatInfo& info, AutoStyle& style)
                                 AutoStyleOptionsMisspelledWordStyle, autoStyleReasonMisspelledWord);
             walk.isStyled = true;
         }
-        walk.run();
+        if (!isInText(token))
+            walk.run();
     } else if (name.text == u";" && info.handed.code.checksGraphics) {
         style.highlight(AutoStyleOptionsHighlightGraphicsCompatibilityProblems,
                         AutoStyleOptionsGraphicsCompatibilityProblemStyle,

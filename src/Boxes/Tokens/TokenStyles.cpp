@@ -76,6 +76,7 @@ public:
     {
         sCellStyle* style = nullptr;
         bool isEnough = false; // no other rule applies in this style
+        bool hasGreekStyle = false;
         std::array<sCellStyle*, 3> byLetters = {};
         sCellStyle* largeOperator = nullptr;
     };
@@ -99,9 +100,9 @@ private:
         entry.isEnough = !checksText && isNone(style, CellStyleCommand::SingleLetterStyle) &&
                          isNone(style, CellStyleCommand::MultiLetterStyle) &&
                          isNone(style, CellStyleCommand::LowerCaseStyle) &&
-                         isNone(style, CellStyleCommand::GreekStyle) &&
                          isEmptyList(style, CellStyleCommand::AutoItalicWords) &&
                          isEmptyList(style, CellStyleCommand::AutoStyleWords);
+        entry.hasGreekStyle = !isNone(style, CellStyleCommand::GreekStyle);
         const auto styleFor = [style](CellStyleCommand isItalic) {
             return withOperatorFont(GetCellStyleBool(style, isItalic) ? withItalics(style) : style);
         };
@@ -253,7 +254,9 @@ sCellStyle* ResolveTokenStyle(BasicBox& token, sCellStyle* style, FormatInfo& in
     sCellStyle* const resolved =
         isLargeOperator(token) ? plain.largeOperator : plain.byLetters[std::size_t(lettersOf(token))];
     const bool isItalic = resolved != plain.byLetters.front() && resolved != plain.largeOperator;
-    if (!plain.isEnough || info.handed.code.recordsReasons || (isItalic && StyleWrittenAround(token)))
+    const bool hasGreekStyle = plain.hasGreekStyle && isGreek(token.characters().front());
+    if (!plain.isEnough || hasGreekStyle || info.handed.code.recordsReasons ||
+        (isItalic && StyleWrittenAround(token)))
         return resolveByAllRules(token, style, info);
     token.set(BoxMark::DrawsBackground, false);
     return resolved;

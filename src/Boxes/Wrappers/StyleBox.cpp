@@ -268,6 +268,8 @@ void StyleBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* 
         return;
     frame.formatChildren();
     takeMetrics(*child());
+    if (GetNoteFontSize(cstyle->font) > GetNoteFontSize(inheritedStyle->font))
+        set(GrowsBrackets);
 }
 
 bool StyleBox::drawFunc(int x, int y, int position, DrawData& data)

@@ -26,8 +26,14 @@ constexpr FixCoord MostContentHeight = (1 << 30) - 1000;
 
 sCellStyle* formatStyle(cellRecord const& cell)
 {
-    return CombineCellStyles(nullptr, cell.style(), DefaultContentStyle(false), nullptr,
-                             StyleCombination::NoValues, false);
+    using enum CellStyleCommand;
+    sCellStyle* const style = CombineCellStyles(nullptr, cell.style(), DefaultContentStyle(false), nullptr,
+                                                StyleCombination::NoValues, false);
+    const int level = GetCellStyleInt(cell.style(), ScriptLevel);
+    // Inherited: what is typed does not say it.
+    return level == GetCellStyleInt(style, ScriptLevel)
+               ? style
+               : SetCellStyleFlag(SetCellStyleInt(style, ScriptLevel, level), ScriptLevel, false);
 }
 
 FixCoord baselineOf(cellRecord const& cell, CellContent const& content)

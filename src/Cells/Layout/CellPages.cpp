@@ -78,7 +78,7 @@ private:
 
 std::vector<FixCoord> CellPageBreaks(cellRecord& cell, FixCoord pageHeight, FixCoord placeOnPage)
 {
-    constexpr std::size_t fewPlaces = 4;
+    constexpr std::size_t fewPlaces = 2;
     if (cell.isHidden)
         return {};
     LayoutCell(cell);

@@ -2,6 +2,7 @@
 
 #include "Containers/NMap.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/CounterNumerals.h"
 #include "Expressions/ExprArray.h"
 #include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
@@ -230,6 +231,14 @@ bool acceptsPrivateVariable(ExprObject const* call, Data&)
     return call->length() == 2 && isPrivateVariable(call->part(1));
 }
 
+template <Numerals numerals>
+ExprRef evaluateNumerals(ExprObject const* call, Data&)
+{
+    const bool isNumber = call->length() == 1 && call->part(1)->isMachineInteger();
+    const std::string text = isNumber ? NumberInNumerals(call->part(1)->integerValue(), numerals) : "";
+    return text.empty() ? nullptr : MakeStringExpr(text);
+}
+
 class FunctionTable
 {
 public:
@@ -244,6 +253,10 @@ public:
         put(MakeSymbolExpr("FEPrivate`Set"),
             {evaluatePrivateSet, HeldArguments::First, acceptsPrivateVariable});
         put(MakeSymbolExpr("FEPrivate`ToString"), {evaluateToString});
+        put(MakeSymbolExpr("FrontEnd`SmallLetter"), {evaluateNumerals<Numerals::SmallLetters>});
+        put(MakeSymbolExpr("FrontEnd`CapitalLetter"), {evaluateNumerals<Numerals::CapitalLetters>});
+        put(MakeSymbolExpr("FrontEnd`SmallRoman"), {evaluateNumerals<Numerals::SmallRoman>});
+        put(MakeSymbolExpr("FrontEnd`CapitalRoman"), {evaluateNumerals<Numerals::CapitalRoman>});
     }
 
     void put(ExprRef const& head, EvaluatorRow const& row) { rows.putOrReplace(head.get(), row); }

@@ -13,6 +13,7 @@
 #include "Files/Opening/RecentFiles.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/Opening/RelatedFiles.h"
+#include "Files/Opening/StyleSheetMenu.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
@@ -23,6 +24,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
@@ -32,6 +34,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacEvent.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -113,6 +116,7 @@ void close(Notebook& notebook)
     ForgetKeptNotebook(notebook);
     const FERef<DocumentWindow> window = *found;
     documents.erase(found);
+    ForgetStyleSheetEdits(notebook.filePath);
     GetOptionTriggers().fire(NotebookListTrigger());
     CloseDialogsOfOwner(window.get());
     window->setVisible(false);
@@ -354,10 +358,15 @@ void FollowDefaultNotebook(Notebook& notebook)
     const std::string path =
         names.empty() ? std::string() : FindFileInPaths(names.front(), CellStyleCommand::NotebookPath);
     const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
-    if (path.empty() || !ReadNoteFile(*model, path))
-        return;
-    notebook.setStyleDefinitions(model->getStyleDefinitions());
-    notebook.setOwnStyle(model->ownStyle());
+    if (!path.empty() && ReadNoteFile(*model, path)) {
+        notebook.setStyleDefinitions(model->getStyleDefinitions());
+        notebook.setOwnStyle(model->ownStyle());
+    }
+    // So that it looks the same where another sheet is the default.
+    ExprObject const* const sheet =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+    if (!notebook.getStyleDefinitions() && FileNameExprToPath(sheet) != "Default.nb")
+        notebook.setStyleDefinitions(sheet);
 }
 
 MacWindow* NewNotebook()
@@ -459,6 +468,7 @@ void InitDocumentCommands()
     InitRecentFiles();
     InitRelatedFiles();
     InitPalettes();
+    InitStyleSheetMenu();
     InitPaletteMaking();
     InitPublishing();
 }

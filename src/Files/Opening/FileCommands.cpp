@@ -18,6 +18,7 @@
 #include "Notebook/HelpLookup.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
@@ -244,6 +245,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
         return false;
     if (!ReadNoteFile(notebook, notebook->filePath) || !notebook)
         return false;
+    ForgetStyleSheetEdits(notebook->filePath);
     NoteSelectStart(*notebook);
     return true;
 }

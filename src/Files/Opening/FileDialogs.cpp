@@ -135,6 +135,21 @@ std::string endingOf(SavedForm const& form)
     return RowOfFormat(form.file).ending();
 }
 
+std::string folderOf(Notebook const& notebook)
+{
+    // Copies of web pages come and go.
+    if (IsInWebCache(notebook.filePath))
+        return {};
+    std::string folder = std::filesystem::path(notebook.filePath).parent_path().string();
+    // What comes with the program has a place among the user's files, too.
+    const std::string ofProgram = ExpandDirectoryToken("~~top");
+    if (notebook.needsNewName && folder.starts_with(ofProgram + "/")) {
+        folder.replace(0, ofProgram.size(), ExpandDirectoryToken("~~userbase"));
+        MakeDirectories(folder);
+    }
+    return folder;
+}
+
 // With that ending, in the place of another known one.
 std::string proposedName(Notebook const& notebook, std::string const& suffix)
 {
@@ -180,17 +195,14 @@ static std::string folderOfPalettes()
 
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
-    // Copies of web pages come and go.
-    const std::filesystem::path folder = IsInWebCache(notebook.filePath)
-                                             ? std::filesystem::path()
-                                             : std::filesystem::path(notebook.filePath).parent_path();
+    const std::string folder = folderOf(notebook);
     const bool hasExtension = notebook.isOn(CellStyleCommand::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
         return hasExtension || form.format != ClipboardFormat::Best ? endingOf(form) : std::string();
     };
     MacNavDialog dialog{.purpose = MacNavDialog::Save,
                         .title = textOf(TextResource::saveFileTitle),
-                        .folder = !folder.empty() ? folder.string()
+                        .folder = !folder.empty() ? folder
                                   : notebook.window() && IsPaletteWindow(*notebook.window())
                                       ? folderOfPalettes()
                                       : lastFolder(),

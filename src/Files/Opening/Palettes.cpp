@@ -3,10 +3,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/FileHints.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/FindFile.h"
+#include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
@@ -21,39 +21,13 @@
 #include "Resources/OptionDirectories.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <map>
-#include <set>
 
 namespace {
 
 constexpr CellStyleCommand Path = CellStyleCommand::PalettePath, Open = CellStyleCommand::AutoOpenPalettes;
-constexpr int DeepestFolder = 8;
-
-std::string titleOf(std::string const& path)
-{
-    return std::filesystem::path(path).stem().string();
-}
-
-std::string join(std::string const& folder, std::string const& name)
-{
-    return folder.empty() ? name : folder + "/" + name;
-}
-
-struct Palette
-{
-    std::string name; // seen from the folder of the path
-    int position;
-};
-
-// Those with a position come first, in its order.
-bool comesBefore(Palette const& first, Palette const& second)
-{
-    const auto rank = [](Palette const& palette) { return unsigned(palette.position); };
-    return rank(first) != rank(second) ? rank(first) < rank(second) : first.name < second.name;
-}
 
 // Null while it is not open.
 Notebook* openPalette(std::string const& name)
@@ -62,55 +36,9 @@ Notebook* openPalette(std::string const& name)
     return path.empty() ? nullptr : FindNotebookOfFile(path);
 }
 
-std::vector<MenuListItem> itemsOfFolder(std::vector<std::string> const& roots, std::string const& folder,
-                                        int depth)
+std::vector<MenuListItem> menuItems(MacWindow* window)
 {
-    std::vector<Palette> palettes;
-    std::set<std::string> folders, known;
-    for (std::string const& root : roots) {
-        const std::string place = join(root, folder);
-        for (std::string const& name : ListDirectory(place, {.extension = ".nb", .fullPaths = false})
-                                           .value_or(std::vector<std::string>()))
-            if (known.insert(name).second)
-                palettes.push_back(
-                    {join(folder, name), ReadNotebookFileHints(join(place, name)).menuPosition});
-        for (std::string const& name :
-             ListDirectory(place, {.files = false, .directories = true, .fullPaths = false})
-                 .value_or(std::vector<std::string>()))
-            folders.insert(name);
-    }
-    std::ranges::sort(palettes, comesBefore);
-    std::vector<MenuListItem> items;
-    for (Palette const& palette : palettes)
-        items.push_back({.title = NString(FromUTF8(titleOf(palette.name))),
-                         .record = {.command = NMenuCommand::OpenFromPalettesMenu,
-                                    .argument = MakeStringExprFromUnicode(FromUTF8(palette.name))},
-                         .isMarked = openPalette(palette.name) != nullptr});
-    for (std::string const& name : folders)
-        if (std::vector<MenuListItem> inside = depth < DeepestFolder
-                                                   ? itemsOfFolder(roots, join(folder, name), depth + 1)
-                                                   : std::vector<MenuListItem>();
-            !inside.empty())
-            items.push_back({.title = NString(FromUTF8(name)), .submenu = std::move(inside)});
-    return items;
-}
-
-std::vector<MenuListItem> menuItems(MacWindow*)
-{
-    return itemsOfFolder(ExpandFileNameTokens(DirectoriesOfOption(Path)), {}, 0);
-}
-
-// The shortest name that leads to this very file.
-std::string nameOnPath(std::string const& path)
-{
-    std::string name;
-    for (std::filesystem::path rest = path; rest.has_relative_path(); rest = rest.parent_path()) {
-        name = name.empty() ? rest.filename().string() : rest.filename().string() + "/" + name;
-        const std::string found = FindFileInPaths(name, Path);
-        if (!found.empty() && IsSameFile(found, path))
-            return name;
-    }
-    return path;
+    return MenuOfNotebooks(Path, NMenuCommand::OpenFromPalettesMenu, window);
 }
 
 // Where the user has left each: {"name" -> {{left, right}, {bottom, top}}, …}, as their own option says it.
@@ -136,12 +64,18 @@ bool open(std::string const& path)
     if (!window || !window->notebook())
         return false;
     auto const places = CleanStartFlag ? std::map<std::string, ExprRef>() : readPlaces();
-    if (const auto kept = places.find(nameOnPath(path)); kept != places.end()) {
+    if (const auto kept = places.find(NameInPaths(path, Path)); kept != places.end()) {
         Notebook& palette = *window->notebook();
         palette.recordWindowOptions(
             SetCellStyleValue(palette.ownStyle(), CellStyleCommand::WindowMargins, kept->second.get()));
     }
     return true;
+}
+
+ItemMark markOfPalette(CommandCall const& call)
+{
+    char const* const name = call.record.argument ? call.record.argument->text() : nullptr;
+    return name && openPalette(name) ? ItemMark::On : ItemMark::None;
 }
 
 // By keys there is no other way to close one.
@@ -171,7 +105,7 @@ void KeepPaletteOpen(std::string const& path, bool isOpen)
         return;
     std::erase_if(names, isSame);
     if (isOpen)
-        names.push_back(nameOnPath(path));
+        names.push_back(NameInPaths(path, Path));
     std::vector<ExprRef> list;
     for (std::string const& name : names)
         list.push_back(FileNameToExpression(name));
@@ -185,7 +119,7 @@ void KeepPalettePlace(Notebook const& palette)
     ExprObject const* const place = CellStyleSetsOption(palette.ownStyle(), option)
                                         ? OptionValueRead(palette.ownStyle(), option)->written()
                                         : nullptr;
-    const std::string name = palette.filePath.empty() ? std::string() : nameOnPath(palette.filePath);
+    const std::string name = palette.filePath.empty() ? std::string() : NameInPaths(palette.filePath, Path);
     if (!place || name == palette.filePath)
         return;
     std::map<std::string, ExprRef> places = readPlaces();
@@ -209,7 +143,8 @@ void OpenAutoOpenFiles()
 
 void InitPalettes()
 {
-    static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromPalettesMenu, openFromMenu}};
+    static constexpr CommandHandler Commands[] = {
+        {.commands = NMenuCommand::OpenFromPalettesMenu, .run = openFromMenu, .mark = markOfPalette}};
     static constexpr MenuListHandler Lists[] = {{NMenuCommand::OpenFromPalettesMenu, menuItems}};
     AddCommandHandlers(Commands);
     AddMenuListHandlers(Lists);

@@ -81,6 +81,8 @@ void MultiscriptBox::recomputeFlags()
 {
     NaryBox::recomputeFlags();
     set(BoxMark::HoldsLineBreak, false);
+    Box const* const base = child(baseIndex());
+    set(GrowsBrackets, base && base->has(GrowsBrackets));
 }
 
 FormatExtent MultiscriptBox::childFormatExtent(FormatExtent const& own) const

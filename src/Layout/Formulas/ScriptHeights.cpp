@@ -11,24 +11,34 @@
 
 namespace {
 
-// One sign, a variable or a digit. Scripts keep the same heights beside all of them.
-bool isLetter(Box const& base)
+// What the scripts stand at: behind a closing bracket that one alone, whatever it holds.
+Box const& signBefore(Box const& base)
 {
     Box const* const content = StripWrapperBoxes(&base);
-    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked;
+    Box const* const last = content->is(BoxFlag::Row) ? content->child(content->childCount() - 1) : nullptr;
+    return last && last->getLexInfo()->type() == eCloseQE ? *last : base;
+}
+
+// One sign, a variable or a digit. Scripts keep the same heights beside all of them.
+bool isLetter(Box const& base, NoteFontMetrics const& font)
+{
+    Box const* const content = StripWrapperBoxes(&base);
+    const bool isStretched = content->is(BoxFlag::Span) && content->ascent > font.parenthesisHeight;
+    return content->is(BoxFlag::Leaf) && content->nChars <= 1 && !content->getLexInfo()->marked &&
+           !isStretched;
 }
 
 FixCoord superscriptRise(sCellStyle const* style, Box const& base, ScriptLine const& line)
 {
     NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
     if (IsRaisedByFont(*line.first, style->font))
-        return isLetter(base) ? 0 : std::max(base.ascent - font.parenthesisHeight, 0);
+        return isLetter(base, font) ? 0 : std::max(base.ascent - font.parenthesisHeight, 0);
     const int level = ScriptLevelOf(style);
     const FixCoord xHeight = font.xHeight;
     const bool isCramped = GetCellStyleBool(style, CellStyleCommand::CrampedStyle);
     const double usual = level == 0 ? 0.9 : isCramped ? 0.6 : 0.8;
     const FixCoord rise = std::max(RoundedLength(usual * xHeight), line.descent + xHeight / 4);
-    if (isLetter(base))
+    if (isLetter(base, font))
         return rise;
     // Its letters end where the base does.
     const int smallerLevel = ScriptLevelWithin(ScriptLevelWithin(level));
@@ -44,7 +54,7 @@ FixCoord subscriptDrop(sCellStyle const* style, Box const& base, ScriptLine cons
     const FixCoord scriptXHeight = FontMetricsOf(*line.first).xHeight;
     const FixCoord drop =
         isBelowOther ? 3 * scriptXHeight / 4 : std::max(scriptXHeight / 2, line.ascent - 4 * xHeight / 5);
-    return isLetter(base) ? drop : std::max(drop, base.descent + font.thickness / 2);
+    return isLetter(base, font) ? drop : std::max(drop, base.descent + font.thickness / 2);
 }
 
 }
@@ -72,9 +82,10 @@ void ScriptLine::add(Box const& script)
     descent = std::max(descent, script.descent);
 }
 
-ScriptHeights::ScriptHeights(sCellStyle const* style, Box const& base, ScriptLine const& upper,
+ScriptHeights::ScriptHeights(sCellStyle const* style, Box const& wholeBase, ScriptLine const& upper,
                              ScriptLine const& lower)
 {
+    Box const& base = signBefore(wholeBase);
     NoteFontMetrics const& font = GetNoteFontMetrics(style->font);
     const FixCoord xHeight = font.xHeight;
     FloatPoint const& shifts = GetCellStyleFloatPoint(style, CellStyleCommand::ScriptBaselineShifts);

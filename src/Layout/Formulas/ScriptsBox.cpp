@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/FormatInfo.h"
 #include "Editing/Syntax/LexicalClasses.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Everlasting.h"
@@ -77,6 +78,7 @@ void ScriptsBox::recomputeFlags()
 {
     QuorEditBox::recomputeFlags();
     set(BoxMark::HoldsLineBreak, !isLimits() && base() && base()->has(BoxMark::HoldsLineBreak));
+    set(GrowsBrackets, base() && base()->has(GrowsBrackets));
 }
 
 Unicode ScriptsBox::structureCharacter(int gap) const

@@ -14,6 +14,7 @@
 #include "Options/Values/OptionStyles.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -159,7 +160,7 @@ void FrameBox::drawSigns(int x, int y, DrawData& data) const
     NGraphics& graphics = data.graphics;
     if (!options().isDrawn)
         return;
-    const FixCoord pixel = std::max(FixCoord(FixCoordsPerPoint / graphics.getPixelDensity()), 1);
+    const FixCoord pixel = std::max(FixCoord(std::ceil(FixCoordsPerPoint / graphics.getPixelDensity())), 1);
     const auto wholePixels = [pixel](FixCoord length) {
         return length > 0 ? std::max((length + pixel / 2) / pixel, 1) * pixel : 0;
     };

@@ -5,6 +5,7 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/GFX.h"
 #include "Drawing/LegibleText.h"
+#include "Drawing/Rules.h"
 #include "Foundation/NPolygon.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
@@ -47,8 +48,11 @@ public:
         setPen(style);
         if (IsGridLineDashed(style))
             drawDashed(style, start, end, isRow);
-        else
-            GFXFillPolygon(graphics, outline(start, end), nullptr, false);
+        else {
+            NPolygon line;
+            line.setPoints(outline(start, end), Transform2D());
+            PaintRule(graphics, line.getBounds());
+        }
     }
 
 private:

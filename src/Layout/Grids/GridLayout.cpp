@@ -537,6 +537,11 @@ void GridLayout::stretchItem(int item)
                            : alignment == GridRowAlignment::Center
                                ? height / 2
                                : GridItemBaseline(rows[place.row].ascent, height, *slot, alignment, font);
+    const std::size_t row = std::size_t(place.row) * std::size_t(columnCount);
+    frame.info().handed.coversLetters =
+        block.firstRow == block.lastRow &&
+        std::ranges::none_of(items.subspan(row, std::size_t(columnCount)),
+                             [](BoxSlot const& each) { return each->has(GrowsBrackets); });
     slot->resize(slot, widthOf(block), above, height - above, &frame.info());
     slot->parent = &grid;
 }

@@ -149,6 +149,7 @@ void LinearFormBox::placeAlongLine(FormatInfo& info)
         for (; sign != linear->signs.end() && sign->gap == gap; ++sign) {
             Box const& enclosed = *child(
                 sign->box->getLexInfo() == CloseParenLexInfo ? gap - 1 : std::min(gap, childCount() - 1));
+            info.handed.coversLetters = !enclosed.has(GrowsBrackets);
             if (sign->box->containsStretchableSpan())
                 sign->box->resize(sign->box, sign->box->width, enclosed.ascent, enclosed.descent, &info);
             sign->x = append(*sign->box);
@@ -164,6 +165,10 @@ void LinearFormBox::recomputeFlags()
     QuorEditBox::recomputeFlags();
     if (!linear)
         set(BoxMark::HoldsLineBreak, false);
+    else
+        set(GrowsBrackets, std::ranges::any_of(children(), [](BoxSlot const& part) {
+                return part && part->has(GrowsBrackets);
+            }));
 }
 
 bool LinearFormBox::drawFunc(int x, int y, int position, DrawData& data)

@@ -145,6 +145,7 @@ void SpanBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* i
     const SpanOptions options = signOptions();
     stretched.takePlainSize(cstyle->font, options);
     takeSignMetrics();
+    set(GrowsBrackets, options.isDisplayed);
     if (options.minSize != OptionCode::Automatic)
         resize(slot, width, ascent, descent, info);
 }
@@ -170,14 +171,16 @@ SpanOptions SpanBox::signOptions() const
     return SpanOptions::of(cstyle, lexInfo->marked);
 }
 
-void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
+void SpanBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo* info)
 {
     if (!cstyle)
         return;
+    SpanOptions options = signOptions();
+    options.coversLetters = info->handed.coversLetters;
     if (stretched.character().isVertical())
-        stretched.stretchToHeight(cstyle->font, signOptions(), newAscent, newDescent);
+        stretched.stretchToHeight(cstyle->font, options, newAscent, newDescent);
     else
-        stretched.stretchToWidth(cstyle->font, signOptions(), newWidth);
+        stretched.stretchToWidth(cstyle->font, options, newWidth);
     takeSignMetrics();
 }
 

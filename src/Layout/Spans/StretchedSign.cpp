@@ -50,19 +50,15 @@ class HeightRules
 {
 public:
     HeightRules(SpanChar const& character, SpanOptions const& options, sNoteFont* spanFont)
-        : options(options), font(GetNoteFontMetrics(spanFont)),
-          size(GetNoteFontSize(spanFont) * GetNoteFontMagnificationRatio(spanFont)),
-          limits(character, options),
+        : options(options), font(GetNoteFontMetrics(spanFont)), limits(character, options),
           isSymmetric(options.isSymmetric && character.character != RadicalSignCharacter),
           axis(isSymmetric ? font.axisOffset : 0)
     {}
 
-    // Letters with a line of scripts make no bracket grow.
-    bool isText(FixCoord ascent, FixCoord descent) const
+    bool staysPlain() const
     {
-        constexpr double highest = 1, deepest = 0.38; // parts of the font's size
-        return isSymmetric && !options.isLargeOperator && !limits.areSet() &&
-               adjustedAscent(ascent) <= highest * size && adjustedDescent(descent) <= deepest * size;
+        const bool hasNothingHigh = options.isLargeOperator ? !options.isDisplayed : options.coversLetters;
+        return hasNothingHigh && isSymmetric && !limits.areSet();
     }
 
     struct Height
@@ -104,7 +100,6 @@ private:
 
     SpanOptions const& options;
     NoteFontMetrics const& font;
-    double const size;
     SizeLimits const limits;
 
 public:
@@ -197,7 +192,7 @@ void StretchedSign::stretchToHeight(sNoteFont* font, SpanOptions const& options,
     }
 
     glyphs = SpanGlyphs::of(*span, font);
-    const int size = rules.isText(newAscent, newDescent) ? 0 : chooseSize(asked.whole(), options);
+    const int size = rules.staysPlain() ? 0 : chooseSize(asked.whole(), options);
     if (size == Joined) {
         const FixCoord length = join(asked.whole(), options.rounding);
         descent = rules.isSymmetric ? length / 2 - rules.axis : asked.descent;

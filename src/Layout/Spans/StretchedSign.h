@@ -31,7 +31,8 @@ struct SpanOptions
     Rounding rounding = Rounding::Round;
     bool isSymmetric = true; // around the axis
     bool isLargeOperator = false;
-    bool isDisplayed = false; // in a formula by itself, where large operators are larger
+    bool isDisplayed = false;   // in a formula by itself, where large operators are larger
+    bool coversLetters = false; // whatever scripts they have, brackets do not grow with them
     // In heights of a parenthesis, or, for what grows sideways, in ems. Automatic is what the character says;
     // below 0 there is no limit.
     double minSize = OptionCode::Automatic, maxSize = OptionCode::Automatic;

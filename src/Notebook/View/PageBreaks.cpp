@@ -10,6 +10,8 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr FixCoord OnePoint = FixCoordsPerPoint;
@@ -47,6 +49,17 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord p
            heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
+// Where a text that begins so far down the page lets its last lines go; 0 for one that stays whole.
+FixCoord lastPlaceWithin(cellRecord& cell, FixCoord top)
+{
+    if (top < 0 || says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) ||
+        says(&cell, CellStyleCommand::PageBreakBelow, OptionCode::False))
+        return 0;
+    const FixCoord end = cell.frame.content.top + cell.measures.contentHeight;
+    const std::vector<FixCoord> places = CellPageBreaks(cell, top + end - 1, top);
+    return places.size() == 1 ? std::max(places.front(), 0) : 0;
+}
+
 // As much as comes onto paper, at the window's magnification.
 FixCoord heightInWindow(Notebook& notebook)
 {
@@ -66,34 +79,57 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
     std::vector<cellRecord*> onPage;
     FixCoord offset = 0;
     int page = 1;
-    const auto beginPage = [&](cellRecord& cell) {
-        pages[cell.number].breaks = {0};
-        pages[cell.number].last = ++page;
+    const auto beginPage = [&](cellRecord& cell, FixCoord within) {
+        CellPages& begun = pages[cell.number];
+        if (within == 0)
+            begun.breaks.clear();
+        begun.breaks.push_back(within);
+        begun.last = ++page;
     };
-    // The nearest place above at which the page may end; the cell itself where there is none.
+    // The nearest place above at which the page may end: before a cell, or between the lines of a text that
+    // stays with what follows. The cell itself where there is none.
+    struct End
+    {
+        std::size_t first;
+        FixCoord within = 0;
+    };
     const auto placeToBreak = [&](cellRecord& cell) {
         cellRecord const* below = &cell;
-        for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i])
-            if (!isForbidden(onPage[i], *below) && !isKeptTogether(onPage[i], *below, height))
-                return i + 1;
-        return onPage.size();
+        FixCoord top = offset;
+        for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i]) {
+            const bool isGroup = isKeptTogether(onPage[i], *below, height);
+            if (!isForbidden(onPage[i], *below) && !isGroup)
+                return End{i + 1};
+            top -= onPage[i]->measures.height;
+            if (const FixCoord place = isGroup ? 0 : lastPlaceWithin(*onPage[i], top))
+                return End{i, place};
+        }
+        return End{onPage.size()};
+    };
+    // A text behind a heading begins there, when lines of it fit.
+    const auto beginsOnPage = [&](cellRecord& cell) {
+        if (says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) ||
+            (!onPage.empty() && isKeptTogether(onPage.back(), cell, height)))
+            return false;
+        const std::vector<FixCoord> places = CellPageBreaks(cell, height, offset);
+        return !places.empty() && places.front() > 0;
     };
     for (cellRecord* cell = notebook.cells.first(); cell; cell = notebook.cells.nextShown(*cell)) {
         if (cell->isHidden)
             continue;
         if (offset > 0 && isForced(onPage.empty() ? nullptr : onPage.back(), *cell)) {
-            beginPage(*cell);
+            beginPage(*cell, 0);
             onPage.clear();
             offset = 0;
         }
         pages[cell->number].last = page;
         if (offset > 0 && offset + cell->measures.height > height) {
-            const std::size_t first = placeToBreak(*cell);
+            const auto [first, within] = beginsOnPage(*cell) ? End{onPage.size()} : placeToBreak(*cell);
             const bool takesOthersAlong = first < onPage.size();
             if (takesOthersAlong || says(cell, CellStyleCommand::PageBreakWithin, OptionCode::False)) {
-                beginPage(takesOthersAlong ? *onPage[first] : *cell);
+                beginPage(takesOthersAlong ? *onPage[first] : *cell, within);
                 onPage.erase(onPage.begin(), onPage.begin() + std::ptrdiff_t(first));
-                offset = 0;
+                offset = -within;
                 for (cellRecord const* const moved : onPage) {
                     pages[moved->number].last = page;
                     offset += moved->measures.height;

@@ -28,8 +28,8 @@ StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, S
     ExprObject const* const first = data.part(1);
     if (first && first->isRule()) {
         StyleDefinition reference;
-        char const* const sheet = first->text(2);
-        reference.reference = sheet ? OpenStyleSheetOfDocument(sheet, places) : nullptr;
+        const std::string sheet = NamedStyleSheet(first->part(2));
+        reference.reference = sheet.empty() ? nullptr : OpenStyleSheetOfDocument(sheet, places);
         return reference;
     }
     std::vector<ExprObject const*> rules;
@@ -52,6 +52,11 @@ void readCells(ExprObject const* cells, SheetPlaces places, std::vector<StyleDef
     }
 }
 
+}
+
+std::string NamedStyleSheet(ExprObject const* definitions)
+{
+    return FileNameExprToPath(definitions);
 }
 
 StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places)

@@ -10,6 +10,9 @@ enum class SheetPlaces
     Anywhere,
     StyleSheetPath // for one that the user does not trust
 };
+// The file that StyleDefinitions names, in a notebook or a sheet; empty for definitions of the notebook's
+// own.
+std::string NamedStyleSheet(ExprObject const* definitions);
 // In place of one that it may not take, the default sheet serves.
 StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places);
 // In the order of the cells, those in groups too. A cell that defines no style is passed over.

@@ -24,7 +24,6 @@ struct Sheets
     std::vector<StyleSheet*> all;
     std::vector<StyleSheet*> changed;
     int openChanges = 0;
-    std::vector<std::pair<std::string, StyleSheet*>> byPath;
     StyleSheetLoader const* loader = nullptr;
     std::uint64_t lastStamp = 0;
 };
@@ -80,7 +79,6 @@ StyleSheet::~StyleSheet()
     Sheets& known = sheets();
     std::erase(known.all, this);
     std::erase(known.changed, this);
-    std::erase_if(known.byPath, [this](auto const& entry) { return entry.second == this; });
     for (StyleSheet* const other : known.all)
         for (StyleDefinition& definition : other->ownDefinitions)
             if (definition.reference == this)
@@ -123,12 +121,16 @@ void StyleSheet::layDefinitions(char const* name, char const* environment, sCell
                           : definition.style;
         }
     };
-    lay(nullptr, nullptr);
-    if (environment)
-        lay(nullptr, environment);
-    lay(name, nullptr);
-    if (environment)
-        lay(name, environment);
+    // A dark screen shows what other screens do, in other colours.
+    static char const* const dark = InternCString("Dark");
+    static char const* const working = InternCString("Working");
+    for (char const* const each : {static_cast<char const*>(nullptr), name}) {
+        lay(each, nullptr);
+        if (environment == dark)
+            lay(each, working);
+        if (environment)
+            lay(each, environment);
+    }
 }
 
 bool StyleSheet::definesStyle(char const* name) const
@@ -139,15 +141,25 @@ bool StyleSheet::definesStyle(char const* name) const
     });
 }
 
-std::vector<char const*> StyleSheet::styleNames() const
+std::vector<char const*> StyleSheet::gatherNames(char const* StyleDefinition::*name) const
 {
     std::vector<char const*> names;
     const SheetLayers layers(*this);
     for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
         for (StyleDefinition const& definition : (*sheet)->ownDefinitions)
-            if (definition.name && std::ranges::find(names, definition.name) == names.end())
-                names.push_back(definition.name);
+            if (definition.*name && std::ranges::find(names, definition.*name) == names.end())
+                names.push_back(definition.*name);
     return names;
+}
+
+std::vector<char const*> StyleSheet::styleNames() const
+{
+    return gatherNames(&StyleDefinition::name);
+}
+
+std::vector<char const*> StyleSheet::environmentNames() const
+{
+    return gatherNames(&StyleDefinition::environment);
 }
 
 StyleSheet::Record& StyleSheet::record(char const* environment)
@@ -251,16 +263,11 @@ std::string FindStyleSheetFile(std::string_view name)
 
 StyleSheet* OpenStyleSheet(std::string_view name)
 {
-    Sheets& known = sheets();
     const std::string path = FindStyleSheetFile(name);
     if (!path.empty()) {
-        for (auto const& [knownPath, sheet] : known.byPath)
-            if (knownPath == path)
-                return sheet;
-        if (StyleSheet* const sheet = known.loader ? known.loader->load(path) : nullptr) {
-            known.byPath.emplace_back(path, sheet);
+        StyleSheetLoader const* const loader = sheets().loader;
+        if (StyleSheet* const sheet = loader ? loader->load(path) : nullptr)
             return sheet;
-        }
     } else {
         ReportError(TextResource::fileNotFound, name);
     }

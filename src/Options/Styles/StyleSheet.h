@@ -55,6 +55,8 @@ public:
     bool definesStyle(char const* name) const;
     // The names, those of the sheets referred to first, each once.
     std::vector<char const*> styleNames() const;
+    // Those that the definitions speak of, in the same order.
+    std::vector<char const*> environmentNames() const;
 
     // Another number for other definitions, or another environment.
     std::uint64_t stampFor(char const* environment);
@@ -80,6 +82,7 @@ private:
 
     Record& record(char const* environment);
     void layDefinitions(char const* name, char const* environment, sCellStyle*& style) const;
+    std::vector<char const*> gatherNames(char const* StyleDefinition::*name) const;
     void forgetResolvedStyles();
     void tellUsers();
 
@@ -106,7 +109,7 @@ class StyleSheetLoader
 public:
     virtual ~StyleSheetLoader() = default;
 
-    // Null, after a message, when the file holds no style sheet.
+    // The same sheet each time, with what the file says now. Null when it holds no style sheet.
     virtual StyleSheet* load(std::string const& path) const = 0;
 };
 void SetStyleSheetLoader(StyleSheetLoader const* loader);

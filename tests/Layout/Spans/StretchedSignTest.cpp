@@ -168,15 +168,17 @@ TEST_F(StretchedSigns, LettersLeaveBracketsAsTheyAre)
 {
     for (char const* const family : {"DejaVu Sans Mono", "DejaVu Sans", "TeX Gyre Pagella"}) {
         sNoteFont* const text = SetNoteFontFamily(font, family);
-        const SpanOptions usual = SpanOptions::of(CellStyleWithNoteFont(GetBaseCellStyle(), text));
+        SpanOptions usual = SpanOptions::of(CellStyleWithNoteFont(GetBaseCellStyle(), text));
         for (const Unicode character : {u'(', u'[', u'}'}) {
             StretchedSign sign(LookupSpanChar(character));
+            usual.coversLetters = true;
             for (const Unicode neighbour : {u'y', u'Q', u'a', u'b', u')'}) {
                 const NRect ink = GetCharacterBounds(text, neighbour);
                 sign.stretchToHeight(text, usual, CeilToPoint(-ink.top), CeilToPoint(ink.bottom));
                 EXPECT_EQ(GetWidthOfCharacter(text, character), sign.width)
                     << family << ' ' << char(neighbour);
             }
+            usual.coversLetters = false;
             sign.stretchToHeight(text, usual, 2 * Size, 2 * Size);
             EXPECT_NEAR(4 * Size, heightOf(sign), Size);
         }

@@ -1,0 +1,151 @@
+#include "Files/Opening/StyleSheetMenu.h"
+
+#include "Expressions/ParseExpr.h"
+#include "Files/FileText.h"
+#include "Files/Opening/Documents.h"
+#include "Files/Opening/NotebookFolders.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/StyleDefinitions.h"
+#include "Options/CommandNumbers.h"
+#include "Options/Styles/SheetDefinitions.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/MacWindow.h"
+#include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
+#include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
+#include "Resources/TextResources.h"
+
+#include <vector>
+
+namespace {
+
+constexpr CellStyleCommand Path = CellStyleCommand::StyleSheetPath;
+
+// Where the sheet says how the window stands, as one for slides does, that holds and not what was before.
+void letSheetPlaceWindow(Notebook& notebook)
+{
+    sCellStyle const* const says =
+        notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
+    std::vector<NMenuCommand> options;
+    for (const NMenuCommand option :
+         {NMenuCommand::WindowSize, NMenuCommand::WindowMargins, NMenuCommand::WindowToolbars})
+        if (says && CellStyleSetsOption(says, option) && CellStyleSetsOption(notebook.ownStyle(), option))
+            options.push_back(option);
+    if (!options.empty())
+        RemoveOptionsInScope(notebook, OptionScope::NotebookDefault, options);
+}
+
+void useSheet(Notebook& notebook, std::string const& name)
+{
+    SetStyleSheetOfNotebook(notebook, name);
+    letSheetPlaceWindow(notebook);
+}
+
+std::string sheetOf(CommandCall const& call)
+{
+    return FileNameExprToPath(call.record.argument.get());
+}
+
+bool choose(CommandCall& call)
+{
+    const std::string name = sheetOf(call);
+    if (!call.notebook() || name.empty())
+        return false;
+    useSheet(*call.notebook(), name);
+    return true;
+}
+
+ItemMark markOfChoice(CommandCall const& call)
+{
+    return call.notebook() && StyleSheetOfNotebook(*call.notebook()) == sheetOf(call) ? ItemMark::On
+                                                                                      : ItemMark::None;
+}
+
+std::vector<MenuListItem> sheets(MacWindow* window)
+{
+    return MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
+}
+
+// Beside the user's others. Empty, after a message, when it can't stand there.
+std::string install(std::string const& path)
+{
+    const std::vector<std::string> folders = DirectoriesOfOption(Path);
+    const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
+    const std::string name = FileDisplayName(path);
+    if (MakeDirectories(folder) && CopyFile(path, AppendPathComponent(folder, name)))
+        return name;
+    ReportError(TextResource::installTargetMissing);
+    return {};
+}
+
+// By the name that the notebook is to have for it; empty when the user gives up.
+std::string offerToInstall(std::string const& path, MacWindow* window)
+{
+    const std::string known = NameInPaths(path, Path);
+    if (known != path)
+        return known;
+    const MessageArgument name(FileDisplayName(path));
+    const MacAlert question{.message = FormatAlertText(TextResource::installStyleSheetText, {&name, 1}),
+                            .defaultButton = NoteDialogButton::YesByDefault,
+                            .cancelButton = NoteDialogButton::Cancel,
+                            .otherButton = NoteDialogButton::No,
+                            .parent = window,
+                            .icon = NoteDialogIconType::Note};
+    const NoteDialogButton answer = question.run();
+    return answer == NoteDialogButton::Cancel ? std::string()
+           : answer == NoteDialogButton::No   ? path
+                                              : install(path);
+}
+
+bool chooseFile(CommandCall& call)
+{
+    MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateStyleSheetTitle)),
+                        .formats = {{NString(u"Notebook"), {"*.nb"}}},
+                        .parent = call.window.get()};
+    if (!dialog.run() || !call.notebook())
+        return false;
+    const ExprRef sheet =
+        ParseStringToExpr(ReadFileText(dialog.paths.front()).text, TextEncoding::Bytes, UnparsedAsNull);
+    if (!sheet || ReadStyleDefinitions(sheet.get()).empty()) {
+        ReportError(TextResource::styleSheetHasNoStyles);
+        return false;
+    }
+    const std::string name = offerToInstall(dialog.paths.front(), call.window.get());
+    if (name.empty() || !call.notebook())
+        return false;
+    useSheet(*call.notebook(), name);
+    return true;
+}
+
+// What comes with the program stays as it is: changes of it are saved under a name of the user's.
+bool edit(CommandCall& call)
+{
+    const std::string path =
+        call.notebook() ? FindStyleSheetFile(StyleSheetOfNotebook(*call.notebook())) : std::string();
+    MacWindow* const window = path.empty() ? nullptr : OpenFile(path);
+    if (!window)
+        return false;
+    const std::string own = ExpandDirectoryToken("~~top");
+    window->notebook()->needsNewName |= path.starts_with(own + "/");
+    return true;
+}
+
+constexpr CommandHandler Commands[] = {
+    {.commands = NMenuCommand::StyleDefinitions, .run = choose, .mark = markOfChoice},
+    {NMenuCommand::StyleSheetDialog, chooseFile},
+    {NMenuCommand::EditStyleSheet, edit},
+};
+constexpr MenuListHandler Lists[] = {{NMenuCommand::StyleDefinitions, sheets}};
+
+}
+
+void InitStyleSheetMenu()
+{
+    AddCommandHandlers(Commands);
+    AddMenuListHandlers(Lists);
+}
