@@ -107,11 +107,11 @@ double secondsOfTeX(std::vector<Formula> const& formulas, int times)
     return std::max(full - empty, 0.0) / times;
 }
 
-void printBesideTeX(std::string const& what, double seconds, double tex)
+void printBesideTeX(std::string const& what, double seconds, double tex, double bound)
 {
     bench::printLine(what, bench::durationText(seconds / FormulaCount),
                      tex > 0 ? bench::durationText(tex / FormulaCount) : "no tex",
-                     tex > 0 ? seconds / tex : 0, 1);
+                     tex > 0 ? seconds / tex : 0, bound);
 }
 
 // As TeX does it, each formula takes the place of the one before.
@@ -129,8 +129,8 @@ void measure(std::vector<Formula> const& formulas)
         }
     };
     const double tex = secondsOfTeX(formulas, 5);
-    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", bench::bestOf(7, set), tex);
-    printBesideTeX("  of that from text to boxes", bench::bestOf(7, read), tex);
+    printBesideTeX("a formula from text to laid-out boxes, and plain TeX", bench::bestOf(7, set), tex, 0.5);
+    printBesideTeX("  of that from text to boxes", bench::bestOf(7, read), tex, 0.25);
 }
 
 }

@@ -18,6 +18,7 @@
 
 #include <cmath>
 #include <optional>
+#include <thread>
 
 namespace {
 
@@ -73,29 +74,6 @@ double slowestStep(Notebook& notebook)
     return steps[steps.size() * 95 / 100];
 }
 
-// The longest time for which the window stands still while a photograph of 12 million pixels appears.
-double longestPause()
-{
-    const FERef<NBitmap> photograph = NBitmap::create(4000, 3000, false);
-    for (int y = 0; y < 3000; ++y) {
-        auto* const row = reinterpret_cast<std::uint32_t*>(photograph->pixels->row(y));
-        for (int x = 0; x < 4000; ++x)
-            row[x] = 0xFF000000 | std::uint32_t(x / 16 << 16 | y / 12 << 8 | (x * y) % 7);
-    }
-    const LiveOwner<Notebook> made = test::makeNotebook("");
-    const std::string text = WriteCellText(*MakePictureCell(photograph, *made));
-    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
-    double longest = 0;
-    const auto measure = [&](auto step) { longest = std::max(longest, bench::secondsFor(step, 1)); };
-    std::optional<Screen> screen;
-    measure([&] { screen.emplace(*notebook); });
-    for (int i = 0; i < 200; ++i) {
-        measure([&] { screen->draw(); });
-        measure([] { RunOnePendingTask(); });
-    }
-    return longest;
-}
-
 // Time goes on when it is told to.
 class FrameClock final : public MainLoop
 {
@@ -135,6 +113,34 @@ private:
 
     FrameTimer* started = nullptr;
 };
+
+// The longest time for which the window stands still while a photograph of 12 million pixels appears.
+double longestPause()
+{
+    const FERef<NBitmap> photograph = NBitmap::create(4000, 3000, false);
+    for (int y = 0; y < 3000; ++y) {
+        auto* const row = reinterpret_cast<std::uint32_t*>(photograph->pixels->row(y));
+        for (int x = 0; x < 4000; ++x)
+            row[x] = 0xFF000000 | std::uint32_t(x / 16 << 16 | y / 12 << 8 | (x * y) % 7);
+    }
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const std::string text = WriteCellText(*MakePictureCell(photograph, *made));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+    double longest = 0;
+    const auto measure = [&](auto step) { longest = std::max(longest, bench::secondsFor(step, 1)); };
+    FrameClock clock;
+    std::optional<Screen> screen;
+    measure([&] { screen.emplace(*notebook); });
+    auto const& picture = static_cast<PictureContent const&>(*notebook->cells.first()->content);
+    do {
+        measure([&] { screen->draw(); });
+        measure([] { RunOnePendingTask(); });
+        clock.next();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    } while (!picture.isDrawn());
+    measure([&] { screen->draw(); });
+    return longest;
+}
 
 // Of an animation whose frames are plots of 1,000 points with axes.
 double usualFrame()
@@ -181,5 +187,5 @@ int main()
                      bench::durationText(reference), ours / reference, 1.5);
     bench::limit("a step through 1,000 pictures", ours * 1000, 8, "ms");
     bench::limit("a frame of an animation, 60 a second", usualFrame() * 1000, 1000.0 / 60, "ms");
-    bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 1000, "ms");
+    bench::limit("longest pause while 12,000,000 pixels appear", longestPause() * 1000, 100, "ms");
 }

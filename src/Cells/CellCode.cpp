@@ -51,8 +51,9 @@ bool isContentHarmless(cellRecord& cell)
     if (IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative)
         return true;
     const std::string_view text = cell.stored.text();
+    const std::size_t half = text.size() / 2;
     const std::uint64_t hash =
-        MixHash(HashBytes(text.data(), text.size()), std::hash<std::string_view>()(text));
+        MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
     if (!text.empty() && harmlessTexts().contains(hash))
         return true;
     const ExprRef content = contentOf(cell);

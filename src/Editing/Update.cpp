@@ -269,16 +269,15 @@ bool SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, 
 
 namespace {
 
-// The strings around the character that lose that one of their hidden quotes and keep the other.
-int stringsLosing(bool isOpeningQuote, Box const& root, int character, CharacterRange const& range)
+// The strings around the box that lose that one of their hidden quotes and keep the other.
+int stringsLosing(bool isOpeningQuote, Box const& root, Box const* box, CharacterRange const& range)
 {
     const auto isHidden = [](Box const* token) {
         return token->characters() == std::u16string_view(&InvisibleQuoteCharacter, 1);
     };
     const auto takes = [&](int place) { return range.start <= place && place < range.end(); };
-    const auto isAny = [](Box const&) { return true; };
     int count = 0;
-    for (Box const* box = FindBoxAround(root, character, character + 1, isAny).box; box; box = box->parent) {
+    for (; box; box = box->parent) {
         const int last = box->childCount() - 1;
         if (!box->is(BoxTypeNumber::TextBox) || last < 1 || !isHidden(box->child(0)) ||
             !isHidden(box->child(last)))
@@ -293,11 +292,18 @@ int stringsLosing(bool isOpeningQuote, Box const& root, int character, Character
 
 bool SelectionCutsHiddenString(Selection const& selection)
 {
+    Box const& root = *selection.root;
+    const auto boxAt = [&](int character) {
+        return FindBoxAround(root, character, character + 1, [](Box const&) { return true; }).box;
+    };
     return std::ranges::any_of(selection.segments.all(), [&](SelectionSegment const& segment) {
         const CharacterRange range = {segment.left, segment.length()};
+        if (range.length <= 0)
+            return false;
+        Box const* const first = boxAt(range.start);
+        Box const* const last = range.length == 1 ? first : boxAt(range.end() - 1);
         // A string of which the end goes may take in one of which the beginning goes.
-        return range.length > 0 && stringsLosing(false, *selection.root, range.start, range) !=
-                                       stringsLosing(true, *selection.root, range.end() - 1, range);
+        return stringsLosing(false, root, first, range) != stringsLosing(true, root, last, range);
     });
 }
 

@@ -17,7 +17,8 @@ std::string WholeText(ReferringText const& text)
         whole += shared.text;
         done = place;
     }
-    return whole += characters.substr(done);
+    whole += characters.substr(done);
+    return whole;
 }
 
 void NotebookText::refer(SharedText text)

@@ -80,9 +80,7 @@ std::unique_ptr<KernelTask> TakeTask(KernelTask& task)
     auto const place = siblings.erase(found);
     for (auto const& child : taken->queue)
         child->parent = taken->parent;
-    siblings.insert(place, std::make_move_iterator(taken->queue.begin()),
-                    std::make_move_iterator(taken->queue.end()));
-    taken->queue.clear();
+    siblings.splice(place, taken->queue);
     takeFromCell(*taken);
     taken->parent = nullptr;
     return taken;

@@ -12,8 +12,8 @@
 #include "Notebook/LaterEdits.h"
 
 #include <chrono>
-#include <deque>
 #include <functional>
+#include <list>
 #include <memory>
 #include <optional>
 #include <stop_token>
@@ -93,7 +93,7 @@ struct KernelTask
 
     int listedCell = 0; // the number of the cell under which TasksOfCell finds it
     KernelTask* parent = nullptr;
-    std::deque<std::unique_ptr<KernelTask>> queue;
+    std::list<std::unique_ptr<KernelTask>> queue; // takes no memory for those that hold none
 };
 
 // A task that may have ended by the time somebody looks again.

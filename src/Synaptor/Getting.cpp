@@ -368,6 +368,17 @@ bool SYGet8BitCharacters(SYLink* link, int* remaining, unsigned char* buffer, in
 
 bool SYGet16BitCharacters(SYLink* link, int* remaining, char16_t* buffer, int capacity, int* count)
 {
+    // Most strings are short, and come whole.
+    SYToken const* const token = link->look();
+    if (token && token->type == SYTypeString && token->wideText.empty() && buffer &&
+        int(token->text.size()) <= capacity && link->reader.position.textOffset == 0) {
+        std::transform(token->text.begin(), token->text.end(), buffer,
+                       [](char c) { return static_cast<unsigned char>(c); });
+        *count = int(token->text.size());
+        *remaining = 0;
+        link->reader.take();
+        return true;
+    }
     return GetPiece(link, TextForm::Characters, remaining, buffer, capacity, count);
 }
 

@@ -111,8 +111,11 @@ bool SYLink::skipPacket()
 
 SYMark* SYLink::createMark()
 {
-    marks.push_back(std::make_unique<SYMark>(reader.position));
-    return marks.back().get();
+    if (usedMarks == marks.size())
+        marks.push_back(std::make_unique<SYMark>());
+    SYMark* const mark = marks[usedMarks++].get();
+    mark->position = reader.position;
+    return mark;
 }
 
 void SYLink::lendArray(std::shared_ptr<void> owner, std::vector<int> dimensions, int** lentDimensions)
@@ -123,8 +126,15 @@ void SYLink::lendArray(std::shared_ptr<void> owner, std::vector<int> dimensions,
 
 void SYLink::takeBackMark(SYMark* mark)
 {
-    if (!isGoneWithLink())
-        EraseFromEnds(marks, [mark](auto const& owned) { return owned.get() == mark; });
+    if (isGoneWithLink())
+        return;
+    std::size_t place = usedMarks;
+    while (place > 0 && marks[place - 1].get() != mark)
+        --place;
+    if (place == 0)
+        return;
+    std::swap(marks[place - 1], marks[--usedMarks]);
+    mark->position = {};
 }
 
 void SYLink::takeBackText(const void* text)
@@ -148,8 +158,9 @@ void SYLink::close()
         device->close();
     writer.carrier = nullptr;
     device = nullptr;
-    handlesOut = int(marks.size() + arrays.size()) + texts.count();
+    handlesOut = int(usedMarks + arrays.size()) + texts.count();
     marks.clear();
+    usedMarks = 0;
     arrays.clear();
     texts = {};
     writer.close();

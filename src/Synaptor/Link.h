@@ -89,7 +89,9 @@ private:
     int readError = SYErrorNone;
     std::uint64_t packetStart = 0;       // where reading stood after the last SYNewPacket
     std::uint64_t unreadablePacket = ~0; // a packet whose very first get failed
-    std::deque<std::unique_ptr<SYMark>> marks;
+    // The first ones are in use.
+    std::vector<std::unique_ptr<SYMark>> marks;
+    std::size_t usedMarks = 0;
     std::deque<LentArray> arrays;
     bool closed = false;
     int handlesOut = 0; // once it is closed

@@ -24,8 +24,9 @@ bool isCommentText(Box const& box)
 class RowChildren
 {
 public:
-    explicit RowChildren(BoxReading const& row) : reading(row), allowsNewline(row.depth > 0)
+    RowChildren(BoxReading const& row, int count) : reading(row), allowsNewline(row.depth > 0)
     {
+        children.reserve(std::size_t(count));
         // A file name, or the rest of a line, may be the first factor of a product.
         if (reading.previous->scanMode == LexicalScan::Token)
             reading.previous = LineStartLexInfo;
@@ -102,7 +103,7 @@ BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
 BoxSlot RowBox::read(BoxArguments& arguments)
 {
     BoxArguments elements = arguments.openList(TextResource::MERowBoxNotList);
-    RowChildren row(arguments.reading());
+    RowChildren row(arguments.reading(), elements.count());
     while (elements.count() > 0)
         row.add(elements.readBox(row.nextReading()));
     return row.makeRow(arguments.readOptions());

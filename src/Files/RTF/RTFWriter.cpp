@@ -22,6 +22,8 @@
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
+#include "Platform/Dialogs/Progress.h"
+#include "Platform/UserInterrupt.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 
@@ -122,14 +124,20 @@ bool isPicture(cellRecord const& cell, CellContent const& content)
 class RTFWriter
 {
 public:
+    // Empty when the user has stopped it.
     std::string write(CellList const& cells)
     {
         for (cellRecord const& cell : cells)
             indent = std::min(indent, ScaledSides(cell.style(), CellStyleCommand::CellMargins).left);
+        ProgressScope progress(u"", ProgressDelay::Short, true);
+        long done = 0;
         for (cellRecord& cell : cells) {
             body += "{\\pard";
             writeCell(cell);
             body += cell.node.next ? "\\par}\n" : "}\n";
+            if (IsUserInterrupting())
+                return {};
+            progress.show(++done, cells.size());
         }
         return header() + body + "}";
     }
