@@ -19,11 +19,18 @@ using enum CellStyleCommand;
 class PaperSearch
 {
 public:
-    explicit PaperSearch(RGBColor const& page) : page(page) {}
+    // In space edges lie on surfaces, and not on the page.
+    PaperSearch(RGBColor const& page, bool isInSpace) : page(page), isInSpace(isInSpace) {}
 
     void add(Box const& box, sCellStyle* directives);
-    void addLine(sCellStyle const* directives) { isUnseen |= isUnseenIn(directives, GraphicsColor); }
-    bool found() const { return isUnseen || (hasText && hasLightArea); }
+    void addStyle(sCellStyle const* directives) { isUnseen |= isUnseenIn(directives, GraphicsColor); }
+    void addLine(sCellStyle const* directives)
+    {
+        addStyle(directives);
+        hasLightMark |= !CellStyleSetsOption(directives, GraphicsColor);
+    }
+    // What has no colour of its own is as light as the page asks for, and cannot be seen on light areas.
+    bool found() const { return isUnseen || (hasLightMark && hasLightArea); }
 
 private:
     bool isUnseenIn(sCellStyle const* directives, CellStyleCommand color) const
@@ -34,7 +41,8 @@ private:
     void addArea(sCellStyle const* directives);
 
     RGBColor const page;
-    bool isUnseen = false, hasText = false, hasLightArea = false;
+    bool const isInSpace;
+    bool isUnseen = false, hasLightMark = false, hasLightArea = false;
 };
 
 bool isLine(Box const& primitive)
@@ -49,7 +57,10 @@ void PaperSearch::addArea(sCellStyle const* directives)
     constexpr RGBColor lightText = {0xFFFF, 0xFFFF, 0xFFFF};
     const bool hasFace = !CellStyleSetsOption(directives, DrawFrontFaces) ||
                          GetCellStyleInt(directives, DrawFrontFaces) != OptionCode::False;
-    isUnseen |= isUnseenIn(directives, hasFace ? FrontFaceColor : EdgeColor);
+    const bool hasEdge =
+        CellStyleSetsOption(directives, DrawEdges) && GetCellStyleBool(directives, DrawEdges);
+    isUnseen |= (hasFace && isUnseenIn(directives, FrontFaceColor)) ||
+                (hasEdge && (!isInSpace || !hasFace) && isUnseenIn(directives, EdgeColor));
     if (!hasFace || !CellStyleSetsOption(directives, FrontFaceColor))
         return;
     const double opacity = CellStyleSetsOption(directives, FrontFaceOpacity)
@@ -68,7 +79,7 @@ void PaperSearch::add(Box const& box, sCellStyle* directives)
     if (sCellStyle* const own = box.ownOptions())
         directives = MergeCellStyleValues(directives, own);
     if (auto const* const placed = dynamic_cast<PlacedContentBox const*>(&box)) {
-        hasText |= placed->isText();
+        hasLightMark |= placed->isText();
         isUnseen |= placed->hasLightGround();
     }
     if (dynamic_cast<PrimitiveBox const*>(&box) && !box.is(BoxTypeNumber::RasterBox))
@@ -84,7 +95,7 @@ bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page)
 {
     if (graphic.option(GraphicOption::Background).colorValue().isColor())
         return false;
-    PaperSearch search(page);
+    PaperSearch search(page, graphic.is(BoxFlag::Graphics3DRoot));
     search.add(*graphic.child(0), CellStyleWithoutValues(GetBaseCellStyle()));
     std::vector<FullFormPlusCache const*> styles = {&graphic.option(GraphicOption::AxesStyle),
                                                     &graphic.option(GraphicOption::TicksStyle)};
@@ -93,6 +104,6 @@ bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page)
             styles.push_back(&static_cast<GraphicsBox const&>(graphic).option(option));
     for (FullFormPlusCache const* const option : styles)
         if (sCellStyle const* const directives = StyleFromOptionCache(option))
-            search.addLine(directives);
+            search.addStyle(directives);
     return search.found();
 }

@@ -5,7 +5,6 @@
 
 class GraphEditRootBox;
 
-// Whether the graphic, or one within it, has lines or areas in colours that cannot be seen there, or texts
-// that stand on light ones: texts are as light as the page asks for. One that brings its own ground can be
-// seen anywhere.
+// Whether the graphic, or one within it, has colours that cannot be seen there, or light areas beside texts
+// and lines that are as light as the page asks for. One that brings its own ground can be seen anywhere.
 bool IsMadeForPaper(GraphEditRootBox const& graphic, RGBColor const& page);
