@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelService.h"
@@ -99,22 +100,31 @@ void selectControls(KernelTask const& task)
 
 // Where the caret goes on below it, unless the user looks elsewhere by now. Of what is higher than the window
 // its beginning shows.
-void showResult(KernelTask const& task)
+void showResult(cellRecord& input, cellRecord& last)
 {
-    cellRecord* const input = task.place.listedCell();
-    cellRecord* const last = task.output.lastCell.get();
-    auto* const window = input ? dynamic_cast<NotebookWindow*>(input->notebook().window()) : nullptr;
-    if (!window || !last || !task.isUsersAct)
+    Notebook& notebook = input.notebook();
+    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    if (!window || !notebook.selection.isGap() || notebook.selection.theCell != &last || !input.node.next ||
+        notebook.display->visibleRect(input).isEmpty())
         return;
-    Notebook& notebook = input->notebook();
     NotebookView& view = window->view();
-    if (!notebook.selection.isGap() || notebook.selection.theCell != last ||
-        notebook.display->visibleRect(*input).isEmpty())
-        return;
     view.scrollToSelection();
-    const std::int64_t top = notebook.cells.topOf(*input->node.next);
+    const std::int64_t top = notebook.cells.topOf(*input.node.next);
     if (top < view.scrollTop())
         view.scrollTo(top);
+}
+
+// When the kernel has time to say what is dynamic in there.
+void showResultLater(KernelTask const& task)
+{
+    const LiveRef<cellRecord> input = task.place.listedCell(), last = task.output.lastCell;
+    MainLoop* const loop = GetMainLoop();
+    if (!loop || !input || !last || !task.isUsersAct)
+        return;
+    loop->call([input, last] {
+        if (input && last && input->isLinked() && last->isLinked())
+            showResult(*input, *last);
+    });
 }
 
 bool isLastOfItsLevel(KernelTask const& task)
@@ -171,7 +181,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
         ResetDebugger(kernel);
     leaveEmptyLevel(*kernel);
     selectControls(*task);
-    showResult(*task);
+    showResultLater(*task);
     showTiming(*task);
     ShowSyntaxError(*task);
     if (isLast)
