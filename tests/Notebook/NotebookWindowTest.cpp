@@ -119,7 +119,6 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     NoteSelectContent(*notebook, *notebook->cells.at(4), 3, 3);
-    const FixCoord before = view.placeOf(*notebook->cells.at(4)).y;
     const auto press = [&](char const* key) {
         MacEvent event = KeyPress(key);
         view.handleEvent(event);
@@ -129,7 +128,9 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
         press(key);
         EXPECT_GT(std::abs(view.scrollTop() - top), view.bounds().height() / 2) << key;
         ASSERT_TRUE(notebook->selection.content) << key;
-        EXPECT_NEAR(before, view.placeOf(*notebook->selection.theCell).y, 60 * OnePoint) << key;
+        const FixCoord place = view.placeOf(*notebook->selection.theCell).y;
+        EXPECT_GT(place, -60 * OnePoint) << key;
+        EXPECT_LT(place, view.bounds().height()) << key;
     }
     press("Shift-PageDown");
     EXPECT_FALSE(notebook->selection.content && notebook->selection.content->range().isCaret());

@@ -174,30 +174,32 @@ bool isControlWithKeys(Box* box)
     return AsControl(box) && TakesKeys(*AsControl(box));
 }
 
-// The blanks beside a control are selected with it. Null where there is more.
-Box* controlAmongBlanks(Selection const& selection)
+// The blanks beside a button are selected with it. Null where there is more.
+Box* buttonAmongBlanks(Selection const& selection)
 {
-    const auto find = [&](auto const& judge) {
-        return FindBoxFromEdge(*selection.root, selection.left(), selection.last(), true, judge).box;
-    };
-    Box const* const control = find([](Box const& box) {
-        return isControlWithKeys(const_cast<Box*>(&box)) ? BoxAnswer::Take : BoxAnswer::LookInside;
+    const int left = selection.left(), right = selection.last();
+    const FoundBox button = FindBoxFromEdge(*selection.root, left, right, true, [](Box const& box) {
+        Box* const found = const_cast<Box*>(&box);
+        return isControlWithKeys(found) && AsControl(found)->isButton() ? BoxAnswer::Take
+                                                                        : BoxAnswer::LookInside;
     });
-    Box const* const other = find([&](Box const& box) {
+    if (!button || button.right > right)
+        return nullptr;
+    const FoundBox other = FindBoxFromEdge(*selection.root, left, right, true, [&](Box const& box) {
         const bool isBlank = box.getLexInfo() && box.getLexInfo()->type() == eWhitespace;
-        return isBlank || &box == control ? BoxAnswer::Skip
-               : box.childCount() == 0    ? BoxAnswer::Take
-                                          : BoxAnswer::LookInside;
+        return isBlank || &box == button.box ? BoxAnswer::Skip
+               : box.childCount() == 0       ? BoxAnswer::Take
+                                             : BoxAnswer::LookInside;
     });
-    return other ? nullptr : const_cast<Box*>(control);
+    return other ? nullptr : const_cast<Box*>(button.box);
 }
 
 // One that is all of its cell or module is selected with that.
 ControlBox* controlIn(Selection& selection)
 {
     Box* selected = selection.selectedBox();
-    if (Box* const control = selection.isRange() ? controlAmongBlanks(selection) : nullptr)
-        return AsControl(control);
+    if (Box* const button = selection.isRange() ? buttonAmongBlanks(selection) : nullptr)
+        return AsControl(button);
     const auto isControl = isControlWithKeys;
     while (selected && !isControl(selected) && selected->childCount() == 1 && selected->child(0) &&
            selected->child(0)->nChars == selected->nChars)
