@@ -1,5 +1,6 @@
 #include "Images/ImageFiles.h"
 
+#include "Drawing/DrawingSurface.h"
 #include "Foundation/NData.h"
 
 #include <algorithm>
@@ -11,6 +12,8 @@
 #include <QSaveFile>
 
 namespace {
+
+constexpr double PointsPerMeter = 72 / 0.0254;
 
 // How the toolkit calls the formats; null for none.
 const char* nameOf(FileFormat format)
@@ -93,7 +96,11 @@ bool writeImage(const NBitmap* bitmap, QIODevice& device, FileFormat format)
     const char* const name = nameOf(format);
     if (!name || !bitmap || !bitmap->pixels)
         return false;
-    QImage const& image = bitmap->pixels->image();
+    QImage image = bitmap->pixels->image();
+    if (const double scale = bitmap->pixels->getGWorld()->scale(); scale != 1) {
+        image.setDotsPerMeterX(int(std::lround(scale * PointsPerMeter)));
+        image.setDotsPerMeterY(image.dotsPerMeterX());
+    }
     const bool losesOpacity = format == FileFormat::JPEG && image.hasAlphaChannel();
     return QImageWriter(&device, name).write(losesOpacity ? overWhite(image) : image);
 }
@@ -134,6 +141,13 @@ bool IsTooLargeImage(std::string_view bytes)
 std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes)
 {
     return [image = withReader(bytes, decode)] { return bitmapOf(image); };
+}
+
+double PixelsPerPoint(NBitmap const& bitmap)
+{
+    constexpr double ofScreens = 96.0 / 72;
+    const double density = bitmap.pixels->image().dotsPerMeterX() / PointsPerMeter;
+    return density > ofScreens + 0.01 ? density : 1;
 }
 
 FERef<NBitmap> ImportBitmapFromData(const NData* data)

@@ -243,7 +243,35 @@ TEST_F(Documents, postScriptMixesTranslucentPicturesWithThePaper)
                          "\n808080\n"));
 }
 
-// Viewers of documents neither kern nor join what layout has set apart.
+// Photographs take as much room as people see of them, all else keeps its pixels.
+TEST_F(Documents, pdfMakesPhotographsSmaller)
+{
+    constexpr int width = 1200, height = 900;
+    std::size_t sizes[2];
+    for (const bool isPhotograph : {false, true}) {
+        const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
+        std::uint32_t noise = 1;
+        for (int i = 0; i < width * height; ++i) {
+            noise = noise * 1664525 + 1013904223;
+            const std::uint32_t grey = std::uint32_t(i % width / 8) + (noise >> 28), other = noise >> 31;
+            SetBitmapPixel(bitmap.get(), std::uint32_t(i % width), std::uint32_t(i / width),
+                           0xFF000000 | (isPhotograph ? grey * 0x10101
+                                         : i % 7 == 0 ? other
+                                                      : 0));
+        }
+        PDFGraphics graphics(nullptr);
+        const std::string pdf = written(graphics, [&] {
+            graphics.drawBitmapF(bitmap.get(), {0, 144, 108, 0});
+        });
+        sizes[isPhotograph] = pdf.size();
+        const std::string images = asked("pdfimages -list % | tail -1", pdf);
+        EXPECT_EQ(contains(images, " jpeg "), isPhotograph) << images;
+        EXPECT_TRUE(contains(images, isPhotograph ? " 600   450 " : " 1200   900 ")) << images;
+    }
+    EXPECT_LT(sizes[1], 150'000u);
+}
+
+// Whatever fonts the reader has, and though viewers kern and join letters.
 TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
 {
     sNoteFont* const font = fontOf("TeX Gyre Pagella");
@@ -254,6 +282,7 @@ TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
         graphics.drawUnicodeTextAtPoint(text, corner);
     });
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
+    EXPECT_FALSE(contains(svg, "font-family"));
     EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
     const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str());
     ASSERT_TRUE(picture);
@@ -340,9 +369,8 @@ TEST_F(Documents, svgHoldsNoMarkupOfOthers)
         graphics.drawUnicodeTextAtPoint(u"<b> &\x01\xFFFF \xD835", corner);
     });
     EXPECT_TRUE(contains(svg, "<!--a - -> b - -->")) << svg;
-    EXPECT_TRUE(contains(svg, "font-family='DejaVu Sans&#39; onload=&#39;x&lt;&amp;, ")) << svg;
-    EXPECT_TRUE(contains(svg, ">&lt;b&gt; </tspan>")) << svg;
-    EXPECT_TRUE(contains(svg, ">\xEF\xBF\xBD</tspan>")) << svg;
+    EXPECT_TRUE(contains(svg, " aria-label='&lt;b&gt; &amp; \xEF\xBF\xBD'>")) << svg;
+    EXPECT_FALSE(contains(svg, "onload")) << svg;
     EXPECT_EQ(asked("python3 -c 'import sys, xml.dom.minidom as m; m.parse(sys.argv[1])' %", svg), "");
 }
 

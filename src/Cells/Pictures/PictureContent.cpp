@@ -749,8 +749,9 @@ CellHandle MakePictureCell(FERef<NBitmap> const& picture, Notebook& notebook)
         return nullptr;
     CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
     const NRect size = BitmapSizeRect(picture.get());
-    cell->setOwnStyle(
-        SetCellStylePoint(cell->ownStyle(), CellStyleCommand::ImageSize, {size.right, size.bottom}));
+    const double density = PixelsPerPoint(*picture);
+    cell->setOwnStyle(SetCellStylePoint(cell->ownStyle(), CellStyleCommand::ImageSize,
+                                        {FixCoord(size.right / density), FixCoord(size.bottom / density)}));
     cell->content = std::make_unique<PictureContent>(*cell, CompressInThread(*picture),
                                                      FERef<BitmapPicture>::make(picture));
     return cell;

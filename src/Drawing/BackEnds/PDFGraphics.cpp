@@ -19,7 +19,34 @@
 namespace {
 
 // The program's own units, so that no coordinate is rounded.
-constexpr int unitsToInch = 72 * FixCoordsPerPoint;
+constexpr int pointsToInch = 72, unitsToInch = pointsToInch * FixCoordsPerPoint;
+
+// Large, and hardly two neighbours have the same colour, as they have in drawings and screenshots.
+bool isPhotograph(QImage const& image)
+{
+    constexpr int smallest = 250'000, tests = 64;
+    constexpr double mostEqual = 0.3;
+    if (image.hasAlphaChannel() || image.depth() != 32 || image.width() * double(image.height()) < smallest)
+        return false;
+    int equal = 0;
+    for (int row = 0; row < tests; ++row)
+        for (int column = 0; column < tests; ++column) {
+            const int x = int((image.width() - 1) * double(column) / tests);
+            const int y = int((image.height() - 1) * double(row) / tests);
+            equal += image.pixel(x, y) == image.pixel(x + 1, y);
+        }
+    return equal < mostEqual * tests * tests;
+}
+
+// As fine as people see it on paper.
+QImage reducedFor(QSizeF const& inches, QImage const& photograph)
+{
+    constexpr double pixelsToInch = 300;
+    const QSize size = (inches * pixelsToInch).toSize().expandedTo({1, 1});
+    return size.width() < photograph.width() && size.height() < photograph.height()
+               ? photograph.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+               : photograph;
+}
 
 }
 
@@ -177,8 +204,18 @@ void PDFGraphics::fillPolygon(std::span<NPoint const> points, RGBColor const* co
 
 void PDFGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {
-    if (bitmap && beginElement(FloatRectToNRect(rect)))
-        readyPainter().drawBitmap(*getState(), *bitmap, rect);
+    if (!bitmap || !bitmap->pixels || !beginElement(FloatRectToNRect(rect)))
+        return;
+    if (!isPhotograph(bitmap->pixels->image()))
+        return readyPainter().drawBitmap(*getState(), *bitmap, rect);
+    const double scale = getState()->transform().lengthScale() / pointsToInch;
+    const QSizeF inches = QSizeF(rect.right - rect.left, rect.bottom - rect.top) * scale;
+    const FERef<NBitmap> reduced = NBitmap::create(reducedFor(inches, bitmap->pixels->image()));
+    // The toolkit writes it as a photograph then.
+    QPainter& painter = document->surface.painter();
+    painter.setRenderHint(QPainter::LosslessImageRendering, false);
+    readyPainter().drawBitmap(*getState(), *reduced, rect);
+    painter.setRenderHint(QPainter::LosslessImageRendering);
 }
 
 void PDFGraphics::drawPath_(NGConcretePath const& path, bool stroke, bool fill)

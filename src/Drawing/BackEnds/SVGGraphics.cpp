@@ -1,7 +1,6 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
-#include "Drawing/Fonts/FontFamilies.h"
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
@@ -56,28 +55,6 @@ std::string characterText(std::u16string_view characters)
     return escapedForXML(ToUTF8(text));
 }
 
-char const* fontWeight(int code)
-{
-    switch (code) {
-    case -10000:
-        return "200";
-    case -9999:
-        return "100";
-    case -9997:
-        return "300";
-    case -9990:
-        return "600";
-    case BoldFontWeight:
-        return "bold";
-    case -9986:
-        return "800";
-    case -9985:
-        return "900";
-    default:
-        return nullptr;
-    }
-}
-
 }
 
 ColorMode SVGGraphics::colorMode(bool, bool)
@@ -95,6 +72,7 @@ void SVGGraphics::startPage(NRect const& page, int index)
                    "<svg version='1.1' xmlns='http://www.w3.org/2000/svg' "
                    "xmlns:xlink='http://www.w3.org/1999/xlink' width='",
                    width, "pt' height='", height, "pt' viewBox='0 0 ", width, ' ', height, "'>\n");
+    shapesPlace = shapesPlace == 0 ? output.view().size() : shapesPlace;
     output.put("<g transform='translate(", -FixCoordToPoints(page.left), ", ", -FixCoordToPoints(page.top),
                ")'>\n");
 }
@@ -108,7 +86,10 @@ void SVGGraphics::endPage(int index)
 
 void SVGGraphics::endDocument(int pages)
 {
-    output.put("</svg>\n");
+    std::string document = output.take();
+    if (!letters.empty())
+        document.insert(shapesPlace, "<defs>\n" + letterShapes.take() + "</defs>\n");
+    output.put(document, "</svg>\n");
     ConversionGraphics::endDocument(pages);
 }
 
@@ -206,72 +187,37 @@ void SVGGraphics::putTransform(Transform2D const& transform)
                transform.tx, ' ', transform.ty, ")'");
 }
 
-void SVGGraphics::putFontStyle(sNoteFont const* font)
+int SVGGraphics::letterOf(MacBaseFont const& face, int code, NGConcretePath const& outline)
 {
-    output.put(" font-family='", escapedForXML(GetNoteFontFamily(font)));
-    // Whoever lacks the font as well takes the one that was measured.
-    if (std::string const& measured = PlatformFamily(GetNoteFontFamily(font), GetFontCharacter(font));
-        measured != GetNoteFontFamily(font))
-        output.put(", ", escapedForXML(measured));
-    output.put("' font-size='", FixCoordToPoints(GetNoteFontSize(font)) * GetNoteFontMagnificationRatio(font),
-               '\'');
-    if (char const* weight = fontWeight(GetNoteFontWeight(font)))
-        output.put(" font-weight='", weight, '\'');
-    if (GetNoteFontSlant(font) == ItalicFontSlant)
-        output.put(" font-style='italic'");
-    else if (GetNoteFontSlant(font) == ObliqueFontSlant)
-        output.put(" font-style='oblique'");
+    const auto [place, isNew] =
+        letters.try_emplace({face.postScriptName(), face.size(), code}, int(letters.size()));
+    if (isNew)
+        letterShapes.put("<path id='l", place->second, "' d='").putPath(outline).put("'/>\n");
+    return place->second;
 }
 
 void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
-    sNoteFont const* font = getState()->getFont();
-    if (!hasTextCharacters(font))
-        return NGraphics::drawText_(characters, point);
-    if (drawSpacedText(characters, point) || !beginText(characters, point))
+    if (!beginText(characters, point))
         return;
     openClipGroup();
-    output.put("<text xml:space='preserve' style='font-kerning:none;font-variant-ligatures:none'");
-    const Transform2D placement = textPlacement(point);
-    const bool isTurned = placement.hasLinearPart();
-    if (isTurned)
-        putTransform(placement);
-    putFontStyle(font);
+    output.put("<g");
+    putTransform(textPlacement(point));
     putFill(TypedColorToRGBColor(getState()->getColor()), getState()->getOpacity());
+    if (hasTextCharacters(getState()->getFont()))
+        output.put(" aria-label='", characterText(characters), '\'');
     output.put('>');
-    putCharacters(characters, isTurned ? NPoint() : getState()->transform().mapFixPoint(point));
-    output.put("</text>\n");
-}
-
-// Many viewers kern and join letters whatever they are told. So every word has a place of its own, and within
-// it each letter that they would move.
-void SVGGraphics::putCharacters(std::u16string_view characters, NPoint const& origin)
-{
     MeasuredFont& font = MeasurementsOf(getState()->getFont());
-    const auto put = [&](std::size_t start, std::size_t end, FixCoord x) {
-        if (end > start)
-            output.put("<tspan x='", FixCoordToPoints(origin.x + x), "' y='", FixCoordToPoints(origin.y),
-                       "'>", characterText(characters.substr(start, end - start)), "</tspan>");
-    };
-    std::size_t start = 0, at = 0;
-    FixCoord startX = 0, x = 0;
-    char32_t last = 0;
-    int lastComponent = 0;
-    ForEachCharacter(characters, [&](char32_t character, int units) {
-        const int component = font.glyph(character).component;
-        const bool goesOn = component == lastComponent && (last != ' ' || character == ' ') &&
-                            font.component(component).leavesApart(last, character);
-        if (at > start && !goesOn) {
-            put(start, at, startX);
-            start = at;
-            startX = x;
-        }
-        last = character;
-        lastComponent = component;
-        x += font.advance(character);
-        at += std::size_t(units);
+    FixCoord x = 0;
+    ForEachCharacter(characters, [&](char32_t character, int) {
+        const CharacterGlyph glyph = font.glyph(character);
+        MacBaseFont& face = font.component(glyph.component);
+        if (const FERef<NGConcretePath> outline = face.outline(glyph.code); outline && !outline->isEmpty())
+            output.put("<use xlink:href='#l", letterOf(face, int(glyph.code), *outline), "' x='",
+                       FixCoordToPoints(x), "'/>");
+        x += font.advance(character) + ExtraGlyphSpacing;
     });
-    put(start, at, startX);
+    output.put("</g>\n");
 }
 
 void SVGGraphics::paintRect_(FloatRect const& rect)

@@ -1,8 +1,14 @@
-// Writes SVG documents. Shapes are written in the coordinates of the page; only text and pictures under a
-// transform carry one.
+// Writes SVG documents. Shapes are written in the coordinates of the page; only text and pictures carry a
+// transform. Letters are shapes too, defined once each: few readers have the fonts.
 #pragma once
 
 #include "Drawing/BackEnds/ConversionGraphics.h"
+
+#include <map>
+#include <string>
+#include <tuple>
+
+class MacBaseFont;
 
 class SVGGraphics final : public ConversionGraphics
 {
@@ -35,9 +41,12 @@ private:
     void putStroke();
     void putPolygon(std::span<NPoint const> points, RGBColor const* color, bool hasFrame);
     void putTransform(Transform2D const& transform);
-    void putFontStyle(sNoteFont const* font);
-    void putCharacters(std::u16string_view characters, NPoint const& origin);
+    int letterOf(MacBaseFont const& face, int code, NGConcretePath const& outline);
 
+    // By their font, its size and their number in it.
+    std::map<std::tuple<std::string, FixCoord, int>, int> letters;
+    DocumentText letterShapes;
+    std::size_t shapesPlace = 0;
     NRect groupClip = LargeNRect;
     bool isGroupOpen = false;
     int clipCount = 0;

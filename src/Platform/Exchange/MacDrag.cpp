@@ -37,6 +37,7 @@ constexpr struct
     {Flavor::Picture, "image/webp", false},
     {Flavor::Picture, "image/bmp", false},
     {Flavor::TIFF, "image/tiff"},
+    {Flavor::SVG, "image/svg+xml"},
     {Flavor::PostScript, "application/postscript"},
     {Flavor::Sound, "audio/x-wav"},
     {Flavor::Sound, "audio/wav"},

@@ -26,7 +26,8 @@ enum class Flavor : std::uint8_t
     Sound, // WAV
     Movie,
     Files, // paths, a line each
-    HelpTopic
+    HelpTopic,
+    SVG
 };
 
 struct MacDragFlavor
