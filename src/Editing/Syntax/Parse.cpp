@@ -809,8 +809,7 @@ void Parser::connectOperands()
             ? InvisibleStatementLexInfo
             : InvisibleProductFor(SpaceClassOf(info));
     reduceFor(sign);
-    if (settings.collapsesWhitespace && depth < 0 && sign != InvisibleStatementLexInfo &&
-        isBlank(*spaces.front())) {
+    if (settings.collapsesWhitespace && depth < 0 && !isNewline(info) && isBlank(*spaces.front())) {
         moveCursor(characters, 1 - spaces.front()->nChars);
         spaces.front() = MakeSpaceToken();
     }
@@ -905,12 +904,11 @@ void Parser::shiftSpace(BoxSlot&& box, LexicalInfo const* info)
     push(std::move(box), info);
 }
 
-// Takes away the space before the next token where it means nothing.
+// Takes away the space before the next token where it means nothing. Lines stay as they were written.
 void Parser::trimSpace(Box const& next, LexicalInfo const* info)
 {
     if (!settings.collapsesWhitespace || depth >= 0 || top == stackSize() || !isBlank(*line.leftBox()))
         return;
-    const bool endsLine = topInfo == SemicolonLexInfo && LexInfoOf(*line.leftBox()) == NewlineLexInfo;
     const std::u16string_view before =
         top > 0 ? line.leftBoxes()[std::size_t(top) - 1]->characters() : std::u16string_view();
     // 1` +2 is a sum, 1`+2 a number.
@@ -918,7 +916,7 @@ void Parser::trimSpace(Box const& next, LexicalInfo const* info)
         before == u"\\" ||
         (topInfo == MarkedNumberLexInfo && before.ends_with(u'`') &&
          (info == NumberLexInfo || info == PlusMinusLexInfo || next.characters().starts_with(u'-')));
-    if (endsLine || keepsApart)
+    if (isNewline(LexInfoOf(*line.leftBox())) || keepsApart)
         return;
     BoxSlot const space = std::move(takeStack(stackSize() - 1).front());
     moveCursor(characters, -space->nChars);

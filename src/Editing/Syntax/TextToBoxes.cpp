@@ -326,6 +326,7 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool i
     if (isImport) {
         converted = WithRawForms(withExponents(converted));
         RemoveLineContinuations(converted);
+        converted.resize(converted.find_last_not_of(u'\n') + 1); // terminals end each text with one
     }
     return TokenizeAndCreate(converted, style, {.isImport = isImport});
 }
