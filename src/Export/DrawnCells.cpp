@@ -75,7 +75,7 @@ DrawnCells::Ink DrawnCells::ink() const
     });
     {
         const DrawingPurposeScope purpose(DrawingPurpose::CellPDF);
-        draw(graphics);
+        sheet->draw(graphics, area());
     }
     SetAnnotationCollector(nullptr);
     ink.bounds = graphics.getBounds();
@@ -85,7 +85,9 @@ DrawnCells::Ink DrawnCells::ink() const
 
 void DrawnCells::draw(NGraphics& graphics) const
 {
-    sheet->draw(graphics, area());
+    const NRect shown = area();
+    FillPage(graphics, *copy, {0, 0, CeilToPoint(shown.width()), CeilToPoint(shown.height())});
+    sheet->draw(graphics, shown);
 }
 
 // Pictures show controls as the screen does, unless these are made for something dark.

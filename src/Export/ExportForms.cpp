@@ -1,16 +1,20 @@
 #include "Export/ExportForms.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/InlineHost.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
+#include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -152,6 +156,12 @@ std::string tiff(DrawnCells const& cells)
     return bytesOf(ExportBitmapToData(cells.bitmap().get(), FileFormat::TIFF));
 }
 
+std::string quickdrawPicture(DrawnCells const& cells)
+{
+    const FERef<NBitmap> bitmap = cells.bitmap();
+    return bitmap ? WritePICT(*bitmap, 1) : std::string();
+}
+
 bool wantsPreview()
 {
     return CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::ConversionOptionsExportOptions, "EPS",
@@ -241,7 +251,7 @@ constexpr ExportForm Forms[] = {
 
     {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, true, InFiles},
     {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, true, Always},
-    {"SVG", SVG, {}, FileFormat::SVG, {}, document<FileFormat::SVG>, true},
+    {"SVG", SVG, Flavor::SVG, FileFormat::SVG, {}, document<FileFormat::SVG>, true},
     {"PostScript", {}, {}, {}, {}, postScript<PostScriptOutput::ShiftedFragment>, false, Always},
     {"PostScript2", {}, {}, {}, {}, postScript<PostScriptOutput::Fragment>, false, Always},
     {"InputForm", {}, {}, {}, {}, drawnPrimitives},
@@ -251,12 +261,35 @@ constexpr ExportForm Forms[] = {
     {"", PICTEmbeddedPS, Flavor::Picture, FileFormat::PNG, {}, picture},
     {"", QGF, Flavor::Picture, FileFormat::PNG, {}, picture},
     {"", TIFF, Flavor::TIFF, FileFormat::TIFF, {}, tiff},
+    {"PICT", {}, {}, {}, {}, quickdrawPicture},
     {"GIF", {}, {}, FileFormat::GIF, {}, opaque<gif>},
     {"PPM", {}, {}, {}, {}, opaque<pixmap<false>>},
     {"PGM", {}, {}, {}, {}, opaque<pixmap<true>>},
     {"Bitmap", {}, {}, {}, {}, opaque<bitmapText>},
     {"QGF", {}, {}, {}, {}, opaque<bitmapText>},
 };
+
+}
+
+namespace {
+
+// With its bullet or number before it, and that of an equation behind it.
+std::u16string withLabels(cellRecord& cell, std::u16string text)
+{
+    UpdateAttachedCells(cell);
+    if (!cell.attached || text.empty())
+        return text;
+    const auto label = [&](AttachedCells::Place place) {
+        CellHandle const& attached = cell.attached->cells[place];
+        return attached ? TextOfCell(*attached) : std::u16string();
+    };
+    const auto join = [](std::u16string before, char16_t between, std::u16string const& behind) {
+        return before.empty() || behind.empty() ? before + behind : before + between + behind;
+    };
+    text = join(join(label(AttachedCells::Dingbat), u' ', label(AttachedCells::LeftLabel)), u' ', text);
+    text = join(std::move(text), u' ', label(AttachedCells::RightLabel));
+    return join(join(label(AttachedCells::TopLabel), u'\n', text), u'\n', label(AttachedCells::BottomLabel));
+}
 
 }
 
@@ -271,7 +304,10 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
             text += between;
         if (hasLabels && !cell.label.empty())
             text += ToUTF8(cell.label) + " ";
-        text += ToUTF8(ExportedText(TextOfCell(cell, use), cell.style()));
+        std::u16string own = TextOfCell(cell, use);
+        if (use == TextUse::Reading && !clipboard.holdsPiece())
+            own = withLabels(cell, std::move(own));
+        text += ToUTF8(ExportedText(std::move(own), cell.style()));
     }
     return text;
 }
@@ -282,6 +318,13 @@ bool IsFormulaForKernel(Clipboard const& clipboard)
     cellRecord* const cell = clipboard.cells().first();
     return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
            services.kernelForCell(*cell) && (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
+}
+
+bool IsGraphicAlone(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    BoxDataBox const* const root = scope.shown().boxTree();
+    return IsGraphicsType(cell.type) || (root && StripWrapperBoxes(root->content())->isGraphicsRoot());
 }
 
 std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)

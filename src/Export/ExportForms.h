@@ -47,6 +47,8 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
                         bool hasLabels = false);
 // Whether it is one formula, and a kernel runs that can write it as MathML: none is started for a copy.
 bool IsFormulaForKernel(Clipboard const& clipboard);
+// Without any words in it or beside it.
+bool IsGraphicAlone(cellRecord& cell);
 std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell);
 
 struct RenderedForm

@@ -1,6 +1,7 @@
 #include "Export/Looks.h"
 
 #include "Cells/Layout/CellLengths.h"
+#include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellDrawing.h"
@@ -23,4 +24,11 @@ bool LookAsInDocuments(Notebook& copy)
         copy.setOwnStyle(
             SetCellStyleExpr(copy.ownStyle(), ScreenStyleEnvironment, MakeStringExpr("Working").get(), true));
     return isDark;
+}
+
+void FillPage(NGraphics& graphics, Notebook& copy, NRect const& page)
+{
+    TypedColor const& background = copy.style()->font->background;
+    if (background.isColor())
+        graphics.fillBackgroundRect(page, background, copy.windowFrame());
 }

@@ -1,8 +1,13 @@
 // How a copied notebook looks to others, whatever its window is like. A display comes after.
 #pragma once
 
+#include "Foundation/Geometry.h"
+
+class NGraphics;
 class Notebook;
 
 void LookAsOnPaper(Notebook& copy);
 // As in its window, but never light on dark. True when it was.
 bool LookAsInDocuments(Notebook& copy);
+// With the notebook's own colour; cells only fill what they take of it.
+void FillPage(NGraphics& graphics, Notebook& copy, NRect const& page);

@@ -125,9 +125,10 @@ bool holdsGraphic(cellRecord& cell)
 // Formulas alone are words for a word processor, not pictures among its words.
 ClipboardFormat richFormOf(Clipboard const& clipboard)
 {
-    const bool isTypeset = std::ranges::all_of(
-        clipboard.cells(), [](cellRecord const& cell) { return cell.type == CellType::Typeset; });
-    return isTypeset ? PlainRTF : RTF;
+    const bool isWords = std::ranges::all_of(clipboard.cells(), [](cellRecord& cell) {
+        return cell.type == CellType::Typeset && !holdsGraphic(cell);
+    });
+    return isWords ? PlainRTF : RTF;
 }
 
 }
@@ -149,12 +150,12 @@ std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)
         offer(*preferred->flavor);
     const bool hasGraphic =
         std::ranges::any_of(clipboard.cells(), [](cellRecord& cell) { return holdsGraphic(cell); });
-    if (std::ranges::any_of(clipboard.cells(), isReadAsText)) {
+    if (std::ranges::any_of(clipboard.cells(), isReadAsText))
         offer(Flavor::RichText);
-        if (!hasGraphic && IsFormulaForKernel(clipboard))
-            offer(Flavor::MathML);
+    if (!hasGraphic && IsFormulaForKernel(clipboard))
+        offer(Flavor::MathML);
+    if (!std::ranges::all_of(clipboard.cells(), IsGraphicAlone))
         offer(Flavor::Text);
-    }
     if (!SoundsOfCell(*clipboard.cells().first()).empty())
         offer(Flavor::Sound);
     if (hasGraphic) {

@@ -253,6 +253,7 @@ void PrintedPages::draw(NGraphics& graphics, PrintedSheet const& sheet, NPoint g
     headers->prepare(sheet.page);
     const PortScope port(graphics);
     const DrawingPurposeScope purpose(DrawingPurpose::PrintedPage);
+    FillPage(graphics, *copy, {0, 0, given.x, given.y});
     graphics.gsave();
     graphics.concatTransform(placedOn(given, PaperFor(copy->style())));
     drawPieces(graphics, sheet);

@@ -8,6 +8,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookVariables.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/VXRec.h"
 
@@ -103,10 +104,17 @@ void loadWhatCounts(cellRecord& cell)
         const CellScope scope(cell);
 }
 
+Changes copiedCounters(cellRecord const& cell)
+{
+    auto const& copied = cell.notebook().variables().copiedCounters;
+    auto const found = copied.empty() ? copied.end() : copied.find(cell.number);
+    return found == copied.end() ? Changes() : found->second;
+}
+
 Changes changesOf(cellRecord& cell)
 {
     loadWhatCounts(cell);
-    Changes changes;
+    Changes changes = copiedCounters(cell);
     appendOwnOptions(changes, cell);
     if (VXRec const* const text = cell.content ? cell.content->styledText() : nullptr)
         appendRuns(changes, cell, *text, 0, text->length());
@@ -147,8 +155,10 @@ Changes changesUpTo(cellRecord& cell, bool withContent)
         if (i > 0 || withContent)
             append(changes, changesOf(*way[i]));
     }
-    if (!withContent)
+    if (!withContent) {
+        append(changes, copiedCounters(cell));
         appendOwnOptions(changes, cell);
+    }
     return changes;
 }
 
@@ -251,6 +261,15 @@ std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell)
         for (CounterChange const& change : changesUpTo(outermost, true))
             values.emplace_back(change.name, change.value);
     return values;
+}
+
+std::vector<CounterChange> CountersBefore(cellRecord& cell)
+{
+    Changes counters = cell.node.previous ? changesUpTo(*cell.node.previous, true) : Changes();
+    append(counters, copiedCounters(cell));
+    for (CounterChange& counter : counters)
+        counter.isSet = true;
+    return counters;
 }
 
 std::vector<char const*> CountersOfStyle(sCellStyle const* style)

@@ -2,10 +2,12 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
+#include "Notebook/CellCounters.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookVariables.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -45,10 +47,13 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
         return;
     BecomeCopyOf(originals.front()->notebook(), notebook);
     Copies copies;
+    cellRecord const* last = nullptr;
     for (cellRecord* const original : originals) {
         cellRecord& copy = notebook.cells.insertBehind(DuplicateUnchanged(*original, notebook));
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
+        if (std::exchange(last, original) != original->node.previous)
+            notebook.variables().copiedCounters[copy.number] = CountersBefore(*original);
     }
     // What is left of a group must not hide what it comes to stand before.
     for (cellRecord* const original : originals)

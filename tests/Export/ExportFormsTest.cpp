@@ -1,6 +1,7 @@
 // What other programs get of cells, and what comes back from them.
 #include "Export/ExportForms.h"
 #include "Cells/CellOperations.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Export/OfferedFlavors.h"
@@ -8,10 +9,13 @@
 #include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
+#include <algorithm>
+#include <array>
 #include <gtest/gtest.h>
 
 namespace {
@@ -161,4 +165,97 @@ TEST(ExportForms, KnowTheAreasOfAnnotations)
     EXPECT_GT(sides->partReal(1, 1), 10);
     EXPECT_LE(sides->partReal(1, 2), FixCoordToPoints(drawn.area().right) + 1);
     EXPECT_GE(sides->partReal(2, 2), -1);
+}
+
+// Nobody who pastes into a mail wants to read code of boxes.
+TEST(ExportForms, GivePeopleWords)
+{
+    constexpr struct
+    {
+        char const *cell, *text;
+    } cases[] = {
+        {R"~(Cell[BoxData[RowBox[{SubscriptBox["b", "n"], "=", FractionBox["2", "L"], SubsuperscriptBox["∫", "0", "L"],
+            RowBox[{"f", "(", "x", ")"}], SqrtBox[RowBox[{"x", "+", "1"}]]}]], "Output"])~",
+         "b_n=2/L ∫_0^L f(x) √(x+1)"},
+        {R"~(Cell[BoxData[RowBox[{UnderoverscriptBox["∑", RowBox[{"n", "=", "1"}], "∞"], SuperscriptBox["x",
+            RowBox[{"-", "n"}]], OverscriptBox["y", "^"], SuperscriptBox["f", "′"]}]], "Output"])~",
+         "∑_(n=1)^∞ x^(-n) y\u0302f′"},
+        {R"~(Cell[BoxData[RowBox[{SqrtBox["x"], "+", SubscriptBox["a", "1"]}]], "Input"])~",
+         "Sqrt[x]+Subscript[a, 1]"},
+        {R"~(Cell[BoxData[GridBox[{{"1", "2"}, {FractionBox["a", "b"], "4"}}]], "Output"])~", "1\t2\na/b\t4"},
+        {R"~(Cell[BoxData[RowBox[{"{", GraphicsBox[{CircleBox[{0, 0}]}], ",", SliderBox[0.5], ",", FrameBox["q"],
+            "}"}]], "Output"])~",
+         "{,,q}"},
+        {R"~(Cell["one", "Item"], Cell["two", "ItemNumbered"], Cell["three", "ItemNumbered"],
+            Cell[BoxData["x"], "DisplayFormulaNumbered"])~",
+         "• one\n\n1. two\n\n2. three\n\nx (1)"},
+    };
+    for (auto const& [cell, text] : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
+        Clipboard copied;
+        copyAll(*notebook, copied);
+        EXPECT_EQ(RenderFlavor(copied, Flavor::Text), text);
+    }
+}
+
+// Also when those before them stay behind.
+TEST(ExportForms, KeepTheNumbersOfCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["a", "ItemNumbered"], Cell["b", "ItemNumbered"], Cell["c", "ItemNumbered"], Cell["d", "ItemNumbered"])");
+    Clipboard copied, again;
+    copied.setCells({notebook->cells.at(1), notebook->cells.at(3)});
+    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "2. b\n\n4. d");
+    again.setCells({copied.cells().last()});
+    EXPECT_EQ(RenderFlavor(again, Flavor::Text), "4. d");
+}
+
+TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
+{
+    const auto flavorsOf = [](char const* cells, std::string& rich) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        Clipboard copied;
+        copyAll(*notebook, copied);
+        rich = RenderFlavor(copied, Flavor::RichText).value_or("");
+        return FlavorsOf(copied);
+    };
+    std::string rich;
+    constexpr char const* graphic = R"(Cell[BoxData[GraphicsBox[{CircleBox[{0, 0}]}]], "Output"])";
+    const std::vector<Flavor> alone = flavorsOf(graphic, rich);
+    EXPECT_NE(rich.find("\\pict"), rich.npos);
+    EXPECT_EQ(std::ranges::count(alone, Flavor::Text), 0);
+    flavorsOf((std::string(R"(Cell[BoxData["plot"], "Input"],)") + graphic).c_str(), rich);
+    EXPECT_NE(rich.find("plot"), rich.npos);
+    EXPECT_NE(rich.find("\\pict"), rich.npos);
+    flavorsOf(Formula, rich);
+    EXPECT_EQ(rich.find("\\pict"), rich.npos);
+}
+
+// As large there as here.
+TEST(ExportForms, SayHowLargePicturesAre)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    const std::optional<std::string> picture = RenderFlavor(copied, Flavor::Picture);
+    ASSERT_TRUE(picture);
+    const CellHandle read = MakePictureCell(FileFormat::PNG, *picture, *notebook);
+    const NPoint size = GetCellStylePoint(read->ownStyle(), CellStyleCommand::ImageSize);
+    EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(DrawnCells(copied.notebook(), {}).area().width()),
+                1.5);
+}
+
+TEST(ExportForms, FillPicturesWithThePagesColour)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Item"], Cell["b", "Text"])");
+    notebook->setOwnStyle(
+        ReadCellStyleFromExprs(std::array{static_cast<ExprObject const*>(
+                                   ParseStringToExpr("Background -> RGBColor[1, 1, 0]").get())},
+                               notebook->ownStyle()));
+    const FERef<NBitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
+    ASSERT_TRUE(bitmap);
+    for (int x = 0; x < bitmap->pixels->width(); ++x)
+        for (int y = 0; y < bitmap->pixels->height(); ++y)
+            ASSERT_LT(GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF, 64u)
+                << x << ' ' << y;
 }

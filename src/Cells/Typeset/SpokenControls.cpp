@@ -5,12 +5,12 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
-#include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/ReadableText.h"
 #include "Controls/AnimatorBox.h"
 #include "Controls/MultiValuedControlBox.h"
 #include "Controls/SliderBox.h"
@@ -19,10 +19,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/WriteCell.h"
 #include "Foundation/NString.h"
-#include "Foundation/Text/CharacterEscapes.h"
-#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
@@ -233,12 +230,7 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
     if (!spoken)
         return {};
     speak(spoken);
-    PutFileOptions options;
-    options.lineWidth = -1;
-    const auto write = [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(spoken.get(), BoxTextMode::PlainText, stream);
-    };
-    std::u16string text = WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, write)));
+    std::u16string text = ReadableText(*spoken);
     std::erase(text, u'"');
     return text;
 }

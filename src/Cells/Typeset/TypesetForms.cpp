@@ -8,6 +8,7 @@
 #include "Cells/CellRecord.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/HiddenBoxes.h"
+#include "Cells/Typeset/ReadableText.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
@@ -224,6 +225,10 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     Box const* const all = part ? selected.get() : root().content();
     const BoxSlot shown = all && use == TextUse::Reading ? WithoutHiddenBoxes(*all) : nullptr;
+    if (all && use == TextUse::Reading && modeFor(use, cell.style()) == BoxTextMode::PlainText)
+        return ReadableText(shown ? *shown : *all, cell.isOn(CellStyleCommand::Evaluatable)
+                                                       ? ReadableNames::OfFunctions
+                                                       : ReadableNames::OfSigns);
     const auto write = [&](sNoteStream* stream) {
         WriteBoxAsLinearSyntax(shown ? shown.get() : all, modeFor(use, cell.style()), stream);
     };

@@ -6,6 +6,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Styled/TextObjects.h"
@@ -123,6 +124,8 @@ class RTFWriter
 public:
     std::string write(CellList const& cells)
     {
+        for (cellRecord const& cell : cells)
+            indent = std::min(indent, ScaledSides(cell.style(), CellStyleCommand::CellMargins).left);
         for (cellRecord& cell : cells) {
             body += "{\\pard";
             writeCell(cell);
@@ -134,6 +137,7 @@ public:
 private:
     std::string header() const;
     void writeCell(cellRecord& cell);
+    void writeLabelled(cellRecord& cell);
     void writeContent(cellRecord& cell);
     void writeRuns(Notebook& notebook, VXRec const& text);
     void writeBoxes(cellRecord& cell, Box const& box);
@@ -149,6 +153,7 @@ private:
     template <class Write>
     void writeGroup(sNoteFont const* font, std::string const& words, Write write);
     std::string paragraphWords(sCellStyle* style);
+    std::string tabWords(cellRecord const& cell);
     std::string frameWords(sCellStyle const* style);
     int fontNumber(sNoteFont const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
     int colorNumber(RGBColor const& color)
@@ -157,6 +162,7 @@ private:
     }
     static std::string fontEntry(sNoteFont const* font);
 
+    FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
     std::string body;
     sNoteFont const* around = nullptr; // how text looks in the group that is open
     std::vector<std::string> fonts;    // the kind and the name
@@ -265,11 +271,32 @@ std::string RTFWriter::frameWords(sCellStyle const* style)
 std::string RTFWriter::paragraphWords(sCellStyle* style)
 {
     const TextSettings settings = GetTextSettings(style);
-    if (settings.alignment == 0)
-        return "\\qc";
-    if (settings.alignment == 1)
-        return "\\qr";
-    return settings.justification == 1 ? "\\qj" : "\\ql";
+    const NRect margins = ScaledSides(style, CellStyleCommand::CellMargins);
+    return std::string(settings.alignment == 0       ? "\\qc"
+                       : settings.alignment == 1     ? "\\qr"
+                       : settings.justification == 1 ? "\\qj"
+                                                     : "\\ql") +
+           word("li", std::max(toTwips(margins.left - indent), 0)) +
+           word("sb", std::max(toTwips(margins.top), 0)) + word("sa", std::max(toTwips(margins.bottom), 0));
+}
+
+// A bullet or number hangs before the paragraph, the number of an equation stands at its right end.
+std::string RTFWriter::tabWords(cellRecord const& cell)
+{
+    // Word processors begin with such lines.
+    constexpr int hanging = 18 * TwipsPerPoint, usualLine = 415 * TwipsPerPoint;
+    if (!cell.attached)
+        return {};
+    const int left =
+        std::max(toTwips(ScaledSides(cell.style(), CellStyleCommand::CellMargins).left - indent), 0);
+    const auto& [leftLabel, rightLabel, bottomLabel, topLabel, dingbat] = cell.attached->cells;
+    std::string words;
+    if (dingbat || leftLabel)
+        words +=
+            word("li", std::max(left, hanging)) + word("fi", -hanging) + word("tx", std::max(left, hanging));
+    if (rightLabel)
+        words += "\\tqr" + word("tx", usualLine);
+    return words;
 }
 
 // Of cells that have that name and no options of their own.
@@ -289,8 +316,27 @@ void RTFWriter::writeCell(cellRecord& cell)
     if (cell.styleName)
         body +=
             word("s", numberIn(styles, {cell.styleName, paragraphOf(usual) + fontWords(usual->font)}) + 1);
-    body += paragraphOf(cell.style());
-    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font), [&] { writeContent(cell); });
+    body += paragraphOf(cell.style()) + tabWords(cell);
+    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font), [&] { writeLabelled(cell); });
+}
+
+void RTFWriter::writeLabelled(cellRecord& cell)
+{
+    if (!cell.attached)
+        return writeContent(cell);
+    const auto writeLabel = [&](AttachedCells::Place place, char const* before, char const* behind) {
+        if (CellHandle const& label = cell.attached->cells[place]) {
+            body += before;
+            writeContent(*label);
+            body += behind;
+        }
+    };
+    writeLabel(AttachedCells::TopLabel, "", "\\line ");
+    writeLabel(AttachedCells::Dingbat, "", "\\tab ");
+    writeLabel(AttachedCells::LeftLabel, "", "\\tab ");
+    writeContent(cell);
+    writeLabel(AttachedCells::RightLabel, "\\tab ", "");
+    writeLabel(AttachedCells::BottomLabel, "\\line ", "");
 }
 
 void RTFWriter::writeContent(cellRecord& cell)
@@ -393,7 +439,8 @@ void RTFWriter::writeText(std::u16string_view text)
             body += "\\tab ";
             break;
         case CharacterRole::ParagraphBreak:
-            body += "\\par ";
+            // Lines of programs have no distance between them.
+            body += around && MeasuredFont::get(around)->isMonospaced ? "\\line " : "\\par ";
             break;
         case CharacterRole::LineBreak:
             body += "\\line ";

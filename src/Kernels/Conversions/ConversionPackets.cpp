@@ -116,6 +116,7 @@ constexpr struct KernelForm
     {"PDF", AnswerKind::Data, true},
     {"RTF", AnswerKind::Data, true},
     {"GIF", AnswerKind::Data, true},
+    {"PICT", AnswerKind::Data, true},
     {"PPM", AnswerKind::Data, true},
     {"PGM", AnswerKind::Data, true},
     {"InputText", AnswerKind::Characters},

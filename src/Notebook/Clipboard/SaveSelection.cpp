@@ -1,9 +1,6 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 
-#include "Boxes/BoxDataBox.h"
-#include "Cells/CellContent.h"
-#include "Cells/CellRecord.h"
-#include "Cells/CellScope.h"
+#include "Cells/Layout/PageGeometry.h"
 #include "Export/ExportForms.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -110,11 +107,19 @@ struct SavedCells
     bool const isWhole;
     Clipboard copied;
 
+    // One cell is a picture for a place in another document, however large.
+    bool isLongerThanPage() const
+    {
+        return copied.cells().size() > 1 &&
+               DrawnCells(copied.notebook(), {.isForPaper = true}).area().height() >
+                   PrintableSize(notebook->style()).y;
+    }
+
     std::string render(ClipboardFormat format) const
     {
-        // All of a notebook has pages.
-        if (isWhole && format == ClipboardFormat::PDF)
-            return DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::PDF);
+        if (format == ClipboardFormat::PDF && (isWhole || isLongerThanPage()))
+            return DrawPrintedPages(*notebook, isWhole ? PrintedPart::All : PrintedPart::Selection,
+                                    FileFormat::PDF);
         if (format == ClipboardFormat::Package)
             return programOf(copied);
         std::optional<RenderedForm> form = RenderForm(copied, format, ExportUse::File);
@@ -142,20 +147,6 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
     return false;
 }
 
-bool isGraphicAlone(Clipboard const& copied)
-{
-    if (copied.cells().size() != 1)
-        return false;
-    cellRecord& cell = *copied.cells().first();
-    if (IsGraphicsType(cell.type))
-        return true;
-    const CellScope scope(cell);
-    Box const* content = scope.shown().boxTree();
-    while (content && !content->isGraphicsRoot() && content->childCount() == 1)
-        content = content->child(0);
-    return content && content->isGraphicsRoot();
-}
-
 // What the argument leaves open the user chooses.
 bool save(SavedCells const& cells, MenuCommandRecord const& record)
 {
@@ -171,7 +162,7 @@ bool save(SavedCells const& cells, MenuCommandRecord const& record)
     }
     std::vector<SavedForm> forms = named ? std::vector{*named} : SavedForms();
     // The first is what the dialog proposes.
-    if (isGraphicAlone(cells.copied))
+    if (cells.copied.cells().size() == 1 && IsGraphicAlone(*cells.copied.cells().first()))
         std::ranges::stable_partition(forms,
                                       [](SavedForm const& form) { return form.file == FileFormat::PNG; });
     const SaveChoice choice = AskWhereToSave(*cells.notebook, forms, FileDialog::SaveSelection);

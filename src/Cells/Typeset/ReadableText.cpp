@@ -1,0 +1,246 @@
+#include "Cells/Typeset/ReadableText.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
+#include "Boxes/Writing/BoxText.h"
+#include "Cells/CellOperations.h"
+#include "Drawing/Fonts/FontMapping.h"
+#include "Expressions/LexicalInfo.h"
+#include "Files/WriteCell.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
+#include "Layout/Grids/GridBox.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isWordCharacter(char16_t c)
+{
+    return (c >= u'0' && c <= u'9') || ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c == u'.' || c == u'∞' ||
+           (c >= 0xC0 && c < 0x2000) || (c >= 0x2100 && c < 0x2150) || c == u'∂' || c == u'∇';
+}
+
+bool isLargeSign(char16_t c)
+{
+    return c == u'√' || (c >= u'∏' && c <= u'∑') || (c >= u'∫' && c <= u'∳') || (c >= u'⋀' && c <= u'⋃');
+}
+
+bool isWord(std::u16string_view text)
+{
+    return text.size() == 1 || std::ranges::all_of(text, isWordCharacter);
+}
+
+// Holds together without brackets: a word, a call, something in brackets, all of these with scripts.
+bool isOneThing(std::u16string_view text)
+{
+    int depth = 0;
+    return std::ranges::all_of(text, [&depth](char16_t c) {
+        const bool isOpening = c == u'(' || c == u'[' || c == u'{';
+        const bool isClosing = c == u')' || c == u']' || c == u'}';
+        depth += int(isOpening) - int(isClosing);
+        return depth > 0 || isClosing || isWordCharacter(c) || c == u'_' || c == u'^' || c == u'√' ||
+               c == u'′';
+    });
+}
+
+std::u16string inBrackets(std::u16string text)
+{
+    return u"(" + std::move(text) + u")";
+}
+
+// Signs of raised position need no mark of it.
+bool isRaisedAnyway(std::u16string_view text)
+{
+    return !text.empty() && text.find_first_not_of(u"′″‴'°") == text.npos;
+}
+
+constexpr std::pair<char16_t, char16_t> Accents[] = {{u'^', u'\u0302'}, {u'~', u'\u0303'}, {u'_', u'\u0304'},
+                                                     {u'¯', u'\u0304'}, {u'→', u'\u20D7'}, {u'˙', u'\u0307'},
+                                                     {u'.', u'\u0307'}, {u'¨', u'\u0308'}, {u'ˇ', u'\u030C'}};
+
+char16_t accentOf(std::u16string_view base, std::u16string_view above)
+{
+    auto const* const found =
+        above.size() == 1 && base.size() == 1
+            ? std::ranges::find(Accents, above.front(), &std::pair<char16_t, char16_t>::first)
+            : std::end(Accents);
+    return found == std::end(Accents) ? u'\0' : found->second;
+}
+
+// What only the program's own fonts know becomes what it looks like.
+std::u16string withKnownCharacters(std::u16string const& text)
+{
+    std::u16string known;
+    for (const char16_t c : text)
+        if (std::u32string_view const shape = PrivateCharacterShape(c); shape.empty())
+            known += c;
+        else
+            for (const char32_t shown : shape)
+                if (shown < 0x10000)
+                    known += char16_t(shown);
+                else
+                    (known += char16_t(0xD7C0 + (shown >> 10))) += char16_t(0xDC00 + (shown & 0x3FF));
+    std::erase_if(known, [](char16_t c) {
+        LexicalInfo const* const info = BuiltinLexicalInfo(c);
+        return info && info->implicit;
+    });
+    return known;
+}
+
+class ReadableWriter
+{
+public:
+    explicit ReadableWriter(bool isCode) : isCode(isCode) {}
+
+    void write(Box const& box);
+    std::u16string take() { return withKnownCharacters(text); }
+
+private:
+    std::u16string textOf(Box const* box) const
+    {
+        ReadableWriter part(isCode);
+        if (box)
+            part.write(*box);
+        return std::move(part.text);
+    }
+    std::u16string groupOf(Box const* box) const
+    {
+        std::u16string group = textOf(box);
+        return isOneThing(group) ? group : inBrackets(std::move(group));
+    }
+
+    void put(std::u16string_view part)
+    {
+        if (part.empty())
+            return;
+        const bool isWordNext = isWordCharacter(part.front()) || isLargeSign(part.front());
+        const bool endsBracket = !text.empty() && std::u16string_view(u")]}").find(text.back()) != text.npos;
+        if ((isBehindSign && part.front() != u' ') || (isWordNext && (isBehindScript || endsBracket)))
+            text += u' ';
+        isBehindSign = isBehindScript = false;
+        text += part;
+    }
+    void putScript(char16_t mark, std::u16string script)
+    {
+        if (script.empty())
+            return;
+        if (mark == u'^' && isRaisedAnyway(script))
+            text += script;
+        else
+            text += mark + (isWord(script) ? script : inBrackets(std::move(script)));
+        isBehindScript = true;
+    }
+    void writeScripts(Box const& box, int below, int above);
+    void writeAccent(Box const& box);
+    void writeRoot(Box const& box);
+    void writeGrid(GridBox const& grid);
+    void writePlain(Box const& box);
+
+    bool const isCode;
+    std::u16string text;
+    bool isBehindSign = false;   // of a sum or an integral, whose limits have ended
+    bool isBehindScript = false; // which the next word would join
+};
+
+void ReadableWriter::writePlain(Box const& box)
+{
+    PutFileOptions options;
+    options.lineWidth = -1;
+    put(WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
+        WriteBoxAsLinearSyntax(&box, BoxTextMode::PlainText, stream);
+    }))));
+}
+
+// The places of the scripts among the children; 0 for one that is not there.
+void ReadableWriter::writeScripts(Box const& box, int below, int above)
+{
+    Box const* const base = box.child(0);
+    const bool isSign = StripWrapperBoxes(base)->getLexInfo()->marked;
+    std::u16string lower = below ? textOf(box.child(below)) : std::u16string();
+    if (isCode && !isSign && below && !above)
+        return put(u"Subscript[" + textOf(base) + u", " + lower + u"]");
+    put(isSign ? textOf(base) : groupOf(base));
+    putScript(u'_', std::move(lower));
+    if (above)
+        putScript(u'^', textOf(box.child(above)));
+    isBehindSign = isSign;
+}
+
+void ReadableWriter::writeAccent(Box const& box)
+{
+    std::u16string base = textOf(box.child(0));
+    const char16_t accent = accentOf(base, textOf(box.child(1)));
+    if (accent == u'\0')
+        return writeScripts(box, 0, 1);
+    put(base + accent);
+}
+
+void ReadableWriter::writeRoot(Box const& box)
+{
+    if (box.is(BoxTypeNumber::RadicalBox))
+        put(groupOf(box.child(0)) + u"^(1/" + groupOf(box.child(1)) + u")");
+    else if (isCode)
+        put(u"Sqrt[" + textOf(box.child(0)) + u"]");
+    else
+        put(u"√" + groupOf(box.child(0)));
+    isBehindScript = true;
+}
+
+void ReadableWriter::writeGrid(GridBox const& grid)
+{
+    std::u16string rows;
+    for (int item = 0; item < grid.childCount(); ++item) {
+        if (item > 0)
+            rows += item % grid.columnCount() == 0 ? u'\n' : u'\t';
+        rows += textOf(grid.child(item));
+    }
+    put(rows);
+}
+
+void ReadableWriter::write(Box const& box)
+{
+    if (box.isGraphicsRoot())
+        return;
+    if (CellBox const* const cell = AsCellBox(const_cast<Box*>(&box)))
+        return put(TextOfCell(cell->getCell(), TextUse::Reading));
+    if (IsPlainTextBox(box, true))
+        return writePlain(box);
+    switch (box.typeNumber()) {
+    case BoxTypeNumber::FractionBox:
+        put(groupOf(box.child(0)) + u"/" + groupOf(box.child(1)));
+        isBehindScript = true;
+        break;
+    case BoxTypeNumber::SubscriptBox:
+    case BoxTypeNumber::UnderscriptBox:
+        return writeScripts(box, 1, 0);
+    case BoxTypeNumber::SuperscriptBox:
+        return writeScripts(box, 0, 1);
+    case BoxTypeNumber::SubsuperscriptBox:
+    case BoxTypeNumber::UnderoverscriptBox:
+        return writeScripts(box, 1, 2);
+    case BoxTypeNumber::OverscriptBox:
+        return writeAccent(box);
+    case BoxTypeNumber::SqrtBox:
+    case BoxTypeNumber::RadicalBox:
+        return writeRoot(box);
+    case BoxTypeNumber::GridBox:
+        return writeGrid(static_cast<GridBox const&>(box));
+    case BoxTypeNumber::TooltipBox:
+        return write(*box.child(0));
+    default:
+        for (BoxSlot const& child : box.children())
+            if (child)
+                write(*child);
+    }
+}
+
+}
+
+std::u16string ReadableText(Box const& box, ReadableNames names)
+{
+    ReadableWriter writer(names == ReadableNames::OfFunctions);
+    writer.write(box);
+    return writer.take();
+}
