@@ -11,6 +11,7 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CopyNotebook.h"
+#include "Notebook/NotebookVariables.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ void Clipboard::empty()
         room->cells.remove(*cell);
     isPiece = false;
     room->isCopy = false;
-    room->copiedCounters.clear();
+    room->variables().copiedCounters.clear();
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
