@@ -17,6 +17,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementStyles.h"
 #include "Graphics/GraphEditRootBox.h"
@@ -29,6 +30,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/FrontEndValues.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/TypedColor.h"
 #include "Platform/Dialogs/MacNavDialog.h"
@@ -191,6 +193,24 @@ ItemMark markOfTool(CommandCall const& call)
     return isChosen ? ItemMark::On : ItemMark::None;
 }
 
+// What palettes show and choose: the name of the tool, in a list while it stays.
+template <GraphicsToolSet const& tools>
+ExprRef getTool(ExprObject const*, FullFormEvaluationData& data)
+{
+    RegisterDependency(data, FrontEndOptionTrigger());
+    sCellStyle const* const style = GetGlobalCellStyle();
+    ExprRef name = MakeStringExpr(OptionValueRead(style, tools.current)->value()->text());
+    return GetCellStyleBool(style, tools.isPersistent) ? MakeListExpr(name) : name;
+}
+
+template <GraphicsToolSet const& tools>
+ExprRef setTool(ExprObject const*, ExprObject const* value, FullFormEvaluationData&)
+{
+    char const* const name = value->isList() ? value->text(1) : value->text();
+    ChooseGraphicsTool(tools, GraphicsToolFromName(name ? name : ""));
+    return value;
+}
+
 // The word Color in a directive stands for one that the user chooses.
 ExprRef withColor(ExprObject const* directive, ExprRef const& color)
 {
@@ -268,4 +288,6 @@ constexpr CommandHandler Handlers[] = {
 void InitGraphicsCommands()
 {
     AddCommandHandlers(Handlers);
+    RegisterFrontEndValue(InternCString("DrawingTool"), getTool<Tools2D>, setTool<Tools2D>);
+    RegisterFrontEndValue(InternCString("ViewTool"), getTool<Tools3D>, setTool<Tools3D>);
 }

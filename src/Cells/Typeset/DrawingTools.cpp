@@ -62,10 +62,11 @@ public:
     {
         if (!cell || !element || !select())
             return;
-        cellRecord* const inside = text.get();
+        const bool isText = text.get() != nullptr;
+        const LiveRef<cellRecord> inside = text.get();
         Box* const bare = StripAdminBoxes(element.get());
         const bool isInset = bare->is(BoxTypeNumber::InsetBox);
-        if (inside)
+        if (isText)
             bare->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));
         int start = 0;
         const bool isAdded =
@@ -83,8 +84,10 @@ public:
             return;
         LayoutCell(OutermostCell(*cell));
         const int caret = start + 2; // in the tag, which keeps the formula from being evaluated
-        inside ? NoteSelectContent(cell->notebook(), *inside, 0, 0)
-               : NoteSelectContent(cell->notebook(), *cell, caret, caret);
+        if (inside)
+            NoteSelectContent(cell->notebook(), *inside, 0, 0);
+        else if (!isText)
+            NoteSelectContent(cell->notebook(), *cell, caret, caret);
     }
 
     LiveRef<cellRecord> const cell;
