@@ -62,8 +62,10 @@ bool choose(CommandCall& call)
 
 ItemMark markOfChoice(CommandCall const& call)
 {
-    return call.notebook() && StyleSheetOfNotebook(*call.notebook()) == sheetOf(call) ? ItemMark::On
-                                                                                      : ItemMark::None;
+    const std::string name = sheetOf(call);
+    return call.notebook() && !name.empty() && StyleSheetOfNotebook(*call.notebook()) == name
+               ? ItemMark::On
+               : ItemMark::None;
 }
 
 std::vector<MenuListItem> sheets(MacWindow* window)
@@ -71,12 +73,16 @@ std::vector<MenuListItem> sheets(MacWindow* window)
     return MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
 }
 
-// Beside the user's others. Empty, after a message, when it can't stand there.
+// Beside the user's others, under a name that none of them has. Empty, after a message, when it can't stand
+// there.
 std::string install(std::string const& path)
 {
     const std::vector<std::string> folders = DirectoriesOfOption(Path);
     const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
-    const std::string name = FileDisplayName(path);
+    std::string title = FileDisplayName(path), name = title;
+    StripSuffix(title, ".nb");
+    for (int number = 2; !FindStyleSheetFile(name).empty(); ++number)
+        name = title + " " + std::to_string(number) + ".nb";
     if (MakeDirectories(folder) && CopyFile(path, AppendPathComponent(folder, name)))
         return name;
     ReportError(TextResource::installTargetMissing);
