@@ -4,14 +4,9 @@
 #include "Drawing/Port.h"
 #include "Foundation/Transform2D.h"
 
-#include <vector>
-
 namespace {
 
 constexpr int LongestSide = 16374;
-constexpr RGBColor MissingImageGrey{32767, 32767, 32767};
-
-std::vector<OffscreenWorld*> pushedWorlds;
 
 FERef<NBitmap> makeDrawingBitmap(NRect const& area, bool alpha)
 {

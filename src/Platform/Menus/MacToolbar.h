@@ -1,6 +1,7 @@
 // A row of buttons, menus and other controls above a window's content.
 #pragma once
 
+#include "Platform/Menus/MacIcon.h"
 #include "Platform/Menus/MacMenu.h"
 
 #include <string>
