@@ -11,8 +11,6 @@
 
 namespace {
 
-using Side = SelectionSegments::Place;
-
 SelectionSegments segments(std::initializer_list<SelectionSegment> all)
 {
     SelectionSegments made;
