@@ -20,7 +20,6 @@
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventTracker.h"
-#include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MenuRefresh.h"
 #include "Platform/Menus/MacMenu.h"
@@ -153,7 +152,7 @@ void placeView(MacView& view, NRect const& frame)
 
 }
 
-// What shows as a dialog can do without menus, and closes as dialogs do.
+// What shows as a dialog can do without menus.
 static bool isDialog(Notebook& notebook)
 {
     constexpr int modeless = 3;
@@ -575,10 +574,6 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     case EventKind::WindowDeactivated:
         EventTrackerList::shared().trackMouseDown(this, nullptr, TrackerPhase::Before);
         return MacWindow::handleEvent(event);
-    case EventKind::KeyDown:
-        if (static const int escape = KeyPress("Escape").keyCode; event.keyCode != escape || !isDialog(shown))
-            return MacWindow::handleEvent(event);
-        return DoMenuCommand(this, {.command = NMenuCommand::Close});
     case EventKind::WindowBoundsChanged:
         followUser(event);
         placeParts();
