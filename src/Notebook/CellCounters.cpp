@@ -8,7 +8,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
-#include "Notebook/NotebookVariables.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/VXRec.h"
 
@@ -106,7 +105,7 @@ void loadWhatCounts(cellRecord& cell)
 
 Changes copiedCounters(cellRecord const& cell)
 {
-    auto const& copied = cell.notebook().variables().copiedCounters;
+    auto const& copied = cell.notebook().copiedCounters;
     auto const found = copied.empty() ? copied.end() : copied.find(cell.number);
     return found == copied.end() ? Changes() : found->second;
 }

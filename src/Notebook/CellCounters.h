@@ -38,7 +38,7 @@ private:
 int CellCounterValue(cellRecord& cell, std::string_view name);
 // All that were set or added to up to there. Names are interned.
 std::vector<std::pair<char const*, int>> CellCounterValues(cellRecord& cell);
-// That the style sets or adds to.
 // Before the cell, for a copy of it.
 std::vector<CounterChange> CountersBefore(cellRecord& cell);
+// That the style sets or adds to.
 std::vector<char const*> CountersOfStyle(sCellStyle const* style);

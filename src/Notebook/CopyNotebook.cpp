@@ -53,7 +53,7 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook)
         copy.parentCell = copyOfNearestHead(*original, copies);
         copies[original] = &copy;
         if (std::exchange(last, original) != original->node.previous)
-            notebook.variables().copiedCounters[copy.number] = CountersBefore(*original);
+            notebook.copiedCounters[copy.number] = CountersBefore(*original);
     }
     // What is left of a group must not hide what it comes to stand before.
     for (cellRecord* const original : originals)

@@ -2,13 +2,10 @@
 // and ValuesData.
 #pragma once
 
-#include "Cells/CellRecord.h"
 #include "Expressions/ExprObject.h"
 #include "Options/CommandNumbers.h"
 
 #include <memory>
-#include <unordered_map>
-#include <vector>
 
 class DynamicModuleBox;
 
@@ -26,9 +23,6 @@ public:
 
     // Null while the notebook has none.
     DynamicModuleBox* module() const { return made.get(); }
-
-    // Of a copy: what counters were before a cell that stood behind another one than here, by its number.
-    std::unordered_map<int, std::vector<CounterChange>> copiedCounters;
 
 private:
     std::unique_ptr<DynamicModuleBox> made;

@@ -227,7 +227,7 @@ TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
     test::desktop();
     OffscreenWorld world;
     ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
-    NGraphics& graphics = *GetCurrentGraphics();
+    NGraphics& graphics = *world.targetGraphics;
     graphics.setForeground({65535, 0, 0});
     graphics.paintRect(NRect{160, 320, 176, 336});
     EndDrawingToBitmap(world);

@@ -43,8 +43,26 @@ std::string_view commandName(ExprObject const* command)
     return name->isString() ? name->text() : "(no name)";
 }
 
+ExprRef menuBar()
+{
+    return GetResourceExpression(TextResource::MenuSetup);
+}
+
+bool holdsMenu(ExprObject const* menu, std::string_view name)
+{
+    for (int i = 1; i <= menu->part(2)->length(); ++i)
+        if (ExprObject const* const item = menu->part(2, i);
+            item->isCallOf("Menu", 2) && (item->part(1)->text() == name || holdsMenu(item, name)))
+            return true;
+    return false;
+}
+
 void expectMenu(ExprObject const* menu)
 {
+    if (menu->isCallOf("Menu", 1)) { // stands for one of the menu bar
+        EXPECT_TRUE(holdsMenu(menuBar().get(), menu->part(1)->text())) << menu->debugPrint();
+        return;
+    }
     ASSERT_TRUE(menu->isCallOf("Menu", 2)) << menu->debugPrint();
     ASSERT_TRUE(menu->part(1)->isString() && menu->part(2)->isList());
     for (int i = 1; i <= menu->part(2)->length(); ++i) {

@@ -83,8 +83,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && content.boxTree());
-    const bool isFormulaInCode = cell.isOn(CellStyleCommand::Evaluatable) && !content.isPlainText();
-    const std::u16string plain = content.asText(isFormulaInCode ? TextUse::Input : TextUse::Reading);
+    const std::u16string plain = content.asText(TextUse::Plain);
     const std::u16string kept = keepsValue ? withNeededBrackets(cell, characters, place, plain) : plain;
     const int start = place.start;
     if (content.boxTree() && becomesCell(cell, content, use) &&

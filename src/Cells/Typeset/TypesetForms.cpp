@@ -191,7 +191,7 @@ std::u16string withNeededBrackets(Box& root, std::u16string const& characters)
 BoxTextMode modeFor(TextUse use, sCellStyle const* style)
 {
     ClipboardFormat form = use == TextUse::Package ? ClipboardFormat::Package : ClipboardFormat::InputText;
-    if (use == TextUse::Reading)
+    if (LeavesOutHidden(use))
         form = ClipboardFormat(GetCellStyleInt(style, CellStyleCommand::TextClipboardType));
     return form == ClipboardFormat::PlainText ? BoxTextMode::PlainText
            : form == ClipboardFormat::Package ? BoxTextMode::InputText
@@ -224,7 +224,7 @@ std::u16string TypesetContent::asText(TextUse use, ContentSelection const* part)
     }
     const BoxSlot selected = part ? asBoxes(part) : nullptr;
     Box const* const all = part ? selected.get() : root().content();
-    const BoxSlot shown = all && use == TextUse::Reading ? WithoutHiddenBoxes(*all) : nullptr;
+    const BoxSlot shown = all && LeavesOutHidden(use) ? WithoutHiddenBoxes(*all) : nullptr;
     if (all && use == TextUse::Reading && modeFor(use, cell.style()) == BoxTextMode::PlainText)
         return ReadableText(shown ? *shown : *all, cell.isOn(CellStyleCommand::Evaluatable)
                                                        ? ReadableNames::OfFunctions

@@ -11,7 +11,6 @@
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CopyNotebook.h"
-#include "Notebook/NotebookVariables.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -47,7 +46,7 @@ void Clipboard::empty()
         room->cells.remove(*cell);
     isPiece = false;
     room->isCopy = false;
-    room->variables().copiedCounters.clear();
+    room->copiedCounters.clear();
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)
