@@ -170,7 +170,7 @@ TEST(DrawingCalls, composeShapes)
     graphics.drawPoints(dot, 32);
     EXPECT_EQ(graphics.getText(), "stroke path M 10,10 L 11,10\n"
                                   "line 11,10 12,11\n"
-                                                      "paint oval 0,0 10x10 from 90 to 90\n"
+                                  "paint oval 0,0 10x10 from 90 to 90\n"
                                   "outline\n"
                                   "paint oval 1,1 2x2\n");
 }

@@ -1,7 +1,6 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/FileLinks.h"
 #include "Expressions/Links/LinkProbes.h"
-#include "Expressions/Links/LinkPuts.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/Links/SYParseStream.h"
@@ -71,16 +70,6 @@ TEST(LinkStrings, TextsBetweenTheirForms)
     EXPECT_EQ(CStringToUnicodeString("\\:03b1\\.41", true), u"\u03b1A");
     EXPECT_EQ(CStringToUnicodeString("\\:03b1", false), u"\\:03b1");
     EXPECT_EQ(SYStringToUnicode(nullptr), u"");
-}
-
-TEST(LinkStrings, NumbersAndPointsAsTheKernelExpectsThem)
-{
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    SYPutClampedInteger(link.get(), 67108861);
-    SYPutClampedInteger(link.get(), 67108862);
-    SYPutClampedInteger(link.get(), -67108862);
-    for (char const* expected : {"67108861", "System`DirectedInfinity[1]", "System`DirectedInfinity[-1]"})
-        EXPECT_EQ(nextOn(link.get()), expected);
 }
 
 TEST(LinkStrings, ProbesReadNothing)

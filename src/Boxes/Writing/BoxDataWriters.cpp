@@ -4,7 +4,6 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Boxes/Writing/Statements.h"
-#include "Expressions/Links/LinkPuts.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Options/CellStyle.h"
