@@ -26,11 +26,17 @@ Box* SelectedGraphic(Selection const& selection)
 {
     if (selection.nSegments() != 1 || !selection.isRange() || !selection.box)
         return nullptr;
+    // What puts a graphic among letters has a place of its own on both sides.
+    const auto isAround = [](Box const& box) { return box.is(BoxTypeNumber::InlineGraphicBox); };
     Box* box = selection.box;
     while (!box->isGraphicsRoot() && box->childCount() == 1 && box->child(0) &&
-           box->child(0)->nChars == box->nChars)
+           (box->child(0)->nChars == box->nChars || isAround(*box)))
         box = box->child(0);
-    return box->isGraphicsRoot() && box->nChars == selection.right() - selection.left() ? box : nullptr;
+    if (!box->isGraphicsRoot())
+        return nullptr;
+    const int selected = selection.right() - selection.left();
+    const bool isWithPlace = box->parent && isAround(*box->parent) && selected == box->parent->nChars;
+    return isWithPlace || selected == box->nChars ? box : nullptr;
 }
 
 NRect RectOfGraphic(Box const& graphic)

@@ -22,6 +22,9 @@ std::string play(std::string const& arguments)
     for (int c = output ? std::getc(output) : EOF; c != EOF; c = std::getc(output))
         shown += char(c);
     EXPECT_TRUE(output && pclose(output) == 0) << "the program ended by a fault";
+    const std::string folder = std::filesystem::canonical(test::programPath());
+    for (std::size_t place = 0; (place = shown.find(folder, place)) != shown.npos;)
+        shown.replace(place, folder.size(), "(the program's folder)");
     return shown;
 }
 
