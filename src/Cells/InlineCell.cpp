@@ -258,10 +258,10 @@ cellRecord& PointedCellAt(cellRecord& cell, NPoint point)
                  : InnermostCellAt(cell, point);
 }
 
-bool HasOwnGround(cellRecord& cell, TypedColor const& background)
+bool HasOwnGround(cellRecord const& cell, TypedColor const& background)
 {
     sCellStyle const* const around = cell.inlineHost->style;
-    sCellStyle const* const page = OutermostCell(cell).formattedStyle;
+    sCellStyle const* const page = OutermostCell(const_cast<cellRecord&>(cell)).formattedStyle;
     const bool isOfPage = page && background == page->font->background &&
                           !CellStyleSetsOption(cell.ownStyle(), NMenuCommand::Background);
     return !isOfPage && (!around || around->font->background != background);

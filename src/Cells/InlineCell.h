@@ -17,7 +17,7 @@ Transform2D PlaceInParentCell(cellRecord const& cell);
 NRect RectInOutermostCell(cellRecord const& cell, NRect rect);
 NPoint PointFromOutermostCell(cellRecord const& cell, NPoint point);
 // Whether an inline cell covers what is below it, and not only repeats the page or its surroundings.
-bool HasOwnGround(cellRecord& cell, TypedColor const& background);
+bool HasOwnGround(cellRecord const& cell, TypedColor const& background);
 // The innermost cell at a point of this one, which may be the cell itself.
 cellRecord& InnermostCellAt(cellRecord& cell, NPoint point);
 // The same for who only points: also among the labels at the frame, which take no caret.

@@ -7,6 +7,7 @@
 #include "Boxes/Traversal.h"
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/QuartzGraphics.h"
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/DrawingSurface.h"
@@ -85,6 +86,20 @@ bool hasContrast(NBitmap const& picture, NRect const& area)
     return IsSeenOn(darkest, lightest);
 }
 
+}
+
+TEST(Figures, LetShapesShowAroundTheTextsOnThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GraphicsBox[{RectangleBox[{0, 0}, {20, 20}], InsetBox[Cell["yes", "Text"], {10, 10}],
+        InsetBox[Cell[BoxData["x"]], {5, 5}]}, ImageSize -> 100]], "Text"])");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    DumpGraphics calls;
+    DrawCellOnPaper(calls, cell, {}, LargeNRect);
+    const std::string_view drawn = calls.getText();
+    EXPECT_NE(drawn.find("\"yes\""), drawn.npos) << drawn;
+    EXPECT_EQ(drawn.find("paint", drawn.find("polygon")), drawn.npos) << drawn;
 }
 
 TEST(Figures, CanBeReadOnAnyPage)

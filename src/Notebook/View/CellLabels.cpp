@@ -1,5 +1,6 @@
 #include "Notebook/View/CellLabels.h"
 
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
@@ -20,7 +21,9 @@ void NoteDrawCellLabel(NGraphics& graphics, cellRecord const& cell)
 void NoteDrawCellBackgroundAndFrame(NGraphics& graphics, cellRecord const& cell)
 {
     NRect const &rect = cell.frame.border, &widths = cell.frame.lines;
-    GFXFillBackgroundRect(graphics, rect, cell.style()->font->background, cell.notebook().windowFrame());
+    TypedColor const& background = cell.style()->font->background;
+    if (!cell.isInline() || HasOwnGround(cell, background))
+        GFXFillBackgroundRect(graphics, rect, background, cell.notebook().windowFrame());
     if (widths == EmptyRect)
         return;
     graphics.setColor(GetCellStyleColor(cell.style(), CellStyleCommand::CellFrameColor));
