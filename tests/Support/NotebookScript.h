@@ -61,6 +61,8 @@ inline std::string cellsText(Notebook& notebook)
         dump += cell.isHidden ? " ." : "  ";
         dump += cell.selectionLevel >= 0 ? "# " : "  ";
         dump += std::string(2 * std::size_t(CellGroupDepth(cell) - CellIsGroupHead(cell)), ' ');
+        // What was written to be kept has its own lines, and comes when it comes.
+        options.copiesStored = cell.stored && cell.stored.length < cell.stored.source->text().size();
         dump += WriteCellText(cell, options);
         if ((isPlace || isInside) && selection.content) {
             const ContentSelection::Range range = selection.content->range();

@@ -160,16 +160,6 @@ void setImageOptions(cellRecord& picture, NRect const& content)
         picture.setOwnStyle(style);
 }
 
-bool holdsWhatIsLive(cellRecord& cell)
-{
-    const CellScope scope(cell);
-    CellContent const* const content = scope.native();
-    const auto isLive = [](Box const& box) {
-        return box.is(BoxFlag::Control) || box.is(BoxTypeNumber::DynamicModuleBox);
-    };
-    return content && FindInTree(content->boxTree(), isLive);
-}
-
 // A picture shows all of the cell, also while that is closed.
 class OpenedCell
 {
@@ -229,6 +219,16 @@ CellHandle pictureInPlaceOf(cellRecord& cell, NRect const& content, CellType typ
 
 }
 
+bool HoldsWhatIsLive(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    CellContent const* const content = scope.native();
+    const auto isLive = [](Box const& box) {
+        return box.is(BoxFlag::Control) || box.is(BoxTypeNumber::DynamicModuleBox);
+    };
+    return content && FindInTree(content->boxTree(), isLive);
+}
+
 bool IsPictureFormat(std::string_view format)
 {
     return std::ranges::find(PictureFormats, format) != std::end(PictureFormats);
@@ -243,7 +243,7 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
 {
     const bool isConditional = format == "BitmapConditional";
     Conversion const* const conversion = conversionTo(format);
-    if (!conversion || cell.type == conversion->type || (isConditional && holdsWhatIsLive(cell)))
+    if (!conversion || cell.type == conversion->type || (isConditional && HoldsWhatIsLive(cell)))
         return nullptr;
     const OpenedCell open(cell);
     const NRect content = open.content();

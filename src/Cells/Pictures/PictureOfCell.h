@@ -12,6 +12,8 @@ class ExprObject;
 // Whether that is the name of a picture's format, and not of a form that formulas and text can have.
 bool IsPictureFormat(std::string_view format);
 bool CanMakePicture(std::string_view format);
+// Controls, and values that change: what a picture of the cell would no longer be.
+bool HoldsWhatIsLive(cellRecord& cell);
 // A cell in the same style that shows what the content looks like now; null where the format can't be made. A
 // cell that is such a picture already becomes none.
 CellHandle PictureOfCell(cellRecord& cell, std::string_view format);

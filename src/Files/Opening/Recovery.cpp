@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
@@ -165,9 +166,10 @@ bool storeCells(Notebook& notebook, int& examined)
     int place = 0;
     for (cellRecord& cell : notebook.cells) {
         ++place;
-        // Bitmaps have their text, and what plots show goes into the file, too, but may still be drawn.
-        const bool isWritten =
-            cell.stored || cell.type == CellType::Bitmap || cell.type == CellType::PostScript;
+        // Bitmaps have their text. What plots and live parts show goes into the file, too, and changes by
+        // itself.
+        const bool isWritten = cell.stored || cell.type == CellType::Bitmap ||
+                               cell.type == CellType::PostScript || HoldsWhatIsLive(cell);
         if (!isWritten)
             StoreCellText(cell, notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
         const bool isExamined = !isForeign || place <= examined;
