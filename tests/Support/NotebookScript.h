@@ -44,8 +44,9 @@ inline LiveOwner<Notebook> makeNotebook(std::string_view cells)
     return notebook;
 }
 
-// A line for each cell: its depth in groups, its style, its text, and in front of it what is selected.
-inline std::string cellsText(Notebook& notebook)
+// A line for each cell: its depth in groups, its style, its text, and in front of it what is selected. Where
+// the notebook is kept meanwhile, what was written for that has its own lines, and is written anew.
+inline std::string cellsText(Notebook& notebook, bool isKept = false)
 {
     std::string dump;
     PutFileOptions options;
@@ -61,8 +62,8 @@ inline std::string cellsText(Notebook& notebook)
         dump += cell.isHidden ? " ." : "  ";
         dump += cell.selectionLevel >= 0 ? "# " : "  ";
         dump += std::string(2 * std::size_t(CellGroupDepth(cell) - CellIsGroupHead(cell)), ' ');
-        // What was written to be kept has its own lines, and comes when it comes.
-        options.copiesStored = cell.stored && cell.stored.length < cell.stored.source->text().size();
+        options.copiesStored =
+            !isKept || (cell.stored && cell.stored.length < cell.stored.source->text().size());
         dump += WriteCellText(cell, options);
         if ((isPlace || isInside) && selection.content) {
             const ContentSelection::Range range = selection.content->range();

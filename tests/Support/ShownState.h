@@ -116,7 +116,7 @@ inline std::string documentsText()
         const std::string title = window->getTitle().toUTF8() + (notebook.isModified() ? " *" : "");
         text += "  [" + title + "]\n";
         if (!std::exchange(hasCells, hasCells || !IsPaletteWindow(*window)) && hasCells)
-            text += cellsText(notebook);
+            text += cellsText(notebook, true);
     }
     return text.empty() ? "  no window\n" : text;
 }
