@@ -81,11 +81,16 @@ struct PresentLink
     ExprRef button = nullptr; // in a formula
 };
 
+bool isDestination(ExprObject const& argument)
+{
+    return argument.isRule() && argument.text(1) && std::string_view(argument.text(1)) == "ButtonData";
+}
+
 ExprRef buttonLeadingTo(ExprRef const& button, ExprRef const& destination)
 {
     std::vector<ExprRef> arguments = ArgumentsOf(button.get());
     for (ExprRef& argument : arguments)
-        if (argument->isRule() && argument->text(1) && std::string_view(argument->text(1)) == "ButtonData")
+        if (isDestination(*argument))
             argument = ExprReplacePart(argument, 2, destination);
     return MakeFunctionExpr("ButtonBox", std::span(arguments));
 }
@@ -93,9 +98,8 @@ ExprRef buttonLeadingTo(ExprRef const& button, ExprRef const& destination)
 ExprRef destinationOf(ExprObject const& button)
 {
     for (int i = 2; i <= button.length(); ++i)
-        if (ExprObject const* const option = button.part(i);
-            option->isRule() && option->text(1) && std::string_view(option->text(1)) == "ButtonData")
-            return option->part(2);
+        if (isDestination(*button.part(i)))
+            return button.part(i)->part(2);
     return nullptr;
 }
 

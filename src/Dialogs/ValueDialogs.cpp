@@ -7,6 +7,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCounters.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/NotebookDialog.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -32,14 +33,6 @@ ControlItem counterChoice(char const* name)
 {
     std::string const* const title = GetResourceMapString(name);
     return {NString(title ? *title : std::string(name)), NString(name)};
-}
-
-cellRecord* cellWithTag(Notebook& notebook, std::string const& tag)
-{
-    for (cellRecord& cell : notebook.cells)
-        if (std::ranges::find(cell.tags, tag) != cell.tags.end())
-            return &cell;
-    return nullptr;
 }
 
 ExprRef boxOf(char const* head, ExprRef name, std::string const& tag)
@@ -75,7 +68,7 @@ private:
     {
         tags.use(used);
         if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && notebook)
-            chooseCounterOf(cellWithTag(*notebook, tags.tag()));
+            chooseCounterOf(FindTaggedCell(*notebook, tags.tag()));
         return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
     }
     // The number that people see there.
@@ -106,7 +99,7 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        if (const std::string tag = tags.tag(); !tag.empty() && !cellWithTag(changed, tag))
+        if (const std::string tag = tags.tag(); !tag.empty() && !FindTaggedCell(changed, tag))
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);

@@ -155,10 +155,9 @@ int addGridRowOrColumn(Selection& selection, int count, GridAxis axis)
 
 bool hasPlaceholderAhead(Box& item, int place)
 {
-    for (Box* box = &item; box && BoxIsDescendantOf(box, &item); box = BoxNextInTree(box))
-        if (IsPlaceholder(*box) && box != &item && box->ncharOffsetInAncestor(&item) >= place)
-            return true;
-    return false;
+    return FindInTree(&item, [&](Box& box) {
+        return &box != &item && IsPlaceholder(box) && box.ncharOffsetInAncestor(&item) >= place;
+    });
 }
 
 // In the grid, what is selected stands in that item.

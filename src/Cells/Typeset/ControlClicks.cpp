@@ -200,8 +200,7 @@ ControlBox* controlIn(Selection& selection)
     Box* selected = selection.selectedBox();
     if (Box* const button = selection.isRange() ? buttonAmongBlanks(selection) : nullptr)
         return AsControl(button);
-    const auto isControl = isControlWithKeys;
-    while (selected && !isControl(selected) && selected->childCount() == 1 && selected->child(0) &&
+    while (selected && !isControlWithKeys(selected) && selected->childCount() == 1 && selected->child(0) &&
            selected->child(0)->nChars == selected->nChars)
         selected = selected->child(0);
     return AsControl(selected);

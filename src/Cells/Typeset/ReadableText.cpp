@@ -7,6 +7,7 @@
 #include "Cells/CellOperations.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Expressions/LexicalInfo.h"
+#include "Expressions/Text/TextDecoding.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
@@ -78,10 +79,7 @@ std::u16string withKnownCharacters(std::u16string const& text)
             known += c;
         else
             for (const char32_t shown : shape)
-                if (shown < 0x10000)
-                    known += char16_t(shown);
-                else
-                    (known += char16_t(0xD7C0 + (shown >> 10))) += char16_t(0xDC00 + (shown & 0x3FF));
+                AppendCharacter(known, shown);
     std::erase_if(known, [](char16_t c) {
         LexicalInfo const* const info = BuiltinLexicalInfo(c);
         return info && info->implicit;

@@ -61,24 +61,12 @@ Names styleNames(Notebook* notebook)
     return names;
 }
 
-void addEnvironments(StyleSheet const& sheet, std::set<StyleSheet const*>& seen, std::set<std::string>& names)
-{
-    if (!seen.insert(&sheet).second)
-        return;
-    for (StyleDefinition const& definition : sheet.definitions()) {
-        if (definition.reference)
-            addEnvironments(*definition.reference, seen, names);
-        if (definition.environment)
-            names.insert(definition.environment);
-    }
-}
-
 Names environmentNames(Notebook* notebook)
 {
-    std::set<StyleSheet const*> seen;
     std::set<std::string> names = {"Working", "Printout"};
     if (notebook)
-        addEnvironments(*notebook->styleSheet(), seen, names);
+        for (char const* const name : notebook->styleSheet()->environmentNames())
+            names.insert(name);
     return {names.begin(), names.end()};
 }
 

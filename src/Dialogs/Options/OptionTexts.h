@@ -25,9 +25,9 @@ bool IsOptionShown(NMenuCommand option);
 // As it is written; that of a sub-option without the name of its group, unless it needs that to be told from
 // others around it.
 std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll);
-// The names by which a search finds it hold the text, in capitals or not.
 // Large and small letters are the same, and blanks don't count.
 bool IsNameOfOption(NMenuCommand option, std::u16string_view text);
+// The names by which a search finds it hold the text, in capitals or not.
 bool OptionMatches(NMenuCommand option, std::u16string_view text);
 bool CategoryMatches(int category, std::u16string_view text);
 

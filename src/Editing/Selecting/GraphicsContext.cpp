@@ -4,8 +4,6 @@
 #include "Boxes/BoxSearch.h"
 #include "Editing/Selection.h"
 
-namespace {}
-
 Box const* EnclosingGraphicsContainer(Selection const& selection)
 {
     const FoundBox found =

@@ -162,5 +162,3 @@ ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plai
     std::ranges::copy(offset, coordinate.offset);
     return MakeGraphCoordExpr(coordinate);
 }
-
-namespace {}

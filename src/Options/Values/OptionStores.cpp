@@ -4,8 +4,6 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionConversion.h"
 
-namespace {}
-
 bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
                             double b, double c, double d)
 {
