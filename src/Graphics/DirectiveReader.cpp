@@ -2,7 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
-#include "Expressions/Links/SYParseStream.h"
+#include "Expressions/Links/ArgumentCounts.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/TextResourceNames.h"
@@ -221,8 +221,7 @@ bool DirectiveReader::hasRightCount(DirectiveKind const& kind, ExprObject const*
 {
     const int count = kind.options == Colors ? ColorValues(directive).count() : directive->length();
     const std::string name(kind.name);
-    return kind.most == 0 ? CheckArgCountAtLeast(count, name.c_str(), kind.fewest, true)
-                          : CheckArgCountRange(count, name.c_str(), kind.fewest, kind.most, true);
+    return CheckArgumentCount(count, name.c_str(), kind.fewest, kind.most);
 }
 
 bool DirectiveReader::apply(ExprObject const* directive, Part place)

@@ -1,9 +1,9 @@
 #include "Expressions/LinkExpr.h"
+#include "Expressions/Links/ArgumentCounts.h"
 #include "Expressions/Links/FileLinks.h"
 #include "Expressions/Links/LinkProbes.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/Links/LinkStrings.h"
-#include "Expressions/Links/SYParseStream.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -86,54 +86,24 @@ TEST(LinkStrings, ProbesReadNothing)
     EXPECT_EQ(SYError(link.get()), SYErrorAborted);
 }
 
-TEST(SYParseStreamTest, PairsAndWhatIsNone)
-{
-    const SYLinkHandle link = linkWith({"{1, 2.5}", "{1, x}", "{1, 2}", "{a}"});
-    SYParseStream stream(link.get());
-    Reports reports;
-    const SYParseStream::Frame frame(stream);
-    double x = 0, y = 0;
-    EXPECT_TRUE(stream.readPair(&x, &y));
-    EXPECT_EQ(y, 2.5);
-    EXPECT_TRUE(reports.taken().empty());
-    EXPECT_FALSE(stream.readPair(&x, &y));
-    EXPECT_EQ(reports.taken().size(), 1u);
-    const SYParseStream::Quiet quiet(stream);
-    EXPECT_TRUE(stream.readPair(&x, &y));
-    EXPECT_FALSE(stream.readPair(&x, &y));
-    EXPECT_TRUE(reports.taken().empty());
-}
-
-TEST(SYParseStreamTest, DescribesTheBeginning)
-{
-    const SYLinkHandle link =
-        linkWith({"f[x, {1, \"a\"}]", "{}", "f[][x]", "aVeryLongSymbolName[anotherLongSymbolName, x]",
-                  "{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}", "end"});
-    SYParseStream stream(link.get());
-    for (char const* expected : {"f[x, {1, a}]", "{}", "f[][x]", "aVeryLongSymbolName[anotherL...",
-                                 "{1, 2, 3, 4, 5, 6, 7, 8, 9, ...", "end", "<Synaptor error!>"})
-        EXPECT_STREQ(stream.describeExpression(), expected);
-}
-
-TEST(SYParseStreamTest, ArgumentCounts)
+TEST(ArgumentCounts, AreReportedAsTheyAreWrong)
 {
     using enum TextResource;
     Reports reports;
-    EXPECT_TRUE(CheckArgCountExact(2, "f", 2, true));
-    EXPECT_TRUE(CheckArgCountRange(3, "f", 2, 3, true));
-    EXPECT_TRUE(CheckArgCountAtLeast(3, "f", 2, true));
-    EXPECT_FALSE(CheckArgCountAtLeast(1, "f", 2, false));
+    EXPECT_TRUE(CheckArgumentCount(2, "f", 2, 2) && CheckArgumentCount(3, "f", 2, 3) &&
+                CheckArgumentCount(3, "f", 2, 0));
     EXPECT_TRUE(reports.taken().empty());
-
-    EXPECT_FALSE(CheckArgCountExact(1, "f", 2, true) || CheckArgCountExact(3, "f", 1, true) ||
-                 CheckArgCountExact(3, "f", 2, true));
-    EXPECT_EQ(reports.taken(), (std::vector<int>{int(GeneralArgr), int(GeneralArgx), int(GeneralArgrx)}));
-    EXPECT_FALSE(CheckArgCountRange(1, "f", 2, 3, true) || CheckArgCountRange(1, "f", 2, 4, true) ||
-                 CheckArgCountRange(5, "f", 2, 3, true) || CheckArgCountRange(5, "f", 2, 4, true));
-    EXPECT_EQ(reports.taken(),
-              (std::vector<int>{int(GeneralArgtu), int(GeneralArgbu), int(GeneralArgt), int(GeneralArgb)}));
-    EXPECT_FALSE(CheckArgCountAtLeast(1, "f", 2, true) || CheckArgCountAtLeast(2, "f", 3, true));
-    EXPECT_EQ(reports.taken(), (std::vector<int>{int(GeneralArgmu), int(GeneralArgm)}));
+    constexpr struct
+    {
+        int count, least, most;
+        TextResource message;
+    } cases[] = {{1, 2, 2, GeneralArgr},  {3, 1, 1, GeneralArgx},  {3, 2, 2, GeneralArgrx},
+                 {1, 2, 3, GeneralArgtu}, {1, 2, 4, GeneralArgbu}, {5, 2, 3, GeneralArgt},
+                 {5, 2, 4, GeneralArgb},  {1, 2, 0, GeneralArgmu}, {2, 3, 0, GeneralArgm}};
+    for (auto const& [count, least, most, message] : cases) {
+        EXPECT_FALSE(CheckArgumentCount(count, "f", least, most));
+        EXPECT_EQ(reports.taken(), std::vector{int(message)});
+    }
 }
 
 TEST(LinkReaders, TakeCallsAndRulesApart)

@@ -9,7 +9,6 @@
 #include "Boxes/Reading/LegacyBoxReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Editing/Syntax/Parse.h"
-#include "Expressions/Links/SYParseStream.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Synaptor/Handles.h"
@@ -111,9 +110,8 @@ BoxSlot SynaptorReadBoxData(SYLink* link, double version)
     BoxType const& type = BoxTypeOf(BoxTypeNumber::BoxDataBox);
     if (!(head == type.name))
         return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(TextResource::MENotBoxData));
-    SYParseStream stream(link);
     const BoxReading reading;
-    BoxArguments arguments(stream, start, type, count, reading);
+    BoxArguments arguments(link, start, type, count, reading);
     try {
         return readBoxData(arguments, version);
     } catch (ParseError const& error) {

@@ -14,7 +14,6 @@
 #include "Expressions/Links/LinkProbes.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/Links/LinkStrings.h"
-#include "Expressions/Links/SYParseStream.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
@@ -123,21 +122,19 @@ BoxSlot makeGraphicsError(ExprRef expression, ErrorMessage const& message)
 }
 
 // "$$CLTX"[position, line, box]: where the box stood in the text that it comes from.
-BoxSlot readWithPosition(SYParseStream& stream, BoxReading const& reading)
+BoxSlot readWithPosition(SYLink* link, BoxReading const& reading)
 {
     int position = 0, line = 0;
-    SYGetInteger(stream.link(), &position);
-    SYGetInteger(stream.link(), &line);
+    SYGetInteger(link, &position);
+    SYGetInteger(link, &line);
     SetLineNumberOfNextReport(line);
-    BoxSlot box = SynaptorReadBoxFromStream(stream, reading);
+    BoxSlot box = SynaptorReadBox(link, reading);
     SetLineNumberOfNextReport(-1);
     return box;
 }
 
-BoxSlot readUnknown(SYParseStream& stream, SYScopedMark const& start, char const* head,
-                    BoxReading const& reading)
+BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, char const* head, BoxReading const& reading)
 {
-    SYLink* const link = stream.link();
     const std::string name = NString(head).toUTF8();
     if (isTypeset(reading.context))
         return ReadErrorBoxFromLink(link, start,
@@ -169,9 +166,8 @@ void checkCount(BoxType const& type, int count)
         BoxArguments::fail(TextResource::MEArgumentCount, count, type.name);
 }
 
-BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
+BoxSlot readFunction(SYLink* link, BoxReading const& reading)
 {
-    SYLink* const link = stream.link();
     const ReadDepth depth;
     if (ReadDepth::isExceeded()) {
         ReportError(TextResource::MEExceededMaximumFormatDepth);
@@ -183,13 +179,13 @@ BoxSlot readFunction(SYParseStream& stream, BoxReading const& reading)
     if (!SYGetFunction(link, head.receive(link), &count))
         return readWithNonSymbolHead(link, start);
     if (head == "$$CLTX" && count == 3)
-        return readWithPosition(stream, reading);
+        return readWithPosition(link, reading);
     BoxType const* const type = FindBoxType(head.get(), reading.context);
     if (!type)
-        return readUnknown(stream, start, head.get(), reading);
+        return readUnknown(link, start, head.get(), reading);
     try {
         checkCount(*type, count);
-        BoxArguments arguments(stream, start, *type, count, reading);
+        BoxArguments arguments(link, start, *type, count, reading);
         auto const read = BoxClassOf(type->number).read;
         return read ? read(arguments) : readChildren(arguments);
     } catch (ParseError const& error) {
@@ -269,13 +265,6 @@ bool isLookDue()
 
 BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
 {
-    SYParseStream stream(link);
-    return SynaptorReadBoxFromStream(stream, reading);
-}
-
-BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& reading)
-{
-    SYLink* const link = stream.link();
     if (isLookDue() && IsUserInterrupting()) {
         SYSetError(link, SYErrorInterrupted);
         return nullptr;
@@ -284,11 +273,11 @@ BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& readi
         BoxReading found = reading;
         found.context = contextAhead(link);
         if (found.context != BoxContext::Any)
-            return SynaptorReadBoxFromStream(stream, found);
+            return SynaptorReadBox(link, found);
     }
     switch (const int type = SYGetType(link)) {
     case SYTypeFunction:
-        return readFunction(stream, reading);
+        return readFunction(link, reading);
     case SYTypeError:
         return nullptr;
     default:
@@ -316,11 +305,6 @@ BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start)
     return ReadErrorBoxFromLink(link, start, MakeConsoleMessageExpr(linkMessage(link)));
 }
 
-SYLink* BoxArguments::link() const
-{
-    return stream_.link();
-}
-
 void BoxArguments::checkLink() const
 {
     if (SYError(link()))
@@ -343,7 +327,7 @@ void BoxArguments::requireOnlyRules() const
 BoxSlot BoxArguments::readBox(BoxReading const& childReading)
 {
     --left;
-    BoxSlot box = SynaptorReadBoxFromStream(stream_, childReading);
+    BoxSlot box = SynaptorReadBox(link_, childReading);
     checkLink();
     return box ? std::move(box) : MakeEmptyOperand();
 }
@@ -362,7 +346,7 @@ BoxArguments BoxArguments::openList(MessageNumber otherwise)
     int length = 0;
     if (!SYTestHead(link(), "List", &length))
         fail(otherwise);
-    return BoxArguments(stream_, start, type_, length, reading_);
+    return BoxArguments(link_, start, type_, length, reading_);
 }
 
 BoxMetaclassRef BoxArguments::readOptions(UnknownOptionReader* unknown)

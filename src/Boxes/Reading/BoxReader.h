@@ -19,7 +19,6 @@
 #include "Expressions/ErrorMessages.h"
 #include "Expressions/LexicalInfo.h"
 
-class SYParseStream;
 class SYScopedMark;
 
 // How an expression is read, and everything in it.
@@ -48,7 +47,6 @@ struct BoxReading
 // The next expression as a box. Null when the link holds none, or when somebody interrupted the reading: the
 // link's error tells.
 BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading = {});
-BoxSlot SynaptorReadBoxFromStream(SYParseStream& stream, BoxReading const& reading = {});
 
 // Why an expression is no box of its type; the error box shows it.
 struct ParseError
@@ -79,14 +77,13 @@ class BoxArguments
 {
 public:
     // Of a function of that many, whose head has been read.
-    BoxArguments(SYParseStream& stream, SYScopedMark const& start, BoxType const& type, int count,
+    BoxArguments(SYLink* link, SYScopedMark const& start, BoxType const& type, int count,
                  BoxReading const& reading)
-        : stream_(stream), start(start), type_(type), reading_(reading), left(count)
+        : link_(link), start(start), type_(type), reading_(reading), left(count)
     {}
 
     BoxType const& type() const { return type_; }
-    SYParseStream& stream() const { return stream_; }
-    SYLink* link() const;
+    SYLink* link() const { return link_; }
     BoxReading const& reading() const { return reading_; }
     // Still to be read. Who takes some from the link directly says so, and then asks for its error.
     int count() const { return left; }
@@ -115,7 +112,7 @@ public:
     }
 
 private:
-    SYParseStream& stream_;
+    SYLink* const link_;
     SYScopedMark const& start;
     BoxType const& type_;
     BoxReading const& reading_;
