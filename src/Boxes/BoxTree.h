@@ -17,8 +17,7 @@ Box* BoxFindEnclosingGraphic(Box* box);
 // True for the box itself.
 bool BoxIsDescendantOf(Box const* box, Box const* ancestor);
 
-// The index of what holds the box among the children of the first ancestor that is no admin wrapper; -1 at a
-// root.
+// The index of what holds the box among the children of the first ancestor of that type; -1 without one.
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
 
 // In document order; null past either end.

@@ -81,7 +81,6 @@ public:
     // Coordinates of a graphic.
     FloatPoint PointToScreen(GraphCoordinate const& coordinate) const;
     FloatPoint VectorToScreen(GraphCoordinate const& coordinate) const;
-    // The plain coordinates at which it lands.
     NPoint userToScreen(double x, double y) const;
     NPoint userToLocal(double x, double y) const;
     Transform2D localTransformForKind(CoordinateKind kind) const;

@@ -31,5 +31,5 @@ constexpr bool IsGraphicsType(CellType type)
 std::string_view GetFormatterClassName(CellType type);
 // Any other head than those of the table is box data.
 CellType CellTypeFromDataHeadOrDefault(std::string_view head);
-// The names inside GraphicsData.
+// By the name inside GraphicsData.
 CellType CellTypeFromGraphicsFormat(std::string_view name);

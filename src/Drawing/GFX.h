@@ -18,7 +18,7 @@ void GFXFillPolygon(NGraphics& graphics, std::span<NPoint const> points, RGBColo
 void GFXFillVertexColoredPolygon(NGraphics& graphics, std::span<NPoint const> points,
                                  std::span<RGBColor const> colors, std::span<float const> opacities);
 
-// Degrees; 0 and 0 is the whole oval. The transform, if any, shapes the oval and not the pen.
+// Degrees; 0 and 0 is the whole oval. The transform, if any, shapes the oval.
 void GFXPaintOval(NGraphics& graphics, NRect const& oval, double start, double end,
                   Transform2D const* transform = nullptr);
 

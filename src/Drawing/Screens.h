@@ -18,6 +18,5 @@ struct ScreenInfo
 NRect GetMainScreenBounds(bool available, bool whole = false);
 NRect GetScreenBoundsForRect(NRect const& rect);
 NRect GetScreenBoundsForWindow(MacWindow* window);
-// Bits for each pixel; 1 without a window.
 NArray<ScreenInfo> EnumerateScreens();
 void KeepWindowOnScreen(MacWindow* window);

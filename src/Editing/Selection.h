@@ -214,7 +214,7 @@ public:
     bool isGraphicsSelection(bool asksBox = false);
     // And not the graphic as a whole.
     bool isInsideGraphics();
-    // Its markers, that is.
+    // The markers of its axes, frames and labels.
     bool touchesGraphicsOptions();
     bool isInsideTextBox();
 

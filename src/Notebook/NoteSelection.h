@@ -57,7 +57,6 @@ void NoteSelectBracket(Notebook& notebook, cellRecord& cell, int level = 0);
 void NoteSelectContent(Notebook& notebook, cellRecord& cell, int start, int end);
 void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<ContentSelection> selection);
 void NoteSelectAllCells(Notebook& notebook);
-// What evaluation has brought.
 void NoteSelectCells(Notebook& notebook, std::span<const LiveRef<cellRecord>> cells);
 // All from one cell to the other; the selection began at the first.
 void NoteSelectRange(Notebook& notebook, cellRecord& from, cellRecord& to);

@@ -290,7 +290,7 @@ sCellStyle* CellStyleWithoutValues(sCellStyle* style);
 sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style);
 // The first with every value that the second sets; nothing is evaluated.
 sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values);
-// Every value that is not constant evaluated in the current context and stored plain.
+// A copy that setters change, until it is interned.
 sCellStyle* PrivateCellStyle(sCellStyle* style);
 sCellStyle* InternCellStyle(sCellStyle* privateStyle);
 

@@ -120,7 +120,6 @@ sNoteFont* SetNoteFontWeight(sNoteFont* font, int code);
 sNoteFont* SetNoteFontSlant(sNoteFont* font, int code);
 sNoteFont* SetNoteFontTracking(sNoteFont* font, int codeOrSixteenths);
 sNoteFont* SetNoteFontColor(sNoteFont* font, RGBColor const& color);
-// 0 red, 1 green, 2 blue
 sNoteFont* SetNoteFontBackground(sNoteFont* font, TypedColor const& color);
 sNoteFont* SetNoteFontMagnification(sNoteFont* font, double magnification);
 sNoteFont* SetNoteFontCharacterEncoding(sNoteFont* font, char const* encoding);
@@ -137,7 +136,6 @@ sNoteFont* SetNoteFontIntegerLineheights(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontPostScriptName(sNoteFont* font, char const* name);
 sNoteFont* NoteFontWithOperatorSubstitution(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontFirstKey(sNoteFont* font, OperatorSource operators);
-// Any option, with a value made for it; with its set bit.
 sNoteFont* SetNoteFontOptionFlag(sNoteFont* font, NMenuCommand option, bool isSet);
 // Weight, slant and tracking plain, and no variations.
 sNoteFont* PlainNoteFont(sNoteFont* font);

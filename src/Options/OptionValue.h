@@ -336,7 +336,6 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
 // {{a, b}, {c, d}}
 bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
                             double b, double c, double d);
-// The cached size of dynamic content: {width, {ascent, descent}} in points.
 bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                         char const* value);
 

@@ -26,7 +26,6 @@ public:
     void addOwnOptions(sCellStyle* style);
     // Takes those out that the style sets, and the name when it sets StyleNames.
     void mergeOwnOptions(sCellStyle const* style);
-    // Whether nothing would be left then.
     bool carriesNothing() const { return !options && !styleName(); }
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;

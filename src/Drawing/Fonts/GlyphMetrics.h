@@ -19,7 +19,6 @@ struct GlyphMetrics
     Fixed rawAdvance = 0;
 };
 
-// With the font's tracking.
 NRect GetGlyphInkBounds(sNoteFont* font, std::uint16_t code);
 GlyphMetrics GetGlyphMetrics(sNoteFont* font, std::uint16_t code);
 // How far the ink reaches beyond the advance; never negative.

@@ -175,7 +175,7 @@ int RewindNoteStream(sNoteStream* stream);
 long TellNoteStream(sNoteStream* stream);
 bool IsNoteStreamAtEnd(sNoteStream* stream);
 
-// Positions that count one for each line end, together with the number of line ends before them.
+// Counts one for each line end.
 long GetNoteStreamLength(const sNoteStream* stream);
 
 // Where a cell is written to: a stream, or a link when there is none.

@@ -32,7 +32,6 @@ using SixBitCoderHandle = std::unique_ptr<SixBitCoder, SixBitCoderCloser>;
 
 // Lines end after the first group that reaches the line length; 0 for no line ends.
 SixBitCoderHandle Create6BitCoder(sNoteStream* stream, int lineLength);
-// Writes what is left and gives back the stream.
 void Write6BitByte(int byte, SixBitCoder* coder);
 int Write6BitBlock(const void* bytes, int size, int count, SixBitCoder* coder);
 // -1 at the end of the text.

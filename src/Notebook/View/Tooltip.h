@@ -34,7 +34,6 @@ private:
 
 // The one of the notebook's window, for whoever has something to tell there; nothing shows without a window.
 void ShowTooltipForm(Notebook& notebook, ExprObject const* content, cellRecord* around = nullptr);
-// In the coordinates of the view that shows the cells.
 inline void NoteHideTooltip(Notebook& notebook)
 {
     ShowTooltipForm(notebook, nullptr);

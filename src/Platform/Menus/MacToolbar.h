@@ -34,7 +34,6 @@ public:
     static constexpr char Separator[] = "separator", Space[] = "space";
 
     void registerItem(std::string const& identifier, MacToolbarItem item);
-    // Changes an item wherever it is shown.
     MacView* viewOfItem(std::string const& identifier) const;
 
     std::vector<std::string> items() const;
