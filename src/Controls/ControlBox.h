@@ -107,8 +107,11 @@ public:
     }
     bool isEnabled() const;
 
+    // Whether the user can operate it. What only shows or holds something says no.
+    virtual bool isOperable() const { return true; }
+
     // Mouse. What it does not take is left to what is around the control or inside.
-    virtual bool takesClickAt(NPoint) const { return true; }
+    virtual bool takesClickAt(NPoint) const { return isOperable(); }
     virtual std::unique_ptr<ControlPress> press(ControlPoint const&) { return nullptr; }
     bool isPressed() const { return pressed; }
     void setPressed(bool isPressed);

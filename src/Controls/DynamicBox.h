@@ -21,7 +21,7 @@ public:
     static BoxSlot create(std::span<BoxSlot> children, BoxMetaclassRef metaclass);
     static BoxSlot read(BoxArguments& arguments);
 
-    bool takesClickAt(NPoint) const override { return false; }
+    bool isOperable() const override { return false; }
     bool showsValue() const { return !isPlaceholderShown; }
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
     // The kernel that the box names for itself, interned; null for that of its cell.

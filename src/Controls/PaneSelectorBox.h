@@ -9,7 +9,6 @@ class MultiviewBox : public MultiValuedControlBox
 public:
     using MultiValuedControlBox::MultiValuedControlBox;
 
-    bool takesClickAt(NPoint) const override { return false; }
     std::vector<ExprRef> writtenArguments() const override;
 
 protected:
@@ -25,6 +24,8 @@ public:
     using ConcreteBox::ConcreteBox;
 
     static BoxSlot read(BoxArguments& arguments);
+
+    bool isOperable() const override { return false; }
 
 protected:
     ButtonKind frameKind() const override { return ButtonKind::None; }

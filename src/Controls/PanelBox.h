@@ -10,7 +10,7 @@ class PanelBox final : public ConcreteBox<PanelBox, ChildedControlBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    bool takesClickAt(NPoint) const override { return false; }
+    bool isOperable() const override { return false; }
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
     bool isStrippedOnInput() const override;

@@ -13,7 +13,7 @@ public:
 
     static BoxSlot read(BoxArguments& arguments);
 
-    bool takesClickAt(NPoint) const override { return false; }
+    bool isOperable() const override { return false; }
 
 protected:
     void measureContent(ControlFrame& frame) override;

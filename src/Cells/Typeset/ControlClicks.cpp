@@ -305,11 +305,7 @@ void markHot(PointedControl const& pointed, NPoint point)
 
 bool TakesKeys(ControlBox const& control)
 {
-    using enum BoxTypeNumber;
-    constexpr BoxTypeNumber types[] = {
-        AnimatorBox,  ButtonBox,      CheckboxBox, ColorSetterBox, InputFieldBox, LocatorPaneBox, OpenerBox,
-        PopupMenuBox, RadioButtonBox, SetterBox,   SliderBox,      Slider2DBox,   TabViewBox,     TogglerBox};
-    return control.isEnabled() && std::ranges::find(types, control.typeNumber()) != std::end(types);
+    return control.isEnabled() && control.isOperable();
 }
 
 ControlBox* SelectedControl(Selection const& selection)
