@@ -37,46 +37,6 @@ struct BoxClass
 };
 BoxClass const& BoxClassOf(BoxTypeNumber type);
 
-// The options of a type whose boxes read them through no accessors of their own.
-template <int OptionCount>
-class PlainBoxMetaclass : public ConcreteBoxMetaclass<PlainBoxMetaclass<OptionCount>, OptionCount>
-{
-    using ConcreteBoxMetaclass<PlainBoxMetaclass, OptionCount>::ConcreteBoxMetaclass;
-};
-
-template <class BoxOfType>
-constexpr auto BoxReaderOf() -> BoxSlot (*)(BoxArguments&)
-{
-    if constexpr (requires { &BoxOfType::read; })
-        return &BoxOfType::read;
-    else
-        return nullptr;
-}
-
-// A class may make its boxes itself, by a static `create` with the arguments of BoxClass::make, read them by
-// a static `read`, and have a class of option holders, by a nested type `Metaclass`.
-template <class BoxOfType, BoxTypeNumber Type>
-constexpr BoxClass MakeBoxClass()
-{
-    return {[](std::span<BoxSlot> children, BoxMetaclassRef metaclass) -> BoxSlot {
-                if constexpr (requires { BoxOfType::create(children, metaclass); }) {
-                    return BoxOfType::create(children, std::move(metaclass));
-                } else {
-                    BoxSlot box = std::make_unique<BoxOfType>(Type, std::move(metaclass));
-                    box->takeChildren(children);
-                    box->recomputeFlags();
-                    return box;
-                }
-            },
-            [](BoxMetaclassShared const* type) -> std::unique_ptr<BoxMetaclass> {
-                if constexpr (requires { typename BoxOfType::Metaclass; })
-                    return std::make_unique<typename BoxOfType::Metaclass>(type);
-                else
-                    return std::make_unique<PlainBoxMetaclass<OptionCountOf(Type)>>(type);
-            },
-            BoxReaderOf<BoxOfType>()};
-}
-
 // A copy of the token that stands wherever a box is required and none exists.
 BoxSlot MakePlaceholder();
 // Stands for a box's own characters in searches (Box::find).

@@ -77,13 +77,6 @@ private:
     std::uint64_t bits = 0;
 };
 
-#include "Boxes/BoxTypeNumbers.h"
-
-constexpr int OptionCountOf(BoxTypeNumber number)
-{
-    return BoxOptionCounts[std::size_t(number)];
-}
-
 // Child counts below zero.
 enum ChildCountCode : std::int8_t
 {

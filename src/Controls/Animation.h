@@ -2,16 +2,10 @@
 #pragma once
 
 #include "Foundation/Time1900.h"
+#include "Options/KeywordTypes.h"
 #include "Options/OptionValue.h"
 
 #include <algorithm>
-
-enum class AnimationDirection
-{
-    Forward = 1,
-    Backward,
-    ForwardBackward
-};
 
 struct Animation
 {

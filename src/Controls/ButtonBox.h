@@ -1,6 +1,7 @@
 // A frame around some content that does something when it is clicked.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Boxes/EvaluationServices.h"
 #include "Controls/ChildedControlBox.h"
 

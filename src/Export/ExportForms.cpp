@@ -232,31 +232,32 @@ std::string soundFile(Clipboard const& clipboard)
 }
 
 using enum ClipboardFormat;
+using enum Offered;
 using enum PaperLook;
 constexpr ExportForm Forms[] = {
     {"DefaultText", Text, Flavor::Text, FileFormat::Text, plainText},
-    {"PlainText", PlainText, Flavor::Text, FileFormat::Text, plainText, {}, true},
+    {"PlainText", PlainText, Flavor::Text, FileFormat::Text, plainText, {}, Both},
     {"", FormattedText, Flavor::RichText, FileFormat::RichText, richText},
-    {"InputText", InputText, Flavor::Text, FileFormat::Text, inputText},
-    {"", Package, Flavor::Text, FileFormat::Package, packageText, {}, true},
-    {"", CellExpression, Flavor::Text, FileFormat::Text, cellExpression},
-    {"NotebookString", NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, {}, true},
-    {"", V20Notebook, {}, FileFormat::OldNotebook, oldNotebook, {}, true},
+    {"InputText", InputText, Flavor::Text, FileFormat::Text, inputText, {}, Copies},
+    {"", Package, Flavor::Text, FileFormat::Package, packageText, {}, Files},
+    {"", CellExpression, Flavor::Text, FileFormat::Text, cellExpression, {}, Copies},
+    {"NotebookString", NotebookExpression, Flavor::Text, FileFormat::Notebook, notebookExpression, {}, Both},
+    {"", V20Notebook, {}, FileFormat::OldNotebook, oldNotebook, {}, Files},
     {"", CompleteNotebook, Flavor::Text, FileFormat::Notebook, notebookExpression},
-    {"RTF", RTF, Flavor::RichText, FileFormat::RichText, richText, {}, true},
+    {"RTF", RTF, Flavor::RichText, FileFormat::RichText, richText, {}, Both},
     {"", PlainRTF, Flavor::RichText, FileFormat::RichText, plainRichText},
-    {"", MathML, Flavor::MathML, FileFormat::MathML, formulaMarkup},
+    {"", {}, Flavor::MathML, FileFormat::MathML, formulaMarkup},
     {"", WAV, Flavor::Sound, FileFormat::Wave, soundFile},
     {"", QuickTime, Flavor::Movie, FileFormat::QuickTime, film},
 
-    {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, true, InFiles},
-    {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, true, Always},
-    {"SVG", SVG, Flavor::SVG, FileFormat::SVG, {}, document<FileFormat::SVG>, true},
-    {"PostScript", {}, {}, {}, {}, postScript<PostScriptOutput::ShiftedFragment>, false, Always},
-    {"PostScript2", {}, {}, {}, {}, postScript<PostScriptOutput::Fragment>, false, Always},
+    {"PDF", PDF, Flavor::PDF, FileFormat::PDF, {}, document<FileFormat::PDF>, Both, InFiles},
+    {"", EPS, Flavor::PostScript, FileFormat::EPS, {}, encapsulatedPostScript, Both, Always},
+    {"SVG", SVG, Flavor::SVG, FileFormat::SVG, {}, document<FileFormat::SVG>, Both},
+    {"PostScript", {}, {}, {}, {}, postScript<PostScriptOutput::ShiftedFragment>, Nowhere, Always},
+    {"PostScript2", {}, {}, {}, {}, postScript<PostScriptOutput::Fragment>, Nowhere, Always},
     {"InputForm", {}, {}, {}, {}, drawnPrimitives},
 
-    {"", PICT, Flavor::Picture, FileFormat::PNG, {}, picture, true},
+    {"", PICT, Flavor::Picture, FileFormat::PNG, {}, picture, Files},
     {"", PICTBitmap, Flavor::Picture, FileFormat::PNG, {}, picture},
     {"", PICTEmbeddedPS, Flavor::Picture, FileFormat::PNG, {}, picture},
     {"", QGF, Flavor::Picture, FileFormat::PNG, {}, picture},
@@ -373,8 +374,17 @@ std::vector<SavedForm> SavedForms()
 {
     std::vector<SavedForm> forms;
     for (ExportForm const& form : Forms)
-        if (form.isOffered)
+        if (form.offered == Files || form.offered == Both)
             forms.push_back({*form.format, *form.file});
+    return forms;
+}
+
+std::vector<ClipboardFormat> CopiedForms()
+{
+    std::vector<ClipboardFormat> forms;
+    for (ExportForm const& form : Forms)
+        if (form.offered == Copies || form.offered == Both)
+            forms.push_back(*form.format);
     return forms;
 }
 

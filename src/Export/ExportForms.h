@@ -1,5 +1,5 @@
-// Every form in which cells leave the program. Files, the clipboard, drags and kernels read one table: a new
-// form is a row of it.
+// Every form in which cells leave the program. Menus, files, the clipboard, drags and kernels read one table:
+// a new form is a row of it.
 #pragma once
 
 #include "Cells/TextUse.h"
@@ -23,6 +23,14 @@ enum class PaperLook
     InFiles,
     Always
 };
+// Where people choose among forms.
+enum class Offered
+{
+    Nowhere,
+    Files,
+    Copies,
+    Both
+};
 struct ExportForm
 {
     std::string_view name;                 // for kernels; empty for what they don't ask for
@@ -32,7 +40,7 @@ struct ExportForm
     // One of them; what they answer is empty for a failure.
     std::string (*write)(Clipboard const&) = nullptr;
     std::string (*draw)(DrawnCells const&) = nullptr;
-    bool isOffered = false; // where people choose a form for a file
+    Offered offered = Offered::Nowhere;
     PaperLook paper = PaperLook::Never;
 
     std::string make(Clipboard const& clipboard, ExportUse use) const;
@@ -65,6 +73,8 @@ struct SavedForm
     FileFormat file;
 };
 std::vector<SavedForm> SavedForms();
+// The same for copies.
+std::vector<ClipboardFormat> CopiedForms();
 // Any form. None for what has no file.
 std::optional<SavedForm> SavedFormOf(ClipboardFormat format);
 

@@ -3,35 +3,10 @@
 #pragma once
 
 #include "Options/CellStyle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <string_view>
-
-// The codes of the keywords.
-enum class GraphicsTool
-{
-    Select = 1,
-    Reshape,
-    DrawPoint,
-    DrawCircle,
-    DrawFreehand,
-    DrawArc,
-    DrawLine,
-    DrawArrow,
-    DrawRectangle,
-    DrawPolyline,
-    DrawPolygon,
-    DrawPixel,
-    PlaceText,
-    PlaceQuor,
-    SampleColor,
-    GetCoordinates,
-    RotateView,
-    ZoomView,
-    PanView,
-    EditClipPlanes,
-    EditLightSources
-};
 
 constexpr bool IsDrawingTool(GraphicsTool tool)
 {

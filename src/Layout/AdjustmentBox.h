@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionCounts.h"
 
 class AdjustmentBoxMetaclass final
     : public ConcreteBoxMetaclass<AdjustmentBoxMetaclass, OptionCountOf(BoxTypeNumber::AdjustmentBox)>

@@ -1,5 +1,6 @@
 #include "Notebook/NotebookMenus.h"
 
+#include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -9,6 +10,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
@@ -126,6 +128,18 @@ Items forms(MacWindow*)
     return items;
 }
 
+Items copiedForms(MacWindow* window)
+{
+    Items items;
+    for (const ClipboardFormat form : CopiedForms()) {
+        char const* const name = CommandKeywordFromValue(NMenuCommand::CopySpecial, int(form));
+        std::string const* const title = GetResourceMapString(name);
+        items.push_back(item(title ? *title : name, NMenuCommand::CopySpecial, MakeStringExpr(name)));
+        items.back().isEnabled = CanRunCommand({items.back().record, window});
+    }
+    return items;
+}
+
 template <Notebook::FileKind kind>
 Items windows(MacWindow* front)
 {
@@ -170,6 +184,7 @@ constexpr MenuListHandler Lists[] = {
      environments<CellStyleCommand::PrintingStyleEnvironment, NMenuCommand::PrintingStyleEnvironment>},
     {NMenuCommand::SelectCellsWithTag, tags},
     {NMenuCommand::SelectionConvert, forms},
+    {NMenuCommand::CopySpecial, copiedForms},
     {NMenuCommand::SelectNotebookWindow, windows<Notebook::FileKind::Notebook>},
     {NMenuCommand::MenuListLumidexWindows, windows<Notebook::FileKind::ViewerNotebook>},
     {NMenuCommand::MenuListPackageWindows, windows<Notebook::FileKind::Package>},

@@ -9,6 +9,7 @@
 
 #include "Containers/InternTable.h"
 #include "Foundation/Everlasting.h"
+#include "Options/BoxTypeNumbers.h"
 #include "Options/NoteCommandData.h"
 #include "Options/OptionValue.h"
 
@@ -20,8 +21,6 @@ class BoxMetaclass;
 class BoxMetaclassShared;
 class EvaluationContext;
 struct sCellStyle;
-
-constexpr int BoxTypeCount = 99;
 
 using BoxMetaclassRef = FERef<BoxMetaclass const>;
 

@@ -1,4 +1,5 @@
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionCounts.h"
 #include "Options/CommandNumbers.h"
 #include "Support/Boxes.h"
 

@@ -2,6 +2,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Exchange/MacDrag.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -38,6 +39,13 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     EXPECT_STREQ(notebook->cells.first()->styleName, "Text");
 
     EXPECT_EQ(shown(NMenuCommand::SelectCellsWithTag, window.get()), "first|second|");
+
+    EXPECT_EQ(shown(NMenuCommand::CopySpecial, window.get()),
+              "Plain Text|Input Text|Cell Expression|Notebook Expression|Rich Text|PDF|EPS|SVG|");
+    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::CopySpecial, window.get()))
+        if (item.title.view() == u"Cell Expression")
+            EXPECT_TRUE(item.isEnabled && DoMenuCommand(window.get(), item.record));
+    EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("Cell["));
 
     AddAttachedWindow(1, "A plot", "Java", "w", false);
     const std::string windows = shown(NMenuCommand::SelectNotebookWindow, window.get());

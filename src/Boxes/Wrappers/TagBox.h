@@ -2,6 +2,7 @@
 // an interpretation is the expression that the content stands for.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 
 #include <functional>

@@ -3,6 +3,7 @@
 // the arguments and the name of the template, never the display.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 
 #include <vector>

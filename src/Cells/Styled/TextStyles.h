@@ -2,7 +2,7 @@
 // the run sets itself. Links and values keep the options of their boxes there too.
 #pragma once
 
-#include "Boxes/BoxTypeNumbers.h"
+#include "Options/BoxTypeNumbers.h"
 
 class BoxMetaclass;
 class EvaluationContext;

@@ -230,7 +230,7 @@ bool SaveNotebookAs(LiveRef<Notebook> notebook)
         return false;
     if (choice.action)
         RunFileAction(choice.action, choice.path, notebook->window());
-    else if (choice.form == ClipboardFormat::Best)
+    else if (choice.form == BestClipboardFormat)
         return saveAndRemember(notebook, choice.path);
     else
         SaveNotebookInForm(*notebook, choice.path, choice.form);

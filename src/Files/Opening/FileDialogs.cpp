@@ -198,7 +198,7 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
     const std::string folder = folderOf(notebook);
     const bool hasExtension = notebook.isOn(CellStyleCommand::IncludeFileExtension);
     const auto suffixOf = [&](SavedForm const& form) {
-        return hasExtension || form.format != ClipboardFormat::Best ? endingOf(form) : std::string();
+        return hasExtension || form.format != BestClipboardFormat ? endingOf(form) : std::string();
     };
     MacNavDialog dialog{.purpose = MacNavDialog::Save,
                         .title = textOf(TextResource::saveFileTitle),
@@ -218,7 +218,7 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
         return {};
     std::string const& path = paths.front();
     if (FileFilter const* const filter = added.find(dialog.format))
-        return {path, ClipboardFormat::Best, ActionOfFilter(*filter, path)};
+        return {path, BestClipboardFormat, ActionOfFilter(*filter, path)};
     const auto named = std::ranges::find_if(
         forms, [&](SavedForm const& form) { return path.ends_with("." + endingOf(form)); });
     return {path, (named == forms.end() ? forms[std::size_t(dialog.format)] : *named).format, {}};
@@ -227,7 +227,7 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
 SaveChoice AskForNameOf(Notebook& notebook)
 {
     const FileFormat own = FormatOfFileKind(notebook.fileKind);
-    std::vector<SavedForm> forms = {{ClipboardFormat::Best, own}};
+    std::vector<SavedForm> forms = {{BestClipboardFormat, own}};
     for (SavedForm const& form : SavedForms())
         if (form.file != own)
             forms.push_back(form);

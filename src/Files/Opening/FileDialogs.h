@@ -21,7 +21,7 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window);
 struct SaveChoice
 {
     std::string path; // empty when the user has cancelled
-    ClipboardFormat form = ClipboardFormat::Best;
+    ClipboardFormat form = BestClipboardFormat;
     FileAction action; // of a kernel
 };
 // A file that is there already is replaced only after a question. The ending that the user writes says more

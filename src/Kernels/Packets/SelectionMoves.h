@@ -3,34 +3,8 @@
 #pragma once
 
 #include "Kernels/Packets/PacketOrigin.h"
+#include "Options/KeywordTypes.h"
 
-enum class MoveDirection
-{
-    Next = 1,
-    Previous,
-    Before,
-    After,
-    All
-};
-enum class MoveUnit
-{
-    Character = 1,
-    Word,
-    Expression,
-    GraphicsContents,
-    Graphics,
-    TextLine,
-    TextParagraph,
-    CellContents,
-    Cell,
-    CellGroup,
-    Notebook,
-    EvaluationCell,
-    ButtonCell,
-    GeneratedCell,
-    VisibleCell,
-    DockedCell
-};
 void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection direction, MoveUnit unit,
                    int count);
 

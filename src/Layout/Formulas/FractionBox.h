@@ -2,6 +2,7 @@
 // stand side by side and a stroke slants between them.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Layout/Lines/LinearForm.h"
 
 struct NoteFontMetrics;

@@ -2,6 +2,7 @@
 // in the crook of the sign.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Layout/Lines/LinearForm.h"
 #include "Layout/Spans/StretchedSign.h"
 

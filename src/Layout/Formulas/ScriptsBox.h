@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionCounts.h"
 
 class FormatFrame;
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionCounts.h"
 
 class FrameBoxMetaclass final
     : public ConcreteBoxMetaclass<FrameBoxMetaclass, OptionCountOf(BoxTypeNumber::FrameBox)>

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionCounts.h"
 #include "Layout/Frames/BoxSizes.h"
 
 class FormatFrame;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionCounts.h"
 
 class BoxArguments;
 class Transform2D;

@@ -3,6 +3,7 @@
 // specifications.
 #pragma once
 
+#include "Boxes/BoxOptionCounts.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTypes.h"
 #include "Layout/Grids/GridSpecification.h"

@@ -156,7 +156,7 @@ ClipboardFormat formatForSelection(Notebook& notebook)
     return selection.content && CellScope(*selection.theCell).shown().type() == CellType::Typeset
                ? ClipboardFormat(
                      GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType))
-               : ClipboardFormat::Best;
+               : BestClipboardFormat;
 }
 
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
@@ -167,12 +167,12 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
         return PasteFromClipboard(notebook, *record.clipboard, use);
     const ClipboardFormat format = record.command == NMenuCommand::PasteSpecial
                                        ? ClipboardFormatOf(record, ClipboardFormat::Text)
-                                       : ClipboardFormat::Best;
+                                       : BestClipboardFormat;
     const LiveRef<Notebook> target = notebook;
-    FetchSystemClipboard(notebook, format == ClipboardFormat::Best ? formatForSelection(notebook) : format);
+    FetchSystemClipboard(notebook, format == BestClipboardFormat ? formatForSelection(notebook) : format);
     if (!target)
         return false;
-    if (format == ClipboardFormat::Best)
+    if (format == BestClipboardFormat)
         return pasteAsUser(target, ApplicationClipboard(), use);
     Clipboard converted;
     return ConvertClipboard(ApplicationClipboard(), converted, format) &&

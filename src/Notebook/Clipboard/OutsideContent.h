@@ -11,7 +11,7 @@ bool CanTakeOutsideContent(OfferedData const& offered);
 struct PasteTarget
 {
     Notebook& notebook; // where the selection is that it will replace
-    ClipboardFormat format = ClipboardFormat::Best;
+    ClipboardFormat format = BestClipboardFormat;
 };
 // Nothing is in the clipboard afterwards when nothing offered could be read.
 void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target);

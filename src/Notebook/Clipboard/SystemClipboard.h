@@ -2,36 +2,12 @@
 #pragma once
 
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Options/KeywordTypes.h"
 
 struct MenuCommandRecord;
 
-// Their numbers are those of the commands' keywords.
-enum class ClipboardFormat
-{
-    Best = -1,
-    V20Notebook = 1,
-    Text = 3,
-    PlainText = 4,
-    FormattedText = 5,
-    InputText = 6,
-    Package = 7,
-    CellExpression = 9,
-    NotebookExpression = 10,
-    CompleteNotebook = 11,
-    EPS = 14,
-    PDF = 15,
-    SVG = 16,
-    PICT = 17,
-    PICTBitmap = 18,
-    PICTEmbeddedPS = 19,
-    QGF = 20,
-    QuickTime = 22,
-    RTF = 23,
-    PlainRTF = 24,
-    TIFF = 27,
-    WAV = 28,
-    MathML = 31 // no keyword
-};
+// Whatever serves best.
+constexpr ClipboardFormat BestClipboardFormat{};
 // What the argument of the command names.
 ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise);
 

@@ -2,17 +2,8 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
+#include "Options/KeywordTypes.h"
 
-// As the option RulerUnits counts them.
-enum class RulerUnit
-{
-    Inches = 1,
-    DecimalInches,
-    Points,
-    Picas,
-    Centimeters,
-    Millimeters
-};
 RulerUnit GetRulerUnit();
 
 double NoteRulerUnitsFromPoints(double points, RulerUnit unit);
