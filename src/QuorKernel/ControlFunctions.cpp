@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
@@ -59,6 +60,33 @@ bool assignPart(ExprObject const* target, ExprObject const* value)
     return true;
 }
 
+// Its own parameters alone stand in the body of a function that is written with # and &.
+bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
+{
+    if (body->isAtom() || body->isPackedArray())
+        return false;
+    if (body->isCallOf(Symbol::Function))
+        return body->contains(name);
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    return std::ranges::any_of(parts,
+                               [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
+}
+
+// Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
+ExprRef functionOf(ExprObject const* target, ExprObject const* body)
+{
+    std::vector<ExprRef> owned;
+    std::vector<ExprObject const*> names, slots;
+    for (int i = 1; i <= target->length(); ++i) {
+        names.push_back(target->part(i, 1));
+        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+        slots.push_back(owned.back().get());
+        if (isInInnerFunction(names.back(), body))
+            return nullptr;
+    }
+    return MakeFunctionExpr(Symbol::Function, ExprRebuildRecursive(body, names, slots));
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 {
@@ -73,6 +101,10 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
     }
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
+    if (IsFunctionPattern(target)) {
+        const ExprRef function = functionOf(target, value);
+        return function && assign(target->head(), function.get(), false);
+    }
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
     for (int i = 1; i <= target->length(); ++i)
@@ -81,14 +113,29 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
     return true;
 }
 
+// f(x) reads as a product.
+bool isMeantAsFunction(ExprObject const* target)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(target);
+    return !target->isList() && !parts.empty() &&
+           std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get);
+}
+
 // Null: the call stays as it is.
 ExprRef refuseTarget(ExprObject const* target)
 {
-    const bool isPart = target->isCallOf(Symbol::Part);
-    Kernel::running().report("Set", isPart ? "part" : "name",
-                             isPart ? WriteForm(target, BuiltinSymbol(Symbol::InputForm)) +
-                                          " does not exist, so it can't be given a value."
-                                    : "= gives a name a value. An equation has ==.");
+    Kernel& kernel = Kernel::running();
+    if (target->isCallOf(Symbol::Part))
+        kernel.report("Set", "part",
+                      WriteForm(target, BuiltinSymbol(Symbol::InputForm)) +
+                          " does not exist, so it can't be given a value.");
+    else if (IsFunctionPattern(target))
+        kernel.report("Set", "inner",
+                      "What is given to a function can't stand within another one with # and &.");
+    else if (isMeantAsFunction(target))
+        kernel.report("Set", "function", "Functions are defined like this: f[x_] := x^2.");
+    else
+        kernel.report("Set", "name", "= gives a name a value. An equation has ==.");
     return nullptr;
 }
 

@@ -67,8 +67,7 @@ int positionOf(std::string_view what, std::string_view source)
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
-    throw SyntaxFault{positionOf(what, source),
-                      "The stand-in kernel knows no \"" + std::string(what) + "\"."};
+    throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" + std::string(what) + "\"."};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
@@ -87,6 +86,10 @@ public:
 
     ExprRef complete(ExprObject const* read) const
     {
+        const bool defines =
+            (read->isCallOf("Set", 2) || read->isCallOf("SetDelayed", 2)) && IsFunctionPattern(read->part(1));
+        if (defines)
+            return MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2)));
         if (read->isSymbol())
             return completeSymbol(read->text());
         if (read->isAtom() || read->isPackedArray())
@@ -96,6 +99,14 @@ public:
     }
 
 private:
+    ExprRef completePattern(ExprObject const* pattern) const
+    {
+        std::vector<ExprRef> parameters = ArgumentsOf(pattern);
+        for (ExprRef& parameter : parameters)
+            parameter = ExprReplacePart(parameter, 1, complete(parameter->part(1)));
+        return MakeFunctionExpr(complete(pattern->head()), std::span(parameters));
+    }
+
     ExprRef completeSymbol(std::string_view name) const
     {
         if (const std::u16string characters = SYStringToUnicode(std::string(name).c_str());
@@ -128,12 +139,24 @@ private:
     std::span<ExprRef const> operands;
 };
 
+// A comma there is that of a call in round brackets, or of a number.
+[[noreturn]] void refuseRest(std::string_view source, int place)
+{
+    std::size_t comma = source.find(',');
+    while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
+        comma = source.find(',', comma + 1);
+    const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
+    throw SyntaxFault{place, isThere ? "There is no place for a comma here. Functions are called with square "
+                                       "brackets, f[1, 2], and numbers have a point: 3.5."
+                                     : "The expression is incomplete, or cannot be read here."};
+}
+
 std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
 {
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        throw SyntaxFault{int(offsets.first), "The expression is incomplete, or cannot be read here."};
+        refuseRest(text, int(offsets.first));
 
     const SYLinkHandle parsed(link);
     const InputExpression input(text, operands);
@@ -324,6 +347,18 @@ void appendPlainText(ExprObject const* boxes, std::string& text)
             appendPlainText(boxes->part(i), text);
 }
 
+}
+
+bool IsFunctionPattern(ExprObject const* target)
+{
+    if (target->isAtom() || !target->head()->isSymbol() || target->isList() || target->length() == 0)
+        return false;
+    for (int i = 1; i <= target->length(); ++i)
+        if (ExprObject const* const parameter = target->part(i); !parameter->isCallOf("Pattern", 2) ||
+                                                                 !parameter->part(1)->isSymbol() ||
+                                                                 !parameter->part(2)->isCallOf("Blank", 0))
+            return false;
+    return true;
 }
 
 std::vector<ExprRef> ReadInput(ExprObject const* input)

@@ -17,5 +17,7 @@ struct SyntaxFault
 std::vector<ExprRef> ReadInput(ExprObject const* input);
 // The one expression that boxes stand for; Null for nothing. Throws a SyntaxFault.
 ExprRef ReadBoxes(ExprObject const* boxes);
+// f[x_, y_]: the left side of what defines a function.
+bool IsFunctionPattern(ExprObject const* target);
 // The characters of boxes, as link text.
 std::string PlainTextOfBoxes(ExprObject const* boxes);

@@ -50,16 +50,20 @@ bool readRange(ExprObject const* list, Range& range)
     return from->fitsMachineNumber() && to->fitsMachineNumber() && range.from < range.to;
 }
 
-// What a value would need to be a number. Dynamic contents show it by being empty.
-void explainEmptiness(char const* plot, ExprRef const& value)
+// Says what a value would need to be a number. Dynamic contents stay empty until it is one.
+bool refusesToPlot(char const* plot, ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
     if (kernel.dynamics.current())
-        return;
-    ExprObject const* const unset = FindUnsetSymbol(value.get());
-    kernel.report(plot, "empty",
-                  unset ? std::string(unset->text()) + " has no value, so there is nothing to plot."
-                        : "There are no real values to plot.");
+        return false;
+    std::optional<Remark> remark = RemarkOn(value.get());
+    if (!remark) {
+        ExprObject const* const unset = FindUnsetSymbol(value.get());
+        remark = Remark{"empty", unset ? "There is nothing to plot: " + WhyUnset(unset) + "."
+                                       : "There are no real values to plot."};
+    }
+    kernel.report(plot, remark->tag, remark->text);
+    return true;
 }
 
 // The values of one function, at even distances.
@@ -133,8 +137,9 @@ ExprRef plot(ExprObject const* call, Data&)
             if (height->fitsMachineNumber())
                 heights.push_back(height->realValue());
     }
-    if (heights.empty() && !curves.empty() && !curves[0].values.empty())
-        explainEmptiness("Plot", curves[0].values[0]);
+    if (heights.empty() && !curves.empty() && !curves[0].values.empty() &&
+        refusesToPlot("Plot", curves[0].values[0]))
+        return nullptr;
 
     const std::optional<Extent> usual = extentWithoutPoles(heights);
     std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
@@ -170,8 +175,8 @@ ExprRef plotSurface(ExprObject const* call, Data&)
                 hasValue(i - 1, j - 1))
                 faces.push_back(MakeListExpr({corner - count - 1, corner - 1, corner, corner - count}));
         }
-    if (faces.empty())
-        explainEmptiness("Plot3D", rows->part(1, 1));
+    if (faces.empty() && refusesToPlot("Plot3D", rows->part(1, 1)))
+        return nullptr;
     const ExprRef surface = MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
                                              MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
     std::vector<ExprRef> contents = options.givenStyle();

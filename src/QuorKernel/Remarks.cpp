@@ -1,13 +1,16 @@
 #include "QuorKernel/Remarks.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <cctype>
+#include <cstring>
 #include <span>
 #include <string_view>
 
@@ -19,7 +22,29 @@ constexpr std::string_view formulas[] = {
     "Log",   "Max",   "Min", "Mod",   "N",   "Not",   "Or",      "Part",         "Plus", "Power",
     "Round", "SameQ", "Sin", "Sqrt",  "Tan", "Times", "Unequal", "UnsameQ"};
 // What people write with a small letter and round brackets.
-constexpr std::string_view functionsOfNumbers[] = {"Abs", "Cos", "Exp", "Log", "Plot", "Sin", "Sqrt", "Tan"};
+constexpr std::string_view calledFunctions[] = {"Abs", "Cos",   "Exp",  "Integrate", "Log", "Plot",
+                                                "Sin", "Solve", "Sqrt", "Simplify",  "Tan"};
+
+// In other languages these constants have small letters.
+struct Constant
+{
+    std::string_view typed, name;
+};
+constexpr Constant constants[] = {{"e", "E"}, {"pi", "Pi"}};
+
+Constant const* constantMeant(ExprObject const* value)
+{
+    const auto found = value->isSymbol() && FindUnsetSymbol(value)
+                           ? std::ranges::find(constants, std::string_view(value->text()), &Constant::typed)
+                           : std::end(constants);
+    return found == std::end(constants) ? nullptr : found;
+}
+
+Remark remarkOnConstant(Constant const& meant)
+{
+    return {"constant",
+            "The number " + std::string(meant.typed) + " is written " + std::string(meant.name) + "."};
+}
 
 bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
 {
@@ -50,8 +75,18 @@ std::string textOf(ExprObject const* expression)
     return text.size() <= longest || !expression->head()->isSymbol() ? text : expression->head()->text();
 }
 
-// sin(30) reads as a product, and so does f(3).
-std::optional<Remark> remarkOnFactor(ExprObject const* factor)
+bool isEquation(ExprObject const* value)
+{
+    return value->hasHead("Equal");
+}
+
+bool isWord(ExprObject const* value)
+{
+    return value->isSymbol() && std::strlen(value->text()) > 1 && FindUnsetSymbol(value);
+}
+
+// sin(30) reads as a product, and so does f(3). Nobody multiplies equations: solve(x == 2) is a call, too.
+std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
 {
     if (factor->isCallOf(Symbol::Function))
         return Remark{"brackets", "Functions are called with square brackets: f[3]."};
@@ -59,21 +94,39 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor)
         return std::nullopt;
     std::string name = factor->text();
     name[0] = char(std::toupper(static_cast<unsigned char>(name[0])));
-    if (std::ranges::find(functionsOfNumbers, name) == std::end(functionsOfNumbers))
+    if (!isBesideEquation && std::ranges::find(calledFunctions, name) == std::end(calledFunctions))
         return std::nullopt;
     return Remark{"brackets",
                   "Functions are written with a capital letter and square brackets: " + name + "[x]."};
 }
 
+std::optional<Remark> remarkOnProduct(ExprObject const* product)
+{
+    constexpr int fewestOfText = 3;
+    const std::vector<ExprRef> factors = ArgumentsOf(product);
+    const bool hasEquation = std::ranges::any_of(factors, isEquation, &ExprRef::get);
+    for (ExprRef const& factor : factors)
+        if (std::optional<Remark> remark = remarkOnFactor(factor.get(), hasEquation))
+            return remark;
+    if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
+        return std::nullopt;
+    return Remark{"words", "These words were taken for a product. The style of cells with words is Text."};
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (!isKnownHead(call->head()))
-        return Remark{"standin", "This is only a stand-in kernel. It cannot evaluate " + textOf(call) +
-                                     ". For that, install a kernel and choose it by Evaluation | Kernels."};
+        return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) +
+                                     ". For that, add an algebra system: Evaluation | Kernels, Add."};
     if (call->isCallOf(Symbol::Times))
-        for (int i = 1; i <= call->length(); ++i)
-            if (std::optional<Remark> remark = remarkOnFactor(call->part(i)))
-                return remark;
+        if (std::optional<Remark> remark = remarkOnProduct(call))
+            return remark;
+    if (call->hasHead("Plot") || call->hasHead("Plot3D"))
+        return Remark{"range", std::string("What is plotted needs a range: ") +
+                                   (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
+                                                          : "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}].")};
+    if (Constant const* const base = call->isCallOf(Symbol::Power) ? constantMeant(call->part(1)) : nullptr)
+        return remarkOnConstant(*base);
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
@@ -83,17 +136,19 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     ExprObject const* const unset = FindUnsetSymbol(call);
     if (isFormula && (unset || call->length() == 0))
         return std::nullopt;
-    return Remark{"value", textOf(call) + " can't be calculated" +
-                               (unset ? ": " + std::string(unset->text()) + " has no value." : ".")};
+    return Remark{"value",
+                  textOf(call) + " can't be calculated" + (unset ? ": " + WhyUnset(unset) + "." : ".")};
 }
 
 }
 
 ExprObject const* FindUnsetSymbol(ExprObject const* value)
 {
-    if (value->isSymbol())
-        return SymbolClass(value) == ExprSymbolClass::None && !IsFunctionName(value->text()) ? value
-                                                                                             : nullptr;
+    if (value->isSymbol()) {
+        const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
+                             IsNamedValue(value->text());
+        return isKnown ? nullptr : value;
+    }
     // The variable of Plot[x^2, {x, 0, 1}] needs no value.
     const auto isVariable = [value](ExprObject const* symbol) {
         for (int i = 2; !value->isList() && i <= value->length(); ++i)
@@ -107,8 +162,19 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
     return nullptr;
 }
 
+std::string WhyUnset(ExprObject const* unset)
+{
+    const std::string name = unset->text();
+    Constant const* const meant = constantMeant(unset);
+    return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
+}
+
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
+    constexpr std::size_t fewestLetters = 2; // a single one may stand for anything
+    Constant const* const meant = constantMeant(value);
+    if (meant && meant->typed.size() >= fewestLetters)
+        return remarkOnConstant(*meant);
     if (value->isAtom() || value->isPackedArray() || holdsContent(value))
         return std::nullopt;
     // What is wrong inside explains what is wrong around it.

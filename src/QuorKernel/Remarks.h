@@ -16,3 +16,5 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);
+// Says so of it, and what it may have been meant for.
+std::string WhyUnset(ExprObject const* unset);
