@@ -185,15 +185,23 @@ ExprRef chooseBranch(ExprObject const* call, Data& data)
 class LocalValues
 {
 public:
-    void add(ExprObject const* symbol) { saved.emplace_back(symbol, Kernel::running().values.get(symbol)); }
+    void add(ExprObject const* symbol)
+    {
+        saved.emplace_back(symbol, Kernel::running().values.get(symbol));
+        if (shownBy)
+            shownBy->locals.emplace_back(symbol);
+    }
     ~LocalValues()
     {
         for (auto& [symbol, value] : saved)
             Kernel::running().values.set(symbol.get(), std::move(value));
+        if (shownBy)
+            shownBy->locals.resize(shownBy->locals.size() - saved.size());
     }
 
 private:
     std::vector<std::pair<ExprRef, SymbolValues::Value>> saved;
+    DynamicObjects::Evaluation* const shownBy = Kernel::running().dynamics.current();
 };
 
 ExprRef block(ExprObject const* call, Data& data)

@@ -19,7 +19,7 @@ DynamicObjects::Evaluation::~Evaluation()
 
 void DynamicObjects::symbolRead(ExprObject const* symbol)
 {
-    if (!running)
+    if (!running || std::ranges::find(running->locals, ExprRef(symbol)) != running->locals.end())
         return;
     running->isConstant = false;
     const bool isTracked =

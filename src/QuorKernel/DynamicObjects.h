@@ -25,6 +25,8 @@ public:
         bool isConstant = true;
         // Only these symbols are watched; all without a value.
         std::optional<std::vector<ExprRef>> trackedSymbols;
+        // The evaluation sets these itself, as Table does with i: its value does not depend on them.
+        std::vector<ExprRef> locals;
 
     private:
         friend DynamicObjects;
