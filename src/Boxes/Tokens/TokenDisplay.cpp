@@ -47,6 +47,14 @@ bool standsInWords(Box const& token)
     return false;
 }
 
+// Several stand closer together in the sign made for them.
+std::u16string_view primes(std::u16string_view typed)
+{
+    constexpr std::u16string_view signs[] = {u"\u2032", u"\u2033\u2060", u"\u2034\u2060\u2060",
+                                             u"\u2057\u2060\u2060\u2060"};
+    return typed.size() <= std::size(signs) ? signs[typed.size() - 1] : typed;
+}
+
 // Code in a monospaced font shows what was typed.
 std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
 {
@@ -56,11 +64,12 @@ std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
     const std::u16string_view typed = token.characters();
     if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
         return typed.size() == 1 ? dotAbove : twoDotsAbove;
-    constexpr std::u16string_view primes = u"\u2032\u2032\u2032\u2032";
-    if (typed.starts_with(u'\'')) {
-        const bool isDerivative = typed.size() <= primes.size() && token.getLexInfo()->type() == ePostfix &&
-                                  !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
-        return isDerivative ? primes.substr(0, typed.size()) : typed;
+    if (typed.starts_with(u'\'') || typed.starts_with(u"\u2032\u2032")) {
+        const bool isDerivative =
+            (typed.front() != u'\'' || token.getLexInfo()->type() == ePostfix) &&
+            std::ranges::all_of(typed, [&](Unicode each) { return each == typed.front(); }) &&
+            !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
+        return isDerivative ? primes(typed) : typed;
     }
     if (typed != u"-")
         return typed;

@@ -22,9 +22,12 @@
 
 namespace {
 
+// The other forms of letters, such as the curly theta, belong to them.
 constexpr bool isGreek(Unicode c)
 {
-    return (c >= 0x391 && c <= 0x3A9) || (c >= 0x3B1 && c <= 0x3C9);
+    const auto isWithin = [c](Unicode first, Unicode last) { return c >= first && c <= last; };
+    return isWithin(0x391, 0x3A9) || isWithin(0x3B1, 0x3C9) || isWithin(0x3D0, 0x3D6) ||
+           isWithin(0x3F0, 0x3F5);
 }
 
 bool isNone(sCellStyle const* style, CellStyleCommand option)

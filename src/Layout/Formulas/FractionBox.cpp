@@ -20,7 +20,7 @@ constexpr int LineWrapParts = 8;
 // Beside the rule, so that it does not meet its neighbours'.
 FixCoord sideBearing(NoteFontMetrics const& font)
 {
-    return 3 * font.emWidth / 18;
+    return font.emWidth / 9;
 }
 
 }

@@ -108,14 +108,13 @@ void RadicalBox::fitSign(NoteFontMetrics const& font)
 void RadicalBox::placeParts(NoteFontMetrics const& font)
 {
     const FixCoord leastBodyWidth = 3 * font.emWidth / 10;
-    const FixCoord overhang = 3 * font.emWidth / 20 + font.thickness;
-    barLength = font.thickness + std::max(body()->width, leastBodyWidth) + overhang;
+    barLength = font.thickness + std::max(body()->width, leastBodyWidth) + font.thickness;
     signX = 0;
     if (exponent()) {
         signX = std::max(-exponentPlace(font).x, 0);
         ascent = std::max(ascent, exponent()->ascent - exponentPlace(font).y + font.thickness);
     }
-    width = signX + sign.width() + barLength + font.thickness;
+    width = signX + sign.width() + barLength;
 }
 
 // In the crook of the sign: its right end lies over the sign's first third, its lower edge just above the

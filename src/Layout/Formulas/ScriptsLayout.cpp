@@ -151,17 +151,19 @@ void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoor
     placeParts();
 }
 
-// Parts that can stretch become as wide as the widest of the others. Each is asked once: it asks the parts in
-// it in turn.
+// Parts that can stretch become as wide as the widest of the others, but accents over single letters are all
+// alike. Each is asked once: it asks the parts in it in turn.
 void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
 {
     const bool isLimitsMode = this->isLimitsMode();
+    const bool isOverLetter = StripWrapperBoxes(base())->is(BoxFlag::Leaf) && base()->nChars == 1;
     const std::span<FixCoord const> natural = naturalWidths();
     FixCoord widest = std::max(request.width, *std::ranges::max_element(natural));
     for (int part = 0; part < childCount(); ++part) {
         BoxSlot& slot = children()[std::size_t(part)];
         const bool isHeightAsked = part == 0 && request.ascent + request.descent > 0;
-        const bool isWidthAsked = isLimitsMode && slot->width != widest;
+        const bool isWidthAsked =
+            isLimitsMode && slot->width != widest && !(part > 0 && isOverLetter && isAccent(slot.get()));
         if (!slot->containsStretchableSpan() || (!isHeightAsked && !isWidthAsked))
             continue;
         slot->resize(slot, isLimitsMode ? widest : 0, isHeightAsked ? request.ascent : 0,
@@ -197,7 +199,8 @@ void ScriptsBox::placeAboveAndBelow()
     place[0] = {(width - base()->width) / 2, 0};
 
     if (upper) {
-        FixCoord gap = std::max(font.descenderDepth - upper->descent, font.descenderDepth / 2);
+        const FixCoord descender = FontMetricsOf(*upper).descenderDepth;
+        FixCoord gap = std::max(descender - upper->descent, descender / 2);
         if (isAccent(upper))
             gap = font.thickness;
         NPoint& point = place[std::size_t(upperIndex())];

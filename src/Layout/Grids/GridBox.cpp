@@ -181,8 +181,8 @@ LexicalInfo const* GridBox::getLexInfo() const
 {
     static constexpr LexicalInfo grid = {.lexicalType = eOperand,
                                          .precedence = 820,
-                                         .leftSpace = 4,
-                                         .rightSpace = 4,
+                                         .leftSpace = 2,
+                                         .rightSpace = 2,
                                          .breakBefore = true,
                                          .breakAfter = true};
     return &grid;

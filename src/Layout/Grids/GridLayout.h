@@ -137,6 +137,7 @@ private:
     // Places.
     void placeColumns();
     void placeRows();
+    FixCoord findAxis(FixCoord height) const;
     FixCoord findBaseline(FixCoord height) const;
     void placeLines();
 

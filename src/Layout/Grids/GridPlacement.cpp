@@ -76,6 +76,17 @@ void GridLayout::placeRows()
         row.top -= grid.ascent;
 }
 
+// Where the baseline around goes, from the top. A grid of one line stands on it as any text does, and several
+// lines are centred as if each were one.
+FixCoord GridLayout::findAxis(FixCoord height) const
+{
+    GridRow const& last = grid.rowRecords[rowCount - 1];
+    const FixCoord missingAbove =
+        std::max(2 * font.axisOffset + font.descenderDepth - grid.rowRecords[0].ascent, 0);
+    const FixCoord addedBelow = last.descent - last.neededDescent;
+    return (height - missingAbove - addedBelow) / 2 + font.axisOffset;
+}
+
 // From the top: that of the whole grid, of one row, or of one item. By itself a grid has the baseline of its
 // first row.
 FixCoord GridLayout::findBaseline(FixCoord height) const
@@ -97,7 +108,8 @@ FixCoord GridLayout::findBaseline(FixCoord height) const
         ascent = item.ascent;
         descent = item.descent;
     }
-    ComputeBoxAlignment(frame.style(), options.baselinePosition, ascent, descent);
+    const FixCoord axis = findAxis(height);
+    ComputeBoxAlignment(frame.style(), options.baselinePosition, ascent, descent, isRow ? nullptr : &axis);
     return top + ascent;
 }
 

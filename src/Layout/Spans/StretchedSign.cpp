@@ -93,9 +93,7 @@ private:
     }
     double adjusted(double length, double factor, double offset) const
     {
-        constexpr double usualFactor = 0.95, usualOffset = -0.25;
-        return std::max(
-            {0.0, orElse(factor, usualFactor) * length, length + orElse(offset, usualOffset) * font.xHeight});
+        return std::max({0.0, orElse(factor, 1) * length, length + orElse(offset, 0) * font.xHeight});
     }
 
     SpanOptions const& options;
