@@ -199,7 +199,7 @@ CellSides::CellSides(cellRecord const& cell, CellSurroundings const& around)
     const NPoint levelWidths = GetCellStylePoint(style, CellStyleCommand::CellBracketOptionsWidths);
     indent = bracketMargins.x + (around.depth - around.isHead) * levelWidths.x;
     // So that the cells of most notebooks end at one edge, however many groups are around each.
-    constexpr int usualDepth = 3;
+    constexpr int usualDepth = 4;
     if (around.hasBrackets) {
         spare = std::max(usualDepth - around.depth, 0) * levelWidths.y;
         brackets = bracketMargins.y + (around.depth + 1) * levelWidths.y + BracketRoom + spare;
