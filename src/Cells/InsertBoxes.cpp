@@ -1,19 +1,13 @@
 #include "Cells/InsertBoxes.h"
 
-#include "Boxes/Tokens/CommonTokens.h"
+#include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
-#include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
-#include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Actions/Templates.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
-#include "Options/StyleOptionNumbers.h"
-#include "Options/Styles/StyleRules.h"
 
 bool SelectContentForTemplate(Notebook& notebook)
 {
@@ -28,13 +22,6 @@ bool SelectContentForTemplate(Notebook& notebook)
     const int length = CellScope(cell).shown().length();
     NoteSelectContent(notebook, cell, 0, length);
     return selection.type == NoteSelection::Content;
-}
-
-static sCellStyle* styleOfNewInlineCell(cellRecord const& around)
-{
-    ExprObject const* const options[] = {
-        GetCellStyleExpr(around.style(), CellStyleCommand::DefaultNewInlineCellStyle)};
-    return ReadCellStyleFromExprs(options, CellStyleWithoutValues(around.ownStyle()));
 }
 
 void SelectPlaceholderInText(Notebook& notebook)
@@ -57,32 +44,4 @@ void SelectPlaceholderInText(Notebook& notebook)
         return;
     LayoutCell(cell);
     NoteSelectContent(notebook, *formula, place.left, place.right);
-}
-
-bool MakeInlineCellAtSelection(Notebook& notebook)
-{
-    if (notebook.selection.type != NoteSelection::Content)
-        return false;
-    cellRecord& around = *notebook.selection.theCell;
-    if (!around.isNative || !around.isOn(CellStyleCommand::AllowInlineCells)) {
-        ReportError(around.isNative ? TextResource::inlineCellsNotAllowed
-                                    : TextResource::noInlineCellInTextView);
-        return false;
-    }
-    cellRecord* inside = nullptr;
-    EditCell(around, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-        BoxSlot boxes = content.asBoxes(&selection);
-        CellHandle made = CellHandle::make(notebook, nullptr, CellType::Typeset);
-        made->content =
-            std::make_unique<TypesetContent>(*made, boxes ? std::move(boxes) : MakePlaceholderToken());
-        made->setOwnStyle(styleOfNewInlineCell(around));
-        inside = content.insertCell(selection, std::move(made));
-        return inside != nullptr;
-    });
-    if (!inside)
-        return false;
-    LayoutCell(around);
-    const int length = CellScope(*inside).shown().length();
-    NoteSelectContent(notebook, *inside, 0, length);
-    return true;
 }

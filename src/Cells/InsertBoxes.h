@@ -9,7 +9,3 @@ bool SelectContentForTemplate(Notebook& notebook);
 // The template was put there: in a text it stands in a cell of its own, where its first placeholder is
 // selected now.
 void SelectPlaceholderInText(Notebook& notebook);
-
-// What is selected becomes a typeset cell inside of the content, or a placeholder does, and is selected in
-// there.
-bool MakeInlineCellAtSelection(Notebook& notebook);

@@ -89,14 +89,15 @@ TEST(TypesetCell, FillsTemplatesInTexts)
                                  ",\"here\"}],\"Text\"]<inside3,3>");
 }
 
-TEST(TypesetCell, MakesInlineCells)
+TEST(TypesetCell, HasTheStyleThatItsTextGivesToNewOnes)
 {
     const LiveOwner<Notebook> notebook =
-        test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]");
-    test::runNotebookSteps(*notebook, "!MoveNext !SelectNext");
-    EXPECT_TRUE(MakeInlineCellAtSelection(*notebook));
-    EXPECT_EQ(textOf(*notebook),
-              "Cell[BoxData[RowBox[{Cell[BoxData[\"a\"]],\"+\",\"b\"}]],\"Input\"]<inside0,1>");
+        test::makeNotebook("Cell[\"an x\", \"Text\", DefaultNewInlineCellStyle->{FontWeight->\"Bold\"}]");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 4, 4);
+    test::runNotebookSteps(*notebook, "Command-/ \"2\"");
+    EXPECT_TRUE(textOf(*notebook).starts_with(
+        "Cell[TextData[{\"an\",Cell[BoxData[FractionBox[\"x\",\"2\"]],FontWeight->\"Bold\"]}]"))
+        << textOf(*notebook);
 }
 
 TEST(TypesetCell, IsSearchedWithTheCellsInIt)

@@ -19,6 +19,7 @@
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
 
@@ -177,6 +178,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     const std::u16string typed(text.text(selection.start, selection.end));
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
+    ExprObject const* const style =
+        GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultNewInlineCellStyle);
+    formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
         continueLater(*made, withPowersOfTen(typed), command, takes);
