@@ -279,7 +279,7 @@ void compareNumbers()
         "text to number, against std::from_chars", 1.3,
         [&] {
             for (std::string const& number : ours)
-                bench::keep(StringToMReal(&read, number));
+                bench::keep(ReadRealText(number, read));
         },
         [&] {
             for (std::string const& number : reference)

@@ -97,25 +97,9 @@ Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cros
     return box;
 }
 
-Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross)
-{
-    Box* outermost = nullptr;
-    for (; box; box = boxAround(box, cross))
-        if (types[std::size_t(box->typeNumber())])
-            outermost = box;
-    return outermost;
-}
-
 Box* BoxFindEnclosingGraphic(Box* box)
 {
     return BoxFindAncestorInTypeSet(box, graphicsRoots());
-}
-
-bool BoxIsDescendantOf(Box const* box, Box const* ancestor)
-{
-    while (box && box != ancestor)
-        box = box->parent;
-    return box != nullptr;
 }
 
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)

@@ -12,10 +12,7 @@ using BoxTypeSet = std::bitset<BoxTypeCount>;
 
 // The box itself counts; null when there is none. For a single type ask Box::findAncestorOfType.
 Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
-Box* BoxFindOutermostInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
 Box* BoxFindEnclosingGraphic(Box* box);
-// True for the box itself.
-bool BoxIsDescendantOf(Box const* box, Box const* ancestor);
 
 // The index of what holds the box among the children of the first ancestor of that type; -1 without one.
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);

@@ -236,12 +236,6 @@ NPoint DrawingWorld::userToLocal(double x, double y) const
     return rounded(mapped(frame().plainLocal, x, y));
 }
 
-Transform2D DrawingWorld::localTransformForKind(CoordinateKind kind) const
-{
-    return kind == CoordinateKind::Plain ? frame().plainLocal
-                                         : compose(frame().device.inverse(), frame().kind(kind));
-}
-
 FloatPoint DrawingWorld::mixedPointToScreen(double x, CoordinateKind xKind, double y,
                                             CoordinateKind yKind) const
 {

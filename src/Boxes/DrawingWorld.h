@@ -83,7 +83,6 @@ public:
     FloatPoint VectorToScreen(GraphCoordinate const& coordinate) const;
     NPoint userToScreen(double x, double y) const;
     NPoint userToLocal(double x, double y) const;
-    Transform2D localTransformForKind(CoordinateKind kind) const;
     // The point with that x in one kind of coordinates and that y in another.
     FloatPoint mixedPointToScreen(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;
 

@@ -60,11 +60,6 @@ void FormatInfo::setFormatWidth(FixCoord width, bool isExact)
     handed.extent.width = laidOutExtent(width, isExact);
 }
 
-void FormatInfo::setHeightLimit(FixCoord height, bool isExact)
-{
-    handed.extent.height = laidOutExtent(height, isExact);
-}
-
 DrawingWorld& FormatInfo::drawingWorld()
 {
     if (!world)

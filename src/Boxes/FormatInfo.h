@@ -96,7 +96,6 @@ struct FormatInfo
 
     // Clamped to what can be laid out, unless exactly this is wanted.
     void setFormatWidth(FixCoord width, bool isExact = false);
-    void setHeightLimit(FixCoord height, bool isExact = false);
 
     // Made when somebody asks.
     DrawingWorld& drawingWorld();

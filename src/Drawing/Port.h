@@ -43,16 +43,6 @@ void PopPort();
 void PushClipRect(NRect const& rect, bool intersect);
 void PopClip();
 
-// Bracket drawing in a window outside an update.
-inline void BeginDrawingInWindow(MacWindow* window)
-{
-    PushPort(window, nullptr, nullptr, true);
-}
-inline void EndDrawingInWindow()
-{
-    PopPort();
-}
-
 // What is drawn for the length of a block.
 class PortScope
 {

@@ -178,27 +178,6 @@ void applyToSegment(Selection& selection, sCellStyle* options, char const* name)
     replaceStyled(selection, std::move(content));
 }
 
-void mergeIntoSegment(Selection& selection, sCellStyle* style)
-{
-    BoxSlot selected;
-    if (selection.isRange()) {
-        selected = SelectionToBoxCopy(selection);
-    } else if (selection.isCursor() && selection.hasStyleWrappers()) {
-        selected = MakeEmptyOperand();
-        selection.wrapInStyleWrappers(selected);
-    }
-    if (!selected || !selected->is(BoxTypeNumber::StyleBox))
-        return;
-    auto& box = static_cast<StyleBox&>(*selected);
-    box.addOwnOptions(style);
-    if (selection.isRange()) {
-        replaceStyled(selection, std::move(selected));
-    } else {
-        selection.clearStyleWrappers();
-        selection.pushStyleWrapper(box);
-    }
-}
-
 // From the last segment to the first, so that those before keep their places.
 template <class Change>
 void changeSegments(Selection& selection, Change change)
@@ -225,12 +204,6 @@ void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const
 {
     if (options || styleName)
         changeSegments(selection, [=](Selection& segment) { applyToSegment(segment, options, styleName); });
-}
-
-void MergeStyleIntoSelection(Selection& selection, sCellStyle* style)
-{
-    if (style)
-        changeSegments(selection, [=](Selection& segment) { mergeIntoSegment(segment, style); });
 }
 
 StyleBox* FindEnclosingStyleBox(Box* box)

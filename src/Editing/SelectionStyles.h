@@ -10,9 +10,6 @@ struct sCellStyle;
 // Gives the selection options, a named style or both; null is none. At a caret they are for what is typed
 // there next.
 void ApplyStyleToSelection(Selection& selection, sCellStyle* options, char const* styleName);
-// Lays the style over the options of the style box that is selected, or that waits at the caret. Other
-// selections stay as they are.
-void MergeStyleIntoSelection(Selection& selection, sCellStyle* style);
 
 // The box itself counts; null when there is none.
 StyleBox* FindEnclosingStyleBox(Box* box);

@@ -270,10 +270,6 @@ constexpr ExportForm Forms[] = {
     {"QGF", {}, {}, {}, {}, opaque<bitmapText>},
 };
 
-}
-
-namespace {
-
 // With its bullet or number before it, and that of an equation behind it.
 std::u16string withLabels(cellRecord& cell, std::u16string text)
 {

@@ -21,17 +21,6 @@ char const* NData::getCString()
     return bytes.data();
 }
 
-void NData::setSizeKeepingEnd(int size)
-{
-    const int oldSize = getSize();
-    size = std::max(size, 0);
-    if (size < oldSize)
-        std::memmove(data(), data() + oldSize - size, std::size_t(size));
-    bytes.setSize(size);
-    if (size > oldSize)
-        std::rotate(data(), data() + oldSize, data() + size);
-}
-
 void NData::setData(void const* source, int size, int position)
 {
     const int end = checkedEnd(position, size);
@@ -39,16 +28,6 @@ void NData::setData(void const* source, int size, int position)
         bytes.setSize(end);
     if (size > 0)
         std::memcpy(data() + position, source, std::size_t(size));
-}
-
-bool NData::getData(void* destination, int length, int position) const
-{
-    const std::int64_t size_ = getSize();
-    if (!FEAssert(position >= 0 && length >= 0 && std::int64_t(position) + length <= size_))
-        return false;
-    if (length > 0)
-        std::memcpy(destination, data() + position, std::size_t(length));
-    return true;
 }
 
 void NData::setText(std::string_view text)

@@ -27,13 +27,10 @@ public:
     void trimCapacity() { bytes.trimCapacity(); }
     // New bytes are zero.
     void setSize(int size) { bytes.setSize(size); }
-    // The same, but the bytes stay at the end: new ones come in front, and those in front go.
-    void setSizeKeepingEnd(int size);
 
     // Copies bytes to a position, growing as needed, never shrinking.
     void setData(void const* source, int size, int position = 0);
     // Copies bytes from a position; false, and nothing copied, when they reach past the end.
-    bool getData(void* destination, int size, int position = 0) const;
     void setText(std::string_view text);
 
     void append(void const* source, int size);

@@ -121,11 +121,6 @@ bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseco
     return queue.find(isWanted, remove, &event);
 }
 
-bool FEEventAvail(std::uint32_t mask, MacEvent& event)
-{
-    return FEWaitForEvent(mask & 0xFFFF, event, 0, false);
-}
-
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted)
 {
     InputQueue& queue = InputQueue::shared();

@@ -44,8 +44,6 @@ constexpr std::uint32_t WaitForever = 0xFFFFFFFF;
 
 // Waits for the next event of these kinds; false when the milliseconds have passed.
 bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove);
-// Whether one is waiting; it stays.
-bool FEEventAvail(std::uint32_t mask, MacEvent& event);
 // Looks at input that waits, without taking any.
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
 // Drops waiting keys up to the first press of the mouse.

@@ -551,11 +551,6 @@ MacView* MacWindow::contentView() const
     return toolkit_->content.get();
 }
 
-MacView* MacWindow::viewAt(NPoint const& point) const
-{
-    return ViewWidget::viewOf(toolkit_->root->widget()->childAt(ToQPoint(point)));
-}
-
 void MacWindow::setFocus(MacView* view)
 {
     if (view && view->widget())

@@ -118,7 +118,6 @@ public:
     // Views.
     MacView* rootView() const;
     MacView* contentView() const;
-    MacView* viewAt(NPoint const& point) const;
     void setFocus(MacView* view);
     // In between, new frames of views are kept, and set together at the end.
     void beginViewLayout();

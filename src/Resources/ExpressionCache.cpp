@@ -119,20 +119,3 @@ void WriteExpressionCache(std::string const& source, SYLink* expressions)
         std::fwrite(content.data(), 1, content.size(), file) == content.size())
         replacement.commit();
 }
-
-ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link)
-{
-    // A text without a file cannot be told from another one.
-    if (IsNoteStreamInMemory(stream))
-        return ParseNoteStreamToLink(stream, modes, error, nullptr, nullptr, link);
-    const std::string path = GetNoteStreamName(stream);
-    if (!CleanStartFlag)
-        if (SYLinkHandle cached = ReadExpressionCache(path)) {
-            *link = cached.release();
-            return ParserStatus::Read;
-        }
-    const ParserStatus status = ParseNoteStreamToLink(stream, modes, error, nullptr, nullptr, link);
-    if (status == ParserStatus::Read)
-        WriteExpressionCache(path, *link);
-    return status;
-}

@@ -11,6 +11,3 @@ SYLinkHandle ReadExpressionCache(std::string const& source);
 
 // Keeps what the link still holds. The link stands again where it stood.
 void WriteExpressionCache(std::string const& source, SYLink* expressions);
-
-// Parses a whole file, or takes what an earlier start has parsed. The link is the caller's.
-ParserStatus ParseStreamWithCache(sNoteStream* stream, ParseMode modes, ParserOffsets* error, SYLink** link);

@@ -102,14 +102,8 @@ TEST_F(SelectionStyles, ChangeOneAfterTheOther)
     apply(Bold);
     apply(Small);
     EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["b", FontSize->8, FontWeight->"Bold"]}])");
-    MergeStyleIntoSelection(editor->selection(), options("FontSize->9"));
-    EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["b", FontSize->9, FontWeight->"Bold"]}])");
     apply(Plain);
-    EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["b", FontSize->9]}])");
-
-    select(R"(RowBox[{"a", "+", "b"}])", 2, 3);
-    MergeStyleIntoSelection(editor->selection(), options(Small));
-    EXPECT_EQ(content(), R"(RowBox[{"a", "+", "b"}])");
+    EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["b", FontSize->8]}])");
 }
 
 TEST_F(SelectionStyles, WaitAtACaretForWhatIsTyped)
@@ -117,7 +111,7 @@ TEST_F(SelectionStyles, WaitAtACaretForWhatIsTyped)
     select(R"(RowBox[{"a", "+", "b"}])", 2, 2);
     apply(Bold);
     EXPECT_EQ(content(), R"(RowBox[{"a", "+", "b"}])");
-    MergeStyleIntoSelection(editor->selection(), options(Small));
+    apply(Small);
     for (char16_t const* const text : {u"1", u"2", u"+"})
         editor->typeText(text);
     EXPECT_EQ(content(), R"(RowBox[{"a", "+", StyleBox["12", FontSize->8, FontWeight->"Bold"], )"

@@ -10,7 +10,9 @@ namespace {
 std::string base64(std::string_view bytes, int lineLength = 0)
 {
     sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    WriteBase64ToNoteStream(stream, bytes.data(), int(bytes.size()), lineLength);
+    Base64Writer writer(stream, lineLength);
+    writer.write(bytes);
+    writer.finish();
     return std::string(CloseNoteStream(stream)->text());
 }
 
@@ -40,9 +42,7 @@ TEST(CompressedData, StreamsInsideOtherText)
     std::string read(1000, ' ');
     EXPECT_EQ(stream->read(read.data(), 10, 100), 100);
     EXPECT_EQ(read, bytes);
-    EXPECT_FALSE(stream->atEnd());
     EXPECT_EQ(stream->getByte(), 0xFF);
-    EXPECT_TRUE(stream->atEnd());
     EXPECT_EQ(stream->getByte(), -1);
     CloseByteStream(std::move(stream));
     CloseNoteStream(text);

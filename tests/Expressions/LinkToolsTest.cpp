@@ -65,7 +65,6 @@ TEST(LinkStrings, TextsBetweenTheirForms)
     EXPECT_EQ(SYStringToUnicode("a\\:03b1\\:005C"), u"a\u03b1\\");
     EXPECT_EQ(UnicodeToSYString(u"a\u03b1\\"), "a\\:03B1\\:005C");
     EXPECT_EQ(SYStringToNativeString("\\:03b1"), "\u03b1");
-    EXPECT_EQ(NativeStringToSYString("\u03b1"), "\\:03B1");
     EXPECT_EQ(SYStringToUnicodeCached("x\\:00e4").data(), SYStringToUnicodeCached("x\\:00e4").data());
     EXPECT_EQ(CStringToUnicodeString("\\:03b1\\.41", true), u"\u03b1A");
     EXPECT_EQ(CStringToUnicodeString("\\:03b1", false), u"\\:03b1");
@@ -80,7 +79,7 @@ TEST(LinkStrings, ProbesReadNothing)
     EXPECT_EQ(count, 1);
     EXPECT_FALSE(SYPeekHead(link.get(), "g", &count));
     EXPECT_TRUE(SYDiscardArgs(link.get(), 1));
-    EXPECT_TRUE(SYReadStringEquals(link.get(), "f"));
+    EXPECT_TRUE(SYReadAtomEquals(link.get(), "f"));
 
     SYSetError(link.get(), SYErrorAborted);
     EXPECT_EQ(SYError(link.get()), SYErrorAborted);

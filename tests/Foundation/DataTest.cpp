@@ -14,21 +14,11 @@ TEST(Data, BytesComeAndGo)
     EXPECT_EQ(data, "abcabXY");
     EXPECT_STREQ(data.getCString(), "abcabXY");
 
-    char bytes[2];
-    EXPECT_TRUE(data.getData(bytes, 2, 5));
-    EXPECT_EQ(std::string(bytes, 2), "XY");
-    EXPECT_FALSE(data.getData(bytes, 2, 6));
-    EXPECT_FALSE(data.getData(bytes, 2, INT_MAX));
-
     data[9] = 'z';
     EXPECT_EQ(data[9], 0);
 
-    data.setSizeKeepingEnd(5);
-    EXPECT_EQ(data, "cabXY");
-    data.setSizeKeepingEnd(2);
-    EXPECT_EQ(data, "XY");
     EXPECT_THROW(data.setData("", 1, INT_MAX), std::bad_alloc);
-    EXPECT_EQ(data, "XY");
+    EXPECT_EQ(data, "abcabXY");
 }
 
 TEST(InternedStrings, EqualTextsAreOne)

@@ -21,28 +21,6 @@ TEST(Timers, FireOnceOrAgainAndAgain)
     const NCallbackTimer repeating(0.01, true, [&often](NCallbackTimer&) { ++often; });
     EXPECT_TRUE(loop.runUntil([&] { return often >= 3; }));
     EXPECT_EQ(once, 1);
-
-    NTimer::setAllSuspended(true);
-    const int before = often;
-    loop.runFor(0.05);
-    EXPECT_EQ(often, before);
-
-    // The one that is done stays silent.
-    NTimer::setAllSuspended(false);
-    EXPECT_TRUE(loop.runUntil([&] { return often >= before + 3; }));
-    EXPECT_EQ(once, 1);
-}
-
-TEST(Timers, OneThatIsUsedAgainOutlivesASystemDialog)
-{
-    test::PlainMainLoop loop;
-    int fired = 0;
-    NCallbackTimer timer(0.01, false, [&fired](NCallbackTimer&) { ++fired; });
-    EXPECT_TRUE(loop.runUntil([&] { return fired == 1; }));
-    timer.setSuspended(false);
-    NTimer::setAllSuspended(true);
-    NTimer::setAllSuspended(false);
-    EXPECT_TRUE(loop.runUntil([&] { return fired == 2; }));
 }
 
 TEST(Timers, ACallbackMayDeleteItsTimer)
@@ -89,7 +67,7 @@ TEST(Signals, ReachTheirHandlerOnTheLoop)
     EXPECT_EQ(received, 0);
     EXPECT_TRUE(loop.runUntil([] { return received == 2 * SIGUSR1; }));
     SignalHandler previous = nullptr;
-    EXPECT_TRUE(FEResetSignalHandler(SIGUSR1, &previous));
+    EXPECT_TRUE(FESetSignalHandler(SIGUSR1, nullptr, &previous));
     EXPECT_NE(previous, nullptr);
     EXPECT_FALSE(FESetSignalHandler(-1, previous));
 }

@@ -220,8 +220,6 @@ TEST_F(Grid, FindsTheItemThatAPointBelongsTo)
     EXPECT_EQ(grid.closestChild({grid.columns()[1].left, second.top}, place), 0);
     EXPECT_EQ(grid.closestChild({1 << 20, 1 << 20}, place), 8);
     EXPECT_EQ(place.characters, grid.ncharOffsetToChild(8));
-    EXPECT_EQ(GridItemPosition(grid.child(8)).row, GridEdge::Last);
-    EXPECT_EQ(GridItemPosition(slot.get()).row, GridEdge::NoGrid);
 }
 
 }

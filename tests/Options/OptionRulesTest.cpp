@@ -16,7 +16,7 @@ std::string rulesOf(sCellStyle const* style, std::vector<NMenuCommand> const& op
 {
     NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     const int count = WriteOptionRules(style, options, request, {stream.get(), nullptr});
-    EXPECT_EQ(count, CountOptionRules(style, options, request));
+    EXPECT_EQ(count, WriteOptionRules(style, options, request, {}));
     return std::string(CloseNoteStream(stream.release())->text());
 }
 

@@ -183,17 +183,6 @@ TEST_F(ResourceContents, DamagedCachesAreMadeAnew)
     }
 }
 
-TEST_F(ResourceContents, TextsWithoutAFileHaveNoCache)
-{
-    for (char const* text : {"first[1]", "second[2]"}) {
-        NData data{std::string_view(text)};
-        const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
-        SYLink* link = nullptr;
-        ASSERT_EQ(ParseStreamWithCache(stream.get(), ParseMode::All, nullptr, &link), ParserStatus::Read);
-        EXPECT_EQ(ExprToString(ReadExprFromLink(SYLinkHandle(link).get()).get()), text);
-    }
-}
-
 TEST_F(ResourceContents, PostScriptOfOldPicturesRunsOnAPrinter)
 {
     const auto text = [](TextResource resource) {

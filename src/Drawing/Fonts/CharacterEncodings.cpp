@@ -230,8 +230,6 @@ class FontsOfStreams final : public StreamFonts
 public:
     sNoteFont* fontForWriting(sNoteFont* font) const override { return GetCompositeNoteFont(font); }
     const StreamEncoding& encodingOf(sNoteFont* font) const override { return FontEncoding::of(font); }
-    void markInUse(sNoteFont* font) const override { MarkNoteFontInUse(font); }
-    bool hasGreekEncoding() const override { return FontHasGreekEncoding(); }
 };
 
 }
@@ -324,15 +322,6 @@ std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNo
     }
     characters.resize(std::size_t(FontEncoding::of(font).charactersOf(characters.data(), int(codes.size()))));
     return characters;
-}
-
-bool FontHasGreekEncoding()
-{
-    const auto isGreek = [](FontMappingFont const& font) {
-        return font.encoding == "WindowsGreek" || font.encoding == "MacintoshGreek" ||
-               font.encoding == "ISO8859-7";
-    };
-    return std::ranges::any_of(MappedFonts(), isGreek);
 }
 
 const char* CharsetToEncoding(int charset)

@@ -24,7 +24,7 @@ public:
     std::u16string decodeText(std::string_view bytes) const;
     // Writes the characters that the encoding has, and a question mark for any other.
     std::string encode(std::u16string_view text) const;
-    int charactersOf(Unicode* codes, int n) const override;
+    int charactersOf(Unicode* codes, int n) const;
 };
 
 // Those that text can be read and written in, by their names.
@@ -33,9 +33,6 @@ std::vector<std::string> CharacterEncodingNames();
 // Replaces the codes up to 255 by the characters that they stand for, and private codes by those that they
 // are drawn as.
 std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font);
-
-// Whether the font that shows Greek letters for others takes them as letters of its encoding.
-bool FontHasGreekEncoding();
 
 // The encoding that the character set of a rich text names.
 const char* CharsetToEncoding(int charset);

@@ -38,28 +38,10 @@ bool SYReadAtomEquals(SYLink* link, char const* text)
            atom == text;
 }
 
-bool SYReadStringEquals(SYLink* link, char const* text)
-{
-    return SYGetType(link) == SYTypeString && SYReadAtomEquals(link, text);
-}
-
-bool SYReadSymbolEquals(SYLink* link, char const* text)
-{
-    return SYGetType(link) == SYTypeSymbol && SYReadAtomEquals(link, text);
-}
-
 bool SYDiscardArgs(SYLink* link, int count)
 {
     for (int i = 0; i < count; ++i)
         if (SYError(link) != SYErrorNone || !SYTransferExpression(nullptr, link))
             return false;
     return SYError(link) == SYErrorNone;
-}
-
-bool SYTransferExpressionChecked(SYLink* destination, SYLink* source)
-{
-    const bool isTransferred = SYTransferExpression(destination, source);
-    if (SYError(source) == SYErrorAborted)
-        SYClearError(source);
-    return isTransferred;
 }

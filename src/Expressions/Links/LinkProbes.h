@@ -10,10 +10,6 @@ bool SYPeekHead(SYLink* link, char const* head, int* argumentCount);
 bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount);
 // These read the next string or symbol, whatever it is, and nothing else.
 bool SYReadAtomEquals(SYLink* link, char const* text);
-bool SYReadStringEquals(SYLink* link, char const* text);
-bool SYReadSymbolEquals(SYLink* link, char const* text);
 
 // Drops the next expressions: true when all were dropped and the link is healthy.
 bool SYDiscardArgs(SYLink* link, int count);
-// Also forgets that the source has nothing more to read.
-bool SYTransferExpressionChecked(SYLink* destination, SYLink* source);

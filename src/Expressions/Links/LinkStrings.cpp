@@ -61,11 +61,6 @@ std::u16string WidenCString(char const* bytes)
     return CStringToUnicodeString(bytes, false);
 }
 
-std::string NativeStringToSYString(char const* nativeText)
-{
-    return UnicodeToSYString(NativeStringToUnicode(nativeText));
-}
-
 std::u16string NativeStringToUnicode(char const* nativeText)
 {
     return nativeText ? FromUTF8(nativeText) : std::u16string();
@@ -84,14 +79,4 @@ std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes)
 std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes)
 {
     return data ? charactersOf(NString(data->data(), data->getSize(), resolveEscapes)) : std::u16string();
-}
-
-std::string NDataToSYString(NData const* data, bool resolveEscapes)
-{
-    return UnicodeToSYString(NDataToUnicodeString(data, resolveEscapes));
-}
-
-std::string EscapedTextToNativeString(char const* bytes, bool resolveEscapes)
-{
-    return ToUTF8(CStringToUnicodeString(bytes, resolveEscapes));
 }

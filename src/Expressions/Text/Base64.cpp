@@ -168,10 +168,3 @@ std::size_t Base64Reader::read(std::span<std::uint8_t> room)
     }
     return count;
 }
-
-void WriteBase64ToNoteStream(sNoteStream* stream, void const* bytes, int length, int lineLength)
-{
-    Base64Writer writer(stream, lineLength);
-    writer.write({static_cast<char const*>(bytes), std::size_t(std::max(length, 0))});
-    writer.finish();
-}

@@ -73,6 +73,3 @@ private:
 
 // The value of a character in the standard alphabet, -1 for any other.
 int Base64Value(int character);
-
-// Without line breaks when the line length is 0.
-void WriteBase64ToNoteStream(sNoteStream* stream, void const* bytes, int length, int lineLength = 0);

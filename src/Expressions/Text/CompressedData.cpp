@@ -190,11 +190,6 @@ int CompressedDataStream::read(void* bytes, int size, int count)
     return int(openReader().read(static_cast<std::uint8_t*>(bytes), wanted) / std::size_t(size));
 }
 
-bool CompressedDataStream::atEnd()
-{
-    return !openReader().hasMore();
-}
-
 void CompressedDataStream::close()
 {
     if (writer)

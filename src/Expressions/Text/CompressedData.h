@@ -34,7 +34,6 @@ public:
     int getByte() override;
     int write(void const* buffer, int size, int count) override;
     int read(void* buffer, int size, int count) override;
-    bool atEnd() override;
     // Ends the compressed data.
     void close() override;
 

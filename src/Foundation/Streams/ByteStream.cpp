@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr std::size_t SmallestBuffer = 50;
-
 CompressedByteStreamMaker makeCompressed = nullptr;
 
 class PlainByteStream : public ByteStream
@@ -53,11 +51,6 @@ private:
 
 }
 
-bool ByteStream::atEnd()
-{
-    return IsNoteStreamAtEnd(source);
-}
-
 std::unique_ptr<ByteStream> OpenByteStream(sNoteStream* source, ByteStreamKind kind, int lineWidth)
 {
     switch (kind) {
@@ -77,19 +70,6 @@ sNoteStream* CloseByteStream(std::unique_ptr<ByteStream> stream)
         return nullptr;
     stream->close();
     return stream->source;
-}
-
-int RefillByteStream(ByteStream* stream)
-{
-    stream->buffer.resize(std::max(GetNoteStreamText(stream->source).size(), SmallestBuffer));
-    stream->count = stream->read(stream->buffer.data(), 1, int(stream->buffer.size()));
-    stream->position = stream->count > 0 ? 1 : 0;
-    return stream->count > 0 ? stream->buffer[0] : -1;
-}
-
-bool ByteStreamAtEnd(ByteStream* stream)
-{
-    return stream->atEnd();
 }
 
 void SetCompressedByteStreamMaker(CompressedByteStreamMaker maker)

@@ -2,9 +2,7 @@
 // written without knowing where it stands.
 #pragma once
 
-#include <cstdint>
 #include <memory>
-#include <vector>
 
 struct sNoteStream;
 
@@ -26,22 +24,15 @@ public:
     // As fwrite and fread.
     virtual int write(const void* buffer, int size, int count) = 0;
     virtual int read(void* buffer, int size, int count) = 0;
-    virtual bool atEnd();
     // Writes what the encoding still holds. The source stays open.
     virtual void close() {}
 
     sNoteStream* const source;
-    std::vector<std::uint8_t> buffer; // what RefillByteStream read
-    int position = 0;
-    int count = 0;
 };
 
 std::unique_ptr<ByteStream> OpenByteStream(sNoteStream* source, ByteStreamKind kind, int lineWidth = 0);
 // Gives back the source.
 sNoteStream* CloseByteStream(std::unique_ptr<ByteStream> stream);
-// Reads ahead into the stream's buffer: the first byte, -1 at the end.
-int RefillByteStream(ByteStream* stream);
-bool ByteStreamAtEnd(ByteStream* stream);
 
 // Compressed streams are made where compressed data are known.
 using CompressedByteStreamMaker = std::unique_ptr<ByteStream> (*)(sNoteStream* source, int lineWidth);

@@ -34,12 +34,10 @@ private:
     template <class Char>
     std::size_t writeStringContent(std::basic_string_view<Char> text);
     void writeCharacter(Unicode c, bool isEscaped);
-    bool writeReplacement(Unicode c);
-    bool prefersName(Unicode c) const;
     bool writeInEncoding(Unicode c);
     void writeInString(char c);
     void writeOutsideStrings(char c, bool isEscaped);
-    void writeLineEnd(char c);
+    void writeLineEnd();
     void writeByName(Unicode c);
     void enterFragment(int step);
 
@@ -119,7 +117,7 @@ std::size_t CharacterWriter::writeStringContent(std::basic_string_view<Char> tex
 void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)
 {
     const bool isOnlyASCII = stream.copiesPlainText && c < 128;
-    if (!isOnlyASCII && (writeReplacement(c) || writeInEncoding(c)))
+    if (!isOnlyASCII && writeInEncoding(c))
         return;
     // A string may hold data, in which a carriage return is no line end.
     const bool isLineEnd = c == '\n' || (c == '\r' && modes.stringDepth != 1);
@@ -134,33 +132,9 @@ void CharacterWriter::writeCharacter(Unicode c, bool isEscaped)
         writeInString(char(c));
 }
 
-bool CharacterWriter::writeReplacement(Unicode c)
-{
-    for (CharacterReplacement const& replacement : stream.replacements) {
-        if (replacement.character != c)
-            continue;
-        put(replacement.bytes);
-        return true;
-    }
-    return false;
-}
-
-// Whether the character has a name that people know it by.
-bool CharacterWriter::prefersName(Unicode c) const
-{
-    if (!modes.namedCharacters || c < 128)
-        return false;
-    const auto isBetween = [c](Unicode first, Unicode last) { return c >= first && c <= last; };
-    const bool isGreek = isBetween(0x391, 0x3A9) || isBetween(0x3B1, 0x3C9);
-    CharacterFacts const& facts = CharacterNames()[c];
-    return isBetween(0xE000, 0xF8FF) || isBetween(0x3D0, 0x3FF) || facts.kind < 8 ||
-           (isBetween(0x2000, 0x2FFF) && !facts.name.empty()) ||
-           (isGreek && !GetStreamFonts().hasGreekEncoding());
-}
-
 bool CharacterWriter::writeInEncoding(Unicode c)
 {
-    if (!stream.encoding || prefersName(c) || (c < ' ' && c != '\t'))
+    if (!stream.encoding || (c < ' ' && c != '\t'))
         return false;
     if (c < 128 && !plain->includes(c))
         return false;
@@ -197,7 +171,7 @@ void CharacterWriter::writeInString(char c)
     else if (c == '\t')
         putEscaped('t', outermost);
     else if (c != '*')
-        modes.rawNewlines ? writeLineEnd(c) : putEscaped('n', outermost);
+        modes.rawNewlines ? writeLineEnd() : putEscaped('n', outermost);
     else
         put("\\[RawStar]");
 }
@@ -205,7 +179,7 @@ void CharacterWriter::writeInString(char c)
 void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)
 {
     if (c == '\n' || c == '\r') {
-        writeLineEnd(c);
+        writeLineEnd();
         if (modes.indentsAfterNewline && !modes.rawNewlines)
             put(indentation.substr(0, std::size_t(modes.indentLevel)));
         return;
@@ -219,13 +193,9 @@ void CharacterWriter::writeOutsideStrings(char c, bool isEscaped)
     put(c);
 }
 
-void CharacterWriter::writeLineEnd(char c)
+void CharacterWriter::writeLineEnd()
 {
-    const std::string_view translated = stream.crlf ? "\r\n" : "\n";
-    put(modes.translatesNewlines ? translated : std::string_view(&c, 1), BreakAttribute::lineEnd());
-    if (stream.linePrefix)
-        put(stream.linePrefix);
-    ++stream.lineCount;
+    put("\n", BreakAttribute::lineEnd());
 }
 
 void CharacterWriter::writeByName(Unicode c)

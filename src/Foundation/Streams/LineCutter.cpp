@@ -105,10 +105,10 @@ std::uint8_t lowestFrom(std::uint8_t first, std::span<const std::uint8_t> bytes)
 class LineCutter::Pass
 {
 public:
-    Pass(LineCutter& cutter, PendingText const& pending, int width, int prefixLength, bool isFinal,
+    Pass(LineCutter& cutter, PendingText const& pending, int width, bool isFinal,
          std::vector<LineCut>& breaks)
         : cutter(cutter), text(pending.text()), end(int(text.size())), attributes(pending.attributes()),
-          width(width), prefixLength(prefixLength), isFinal(isFinal), breaks(breaks)
+          width(width), isFinal(isFinal), breaks(breaks)
     {}
 
     int findAll()
@@ -257,7 +257,7 @@ private:
             isContinued ? 0 : std::min(attributeAt(std::max(place - 1, 0)).level(), DeepestIndentation);
         breaks.push_back({place, level, isContinued});
         cutter.column = 0;
-        cutter.indentation = isContinued ? 0 : level + prefixLength;
+        cutter.indentation = isContinued ? 0 : level;
     }
 
     // Whether the rest would begin further left than it stands now.
@@ -465,7 +465,7 @@ private:
     const std::string_view text;
     const int end;
     const std::span<const BreakAttribute> attributes;
-    const int width, prefixLength;
+    const int width;
     const bool isFinal;
     std::vector<LineCut>& breaks;
 
@@ -475,13 +475,12 @@ private:
     int earliest = 0;
 };
 
-int LineCutter::findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
-                           std::vector<LineCut>& breaks)
+int LineCutter::findBreaks(PendingText const& text, int width, bool isFinal, std::vector<LineCut>& breaks)
 {
     const int size = int(text.text().size());
     if (isFinal && size <= width - column - indentation) {
         startLine();
         return size;
     }
-    return Pass(*this, text, width, prefixLength, isFinal, breaks).findAll();
+    return Pass(*this, text, width, isFinal, breaks).findAll();
 }

@@ -21,9 +21,8 @@ public:
 
     // Finds where the lines of the text end, and gives how much of it is done with. Without isFinal these are
     // only the lines that more text cannot change. The text has one byte for each character; all beyond ASCII
-    // are alike. The prefix is what every line begins with, in characters.
-    int findBreaks(PendingText const& text, int width, int prefixLength, bool isFinal,
-                   std::vector<LineCut>& breaks);
+    // are alike.
+    int findBreaks(PendingText const& text, int width, bool isFinal, std::vector<LineCut>& breaks);
 
     // The next character begins a line.
     void startLine() { column = indentation = 0; }

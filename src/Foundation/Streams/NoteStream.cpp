@@ -39,14 +39,13 @@ void sNoteStream::flush(bool final)
         return;
     }
     const bool isOneByte = encodingKind == CharacterSetKind::SingleByte;
-    const int prefixLength = linePrefix != 0;
     breaks.clear();
     int done = 0;
     if (isOneByte) {
-        done = cutter.findBreaks(pending, lineWidth, prefixLength, final, breaks);
+        done = cutter.findBreaks(pending, lineWidth, final, breaks);
     } else {
         const CharacterView view(pending, encodingKind);
-        done = view.byteAt(cutter.findBreaks(view.characters(), lineWidth, prefixLength, final, breaks));
+        done = view.byteAt(cutter.findBreaks(view.characters(), lineWidth, final, breaks));
         for (LineCut& lineBreak : breaks)
             lineBreak.place = view.byteAt(lineBreak.place);
     }
@@ -63,7 +62,7 @@ void sNoteStream::writeLines(std::string_view text)
         return;
     }
     const std::size_t charSize = encodingKind == CharacterSetKind::Unicode ? 2 : 1;
-    const std::size_t longestEnd = charSize * (4 + LineCutter::DeepestIndentation);
+    const std::size_t longestEnd = charSize * (2 + LineCutter::DeepestIndentation);
     const std::size_t most = text.size() + breaks.size() * longestEnd;
     if (lines.size() < most)
         lines.resize(most);
@@ -80,16 +79,11 @@ void sNoteStream::writeLines(std::string_view text)
         written = place;
         if (lineBreak.isContinued)
             put('\\');
-        if (crlf)
-            put('\r');
         put('\n');
         for (int i = 0; i < lineBreak.indentation; ++i)
             put(' ');
-        if (linePrefix)
-            put(linePrefix);
     }
     to = std::copy(text.begin() + std::ptrdiff_t(written), text.end(), to);
-    lineCount += int(breaks.size());
     sink.write({lines.data(), std::size_t(to - lines.data())});
 }
 

@@ -9,7 +9,6 @@
 
 #include "Foundation/Types.h"
 
-#include <cstdarg>
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
@@ -54,7 +53,6 @@ void SetNoteStreamLineWidth(sNoteStream* stream, int width);
 int GetNoteStreamLineWidth(const sNoteStream* stream);
 // The text written now is one unit: a line break inside it needs a backslash.
 bool SetNoteStreamEscapeMode(sNoteStream* stream, bool on);
-bool GetNoteStreamEscapeMode(const sNoteStream* stream);
 // Off: no line break at all inside the text written now.
 bool SetNoteStreamLineBreakMode(sNoteStream* stream, bool on);
 bool GetNoteStreamLineBreakMode(const sNoteStream* stream);
@@ -69,32 +67,18 @@ void AdvanceNoteStreamPosition(sNoteStream* stream, int step);
 int GetNoteStreamIndentLevel(const sNoteStream* stream);
 // Inside strings "*" is written by name, so that the text can stand in a comment.
 void SetNoteStreamRawStar(sNoteStream* stream, bool on);
-// Inside strings line ends are written as they are, without indentation.
-void SetNoteStreamRawNewlines(sNoteStream* stream, bool on);
-// Lines end in CR LF. Lengths and positions still count one for each line end.
-void SetNoteStreamCRLF(sNoteStream* stream, bool on);
-// Off: line ends in the text are written as they are.
-void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on);
-// Its first character begins every line; null for none.
-void SetNoteStreamLinePrefix(sNoteStream* stream, const char* prefix);
 // What the data handed to WriteDataToNoteStream are: Unicode characters, and in 16-bit units.
 void SetNoteStreamCharWidths(sNoteStream* stream, bool unicodeCharacters, bool wideInput);
 void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters, bool* wideInput);
-// Characters with a name are written by name even where the target font could show them.
-void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on);
 // A flag that the stream only keeps for its callers.
 void SetNoteStreamClientFlag(sNoteStream* stream, bool on);
 bool GetNoteStreamClientFlag(const sNoteStream* stream);
 // The message that reports, once, that something written was lost; -1 for none.
 void SetNoteStreamErrorMessage(sNoteStream* stream, int messageNumber);
 sNoteFont* GetNoteStreamFont(const sNoteStream* stream);
-// The data handed to the stream are characters typed in this font's encoding.
-void SetNoteStreamSourceFont(sNoteStream* stream, sNoteFont* font);
 // The contexts that expression writers leave out of symbol names. The expression stays the caller's.
 void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts);
 const ExprObject* GetNoteStreamContexts(const sNoteStream* stream);
-// Pairs of link texts: a character, and what is written in its place as it stands.
-void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* const> pairs);
 // The largest error code recorded so far, 0 for none.
 int GetNoteStreamError(const sNoteStream* stream);
 
@@ -134,9 +118,6 @@ inline void WriteStringToNoteStream(sNoteStream* stream, const char* text)
 // The brackets and commas between what is written.
 void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark);
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n);
-[[gnu::format(printf, 2, 3)]] void PrintfToNoteStream(sNoteStream* stream, const char* format, ...);
-[[gnu::format(printf, 2, 0)]] void VPrintfToNoteStream(sNoteStream* stream, const char* format,
-                                                       va_list arguments);
 // 16-bit text.
 void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, int n);
 void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
@@ -155,8 +136,6 @@ void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view tex
 void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n);
 // As fwrite: bytes written to memory, whole items to a file.
 int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream);
-// Hands all pending text on.
-void FlushNoteStream(sNoteStream* stream);
 
 // Reading and positions. All of them write pending text first.
 
@@ -168,12 +147,10 @@ int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);
 // The next byte, -1 at the end.
 int ReadNoteStreamChar(sNoteStream* stream);
 void UnreadNoteStreamChar(int byte, sNoteStream* stream);
-int PeekNoteStreamChar(sNoteStream* stream);
 // As fseek; a result other than 0 is a failure, and the position stays.
 int SeekNoteStream(sNoteStream* stream, long offset, int whence);
 int RewindNoteStream(sNoteStream* stream);
 long TellNoteStream(sNoteStream* stream);
-bool IsNoteStreamAtEnd(sNoteStream* stream);
 
 // Counts one for each line end.
 long GetNoteStreamLength(const sNoteStream* stream);

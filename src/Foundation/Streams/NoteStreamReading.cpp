@@ -2,12 +2,6 @@
 
 namespace {
 
-// Callers count one for each line end.
-long extraBytes(const sNoteStream* stream, int lines)
-{
-    return stream->crlf ? lines : 0;
-}
-
 StreamSink& flushed(sNoteStream* stream)
 {
     stream->flush();
@@ -36,14 +30,6 @@ void UnreadNoteStreamChar(int byte, sNoteStream* stream)
     flushed(stream).putBack(byte);
 }
 
-int PeekNoteStreamChar(sNoteStream* stream)
-{
-    StreamSink& sink = flushed(stream);
-    const int byte = sink.getByte();
-    sink.putBack(byte);
-    return byte;
-}
-
 int SeekNoteStream(sNoteStream* stream, long offset, int whence)
 {
     return flushed(stream).seek(offset, whence);
@@ -59,12 +45,7 @@ long TellNoteStream(sNoteStream* stream)
     return flushed(stream).tell();
 }
 
-bool IsNoteStreamAtEnd(sNoteStream* stream)
-{
-    return flushed(stream).atEnd();
-}
-
 long GetNoteStreamLength(const sNoteStream* stream)
 {
-    return stream->sink.length() - extraBytes(stream, stream->lineCount);
+    return stream->sink.length();
 }

@@ -10,12 +10,6 @@
 #include <string>
 #include <vector>
 
-struct CharacterReplacement
-{
-    Unicode character;
-    std::string bytes; // in the stream's encoding
-};
-
 // The settings that decide what becomes of a character. Writers save them, change them and set them back.
 struct NoteStreamModes
 {
@@ -25,8 +19,6 @@ struct NoteStreamModes
     bool rawNewlines = false;
     bool rawStar = false;
     bool indentsAfterNewline = true;
-    bool translatesNewlines = true;
-    bool namedCharacters = false;
     bool unicodeCharacters = false;
     bool wideInput = false;
     int indentLevel = 0;
@@ -55,9 +47,7 @@ struct sNoteStream
 
     void updateCopying()
     {
-        copiesPlainText =
-            replacements.empty() &&
-            (!encoding || (encodingKind != CharacterSetKind::Unicode && encoding->keepsASCII()));
+        copiesPlainText = !encoding || (encodingKind != CharacterSetKind::Unicode && encoding->keepsASCII());
     }
 
     // Writes all pending text, broken into lines; without `final` only the lines that are certain.
@@ -97,17 +87,12 @@ struct sNoteStream
     bool isWritable = false;
 
     NoteStreamModes modes;
-    bool crlf = false;
     int lineWidth = -1;
-    char linePrefix = 0;
-    int lineCount = 0;
 
     sNoteFont* targetFont = nullptr;
     const StreamEncoding* encoding = nullptr; // of the target font
     CharacterSetKind encodingKind = CharacterSetKind::SingleByte;
-    sNoteFont* sourceFont = nullptr;
-    std::vector<CharacterReplacement> replacements;
-    bool copiesPlainText = true; // neither encoding nor replacements change ASCII
+    bool copiesPlainText = true; // the encoding keeps ASCII
 
     // Kept for callers.
     const ExprObject* contexts = nullptr;

@@ -10,22 +10,6 @@ namespace {
 constexpr int DeepestString = 31;
 constexpr int DeepestLevel = 126;
 
-// The replacement as the stream's encoding writes it, without escapes.
-std::string encoded(std::u16string_view text, const StreamEncoding* encoding)
-{
-    const bool isTwoByte = encoding && encoding->kind() == CharacterSetKind::Unicode;
-    if (!encoding || encoding->kind() == CharacterSetKind::UTF8)
-        return ToUTF8(text);
-    std::string bytes;
-    for (const Unicode c : text) {
-        const int code = encoding->codeOf(c);
-        if (code > 255 || isTwoByte)
-            bytes += char(code >> 8);
-        bytes += char(code < 0 ? '?' : code);
-    }
-    return bytes;
-}
-
 }
 
 void SetNoteStreamLineWidth(sNoteStream* stream, int width)
@@ -45,11 +29,6 @@ int GetNoteStreamLineWidth(const sNoteStream* stream)
 bool SetNoteStreamEscapeMode(sNoteStream* stream, bool on)
 {
     return std::exchange(stream->modes.isUnit, on);
-}
-
-bool GetNoteStreamEscapeMode(const sNoteStream* stream)
-{
-    return stream->modes.isUnit;
 }
 
 bool SetNoteStreamLineBreakMode(sNoteStream* stream, bool on)
@@ -103,27 +82,6 @@ void SetNoteStreamRawStar(sNoteStream* stream, bool on)
     stream->modes.rawStar = on;
 }
 
-void SetNoteStreamRawNewlines(sNoteStream* stream, bool on)
-{
-    stream->modes.rawNewlines = on;
-}
-
-void SetNoteStreamCRLF(sNoteStream* stream, bool on)
-{
-    stream->crlf = on;
-}
-
-void SetNoteStreamNewlineTranslation(sNoteStream* stream, bool on)
-{
-    stream->modes.translatesNewlines = on;
-}
-
-void SetNoteStreamLinePrefix(sNoteStream* stream, const char* prefix)
-{
-    stream->flush();
-    stream->linePrefix = prefix ? *prefix : '\0';
-}
-
 void SetNoteStreamCharWidths(sNoteStream* stream, bool unicodeCharacters, bool wideInput)
 {
     stream->modes.unicodeCharacters = unicodeCharacters;
@@ -134,11 +92,6 @@ void GetNoteStreamCharWidths(const sNoteStream* stream, bool* unicodeCharacters,
 {
     *unicodeCharacters = stream->modes.unicodeCharacters;
     *wideInput = stream->modes.wideInput;
-}
-
-void SetNoteStreamNamedCharacters(sNoteStream* stream, bool on)
-{
-    stream->modes.namedCharacters = on;
 }
 
 void SetNoteStreamClientFlag(sNoteStream* stream, bool on)
@@ -161,11 +114,6 @@ sNoteFont* GetNoteStreamFont(const sNoteStream* stream)
     return stream->targetFont;
 }
 
-void SetNoteStreamSourceFont(sNoteStream* stream, sNoteFont* font)
-{
-    stream->sourceFont = font;
-}
-
 void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts)
 {
     stream->contexts = contexts;
@@ -174,15 +122,6 @@ void SetNoteStreamContexts(sNoteStream* stream, const ExprObject* contexts)
 const ExprObject* GetNoteStreamContexts(const sNoteStream* stream)
 {
     return stream->contexts;
-}
-
-void SetNoteStreamCharacterTable(sNoteStream* stream, std::span<const char* const> pairs)
-{
-    stream->replacements.clear();
-    for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
-        if (const NString character(pairs[i]); !character.isEmpty())
-            stream->replacements.push_back({character[0], encoded(NString(pairs[i + 1]), stream->encoding)});
-    stream->updateCopying();
 }
 
 int GetNoteStreamError(const sNoteStream* stream)

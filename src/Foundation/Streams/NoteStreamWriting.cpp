@@ -29,31 +29,6 @@ private:
     const NoteStreamModes modes;
 };
 
-// Nothing turns large pieces of plain bytes into anything else, so they need no look at each of them.
-bool passesUnchanged(sNoteStream const& stream, std::size_t size)
-{
-    constexpr std::size_t smallestPiece = 200;
-    const NoteStreamModes& modes = stream.modes;
-    return size > smallestPiece && !modes.translatesNewlines && stream.lineWidth < 0 && !stream.encoding &&
-           (modes.indentLevel == 0 || modes.rawNewlines) && !modes.isUnit && modes.stringDepth == 0 &&
-           !modes.rawStar;
-}
-
-// What was typed in the encoding of the source font. Hardly any stream has one.
-[[gnu::cold]] void writeFromSourceFont(sNoteStream* stream, std::u16string text)
-{
-    const StreamEncoding& encoding = GetStreamFonts().encodingOf(stream->sourceFont);
-    text.resize(std::size_t(encoding.charactersOf(text.data(), int(text.size()))));
-    stream->write(text, stream->modes, true);
-}
-
-[[gnu::cold]] void writeFromSourceFont(sNoteStream* stream, std::string_view bytes)
-{
-    std::u16string codes(bytes.size(), u'\0');
-    std::transform(bytes.begin(), bytes.end(), codes.begin(), [](char c) { return std::uint8_t(c); });
-    writeFromSourceFont(stream, std::move(codes));
-}
-
 // Most texts need no change. The others are written from where the first change is.
 template <class Char>
 void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUnicode)
@@ -71,29 +46,9 @@ void writeText(sNoteStream* stream, std::basic_string_view<Char> text, bool isUn
     stream->write(text, stream->modes, isUnicode);
 }
 
-void writeBytes(sNoteStream* stream, std::string_view bytes, bool isUnicode)
-{
-    if (stream->sourceFont) {
-        writeFromSourceFont(stream, bytes);
-    } else if (passesUnchanged(*stream, bytes.size())) {
-        stream->flush();
-        stream->sink.write(bytes);
-    } else {
-        writeText(stream, bytes, isUnicode);
-    }
-}
-
-void writeCharacters(sNoteStream* stream, std::u16string_view text, bool isUnicode)
-{
-    if (stream->sourceFont)
-        writeFromSourceFont(stream, std::u16string(text));
-    else
-        writeText(stream, text, isUnicode);
-}
-
 [[gnu::cold, gnu::noinline]] void writeChangedMark(sNoteStream* stream, NoteStreamMark mark)
 {
-    writeBytes(stream, {mark.characters, mark.length}, false);
+    writeText<char>(stream, {mark.characters, mark.length}, false);
 }
 
 // Writes the usual token of a formula: it is short, stands in no string and needs nothing but its quotes.
@@ -102,8 +57,8 @@ template <class Char>
 {
     constexpr std::size_t longest = 14;
     const NoteStreamModes& modes = stream->modes;
-    const bool isPlain = stream->copiesPlainText && !stream->sourceFont && modes.stringDepth == 0 &&
-                         !modes.rawStar && modes.isBreakable;
+    const bool isPlain =
+        stream->copiesPlainText && modes.stringDepth == 0 && !modes.rawStar && modes.isBreakable;
     if (!isPlain || text.empty() || text.size() > longest) [[unlikely]]
         return false;
     char* const to = stream->pending.makeRoom(longest + 2);
@@ -120,7 +75,7 @@ bool writeSimpleLiteral(sNoteStream* stream, std::basic_string_view<Char> text, 
 {
     constexpr int deepest = 4;
     const NoteStreamModes& modes = stream->modes;
-    if (!stream->copiesPlainText || stream->sourceFont || modes.stringDepth > deepest)
+    if (!stream->copiesPlainText || modes.stringDepth > deepest)
         return false;
     const BreakAttribute attribute =
         modes.isBreakable ? BreakAttribute(modes.indentLevel, true) : BreakAttribute::unbreakable();
@@ -182,8 +137,7 @@ void writeQuoted(sNoteStream* stream, bool boxString, bool wrap, WriteContent wr
 
 bool KeepsPlainText(const sNoteStream* stream)
 {
-    return stream->copiesPlainText && !stream->sourceFont && stream->modes.stringDepth == 0 &&
-           stream->lineWidth < 0;
+    return stream->copiesPlainText && stream->modes.stringDepth == 0 && stream->lineWidth < 0;
 }
 
 void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength)
@@ -192,23 +146,23 @@ void WriteDataToNoteStream(sNoteStream* stream, const void* data, int byteLength
         return;
     const NoteStreamModes& modes = stream->modes;
     if (!modes.wideInput) {
-        writeBytes(stream, {static_cast<const char*>(data), std::size_t(byteLength)},
-                   modes.unicodeCharacters);
+        writeText<char>(stream, {static_cast<const char*>(data), std::size_t(byteLength)},
+                        modes.unicodeCharacters);
         return;
     }
     std::u16string text(std::size_t(byteLength) / sizeof(Unicode), u'\0');
     std::memcpy(text.data(), data, text.size() * sizeof(Unicode));
-    writeCharacters(stream, text, modes.unicodeCharacters);
+    writeText<Unicode>(stream, text, modes.unicodeCharacters);
 }
 
 void WriteStringToNoteStream(sNoteStream* stream, std::string_view text)
 {
-    writeBytes(stream, text, false);
+    writeText(stream, text, false);
 }
 
 void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark)
 {
-    if (!stream->copiesPlainText || stream->sourceFont)
+    if (!stream->copiesPlainText)
         return writeChangedMark(stream, mark);
     std::memcpy(stream->pending.makeRoom(sizeof mark.characters), mark.characters, sizeof mark.characters);
     stream->addedText(mark.length, stream->modes.breakAttribute());
@@ -217,23 +171,7 @@ void WriteMarkToNoteStream(sNoteStream* stream, NoteStreamMark mark)
 void WriteBytesToNoteStream(sNoteStream* stream, const char* bytes, int n)
 {
     if (bytes && n > 0)
-        writeBytes(stream, {bytes, std::size_t(n)}, false);
-}
-
-void VPrintfToNoteStream(sNoteStream* stream, const char* format, va_list arguments)
-{
-    std::array<char, 256> buffer;
-    va_list again;
-    va_copy(again, arguments);
-    const int length = std::vsnprintf(buffer.data(), buffer.size(), format, arguments);
-    if (length >= int(buffer.size())) {
-        std::string text(std::size_t(length) + 1, '\0');
-        std::vsnprintf(text.data(), text.size(), format, again);
-        WriteBytesToNoteStream(stream, text.data(), length);
-    } else {
-        WriteBytesToNoteStream(stream, buffer.data(), length);
-    }
-    va_end(again);
+        writeText<char>(stream, {bytes, std::size_t(n)}, false);
 }
 
 void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, int n)
@@ -244,7 +182,7 @@ void WriteUnicodeToNoteStream(sNoteStream* stream, const Unicode* characters, in
 
 void WriteUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text)
 {
-    writeCharacters(stream, text, true);
+    writeText(stream, text, true);
 }
 
 void WriteLinkStringToNoteStream(sNoteStream* stream, const char* linkText)
@@ -356,9 +294,4 @@ int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* st
 {
     stream->flush();
     return stream->sink.writeItems(bytes, size, count);
-}
-
-void FlushNoteStream(sNoteStream* stream)
-{
-    stream->flush();
 }

@@ -8,7 +8,6 @@ public:
     CharacterSetKind kind() const override { return CharacterSetKind::Unicode; }
     int codeOf(Unicode character) const override { return character; }
     bool keepsASCII() const override { return true; }
-    int charactersOf(Unicode*, int n) const override { return n; }
 };
 
 const PlainUnicode plainUnicode;

@@ -31,9 +31,6 @@ public:
     virtual int codeOf(Unicode character) const = 0;
     // Whether the ASCII characters are their own codes.
     virtual bool keepsASCII() const = 0;
-    // Replaces codes typed in the encoding by the characters they stand for, in place, and returns how many
-    // these are.
-    virtual int charactersOf(Unicode* codes, int n) const = 0;
 };
 
 class StreamFonts
@@ -45,10 +42,6 @@ public:
     virtual sNoteFont* fontForWriting(sNoteFont* font) const;
     // Good as long as the font is.
     virtual const StreamEncoding& encodingOf(sNoteFont* font) const;
-    // Keeps the font in the font cache.
-    virtual void markInUse(sNoteFont*) const {}
-    // Whether the Greek font takes Greek letters as letters, not by name.
-    virtual bool hasGreekEncoding() const { return false; }
 };
 
 StreamFonts const& GetStreamFonts();

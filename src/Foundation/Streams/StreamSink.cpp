@@ -174,30 +174,10 @@ int StreamSink::seek(long offset, int whence)
     return 0;
 }
 
-bool StreamSink::atEnd() const
-{
-    if (memory)
-        return position >= end;
-    return !openFile || std::feof(openFile);
-}
-
 void StreamSink::reserve(int n)
 {
     if (memory)
         memory->setCapacity(int(position) + n);
-}
-
-int StreamSink::lastByte() const
-{
-    return memory && !memory->isEmpty() ? memory->data()[memory->getSize() - 1] : 0;
-}
-
-void StreamSink::removeLastByte()
-{
-    if (!memory || end == 0)
-        return;
-    memory->setSize(int(--end));
-    position = std::min(position, end);
 }
 
 void StreamSink::close(bool truncate)

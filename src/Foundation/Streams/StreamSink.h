@@ -35,13 +35,10 @@ public:
     // As fseek.
     int seek(long offset, int whence);
     long tell() const { return memory || openFile ? position : -1; }
-    bool atEnd() const;
     void reserve(int n);
 
     // The end of the text written so far, or of that which is there to read.
     long length() const { return end; }
-    int lastByte() const;
-    void removeLastByte();
 
     // The largest error code so far, 0 for none.
     int error() const { return largestError; }

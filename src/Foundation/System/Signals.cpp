@@ -136,11 +136,6 @@ bool FESetSignalHandler(int signal, SignalHandler handler, SignalHandler* previo
     return true;
 }
 
-bool FEResetSignalHandler(int signal, SignalHandler* previous)
-{
-    return FESetSignalHandler(signal, nullptr, previous);
-}
-
 void DispatchSignalsOn(MainLoop* loop)
 {
     static Everlasting<SignalWatch> only;

@@ -11,10 +11,6 @@ constexpr int ASCIIToLower(int c)
 {
     return IsASCIIUpperCase(c) ? c + 32 : c;
 }
-constexpr int ASCIIToUpper(int c)
-{
-    return c >= 'a' && c <= 'z' ? c - 32 : c;
-}
 constexpr bool IsASCIIDigit(int c)
 {
     return c >= '0' && c <= '9';

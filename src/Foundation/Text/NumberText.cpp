@@ -9,25 +9,6 @@
 
 namespace {
 
-int resultCode(RealReading reading)
-{
-    switch (reading) {
-    case RealReading::Read:
-        return kMRealRead;
-    case RealReading::Malformed:
-        return kMRealMalformed;
-    case RealReading::NotMachine:
-        return kMRealNotMachine;
-    case RealReading::Overflow:
-        return kMRealOverflow;
-    case RealReading::Underflow:
-        return kMRealUnderflow;
-    case RealReading::Subnormal:
-        return kMRealSubnormal;
-    }
-    return kMRealMalformed;
-}
-
 // Whether an "e" at this place begins the exponent of a number that printf wrote.
 bool isExponentMark(std::string_view text, std::size_t i)
 {
@@ -51,12 +32,11 @@ double realAtStart(std::string_view text)
     return ParseNumberSyntax(number, parts) ? NearestDouble(parts) : 0;
 }
 
-std::string keepNumberCharacters(std::string_view text, bool allowExponent)
+std::string keepNumberCharacters(std::string_view text)
 {
     std::string kept;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(kept), [allowExponent](char c) {
-        return IsASCIIDigit(c) || c == '-' || c == '+' || c == '.' ||
-               (allowExponent && ASCIIToLower(c) == 'e');
+    std::copy_if(text.begin(), text.end(), std::back_inserter(kept), [](char c) {
+        return IsASCIIDigit(c) || c == '-' || c == '+' || c == '.' || ASCIIToLower(c) == 'e';
     });
     return kept;
 }
@@ -72,11 +52,6 @@ std::string MRealToString(double value, PrecisionMark mark)
 {
     char buffer[LongestRealText + 1];
     return {buffer, std::size_t(WriteRealText(value, mark, buffer))};
-}
-
-int StringToMReal(double* value, std::string_view text)
-{
-    return resultCode(ReadRealText(text, *value));
 }
 
 bool ParseDecimalNumber(std::string_view text, double* value)
@@ -142,12 +117,7 @@ std::string ConvertExponentMarks(std::string_view number, bool addPoint, bool ad
     return result;
 }
 
-long ParseLongFromString(std::string_view text)
-{
-    return std::strtol(keepNumberCharacters(text, false).c_str(), nullptr, 10);
-}
-
 double ParseDoubleFromString(std::string_view text)
 {
-    return realAtStart(keepNumberCharacters(text, true));
+    return realAtStart(keepNumberCharacters(text));
 }

@@ -6,24 +6,6 @@
 #include <cstring>
 #include <utility>
 
-bool ReplaceInText(std::string& text, std::string_view pattern, std::string_view replacement, bool onlyFirst)
-{
-    std::size_t found = pattern.empty() ? text.npos : text.find(pattern);
-    if (found == text.npos)
-        return false;
-    std::string result;
-    std::size_t copied = 0;
-    while (found != text.npos) {
-        result.append(text, copied, found - copied);
-        result += replacement;
-        copied = found + pattern.size();
-        found = onlyFirst ? text.npos : text.find(pattern, copied);
-    }
-    result.append(text, copied);
-    text = std::move(result);
-    return true;
-}
-
 int NormalizeLineEnds(char* text, int n, bool* pendingCR)
 {
     char* out = text;

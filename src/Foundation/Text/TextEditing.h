@@ -6,10 +6,6 @@
 
 class NData;
 
-// Whether anything was replaced. What was put in is not searched again.
-bool ReplaceInText(std::string& text, std::string_view pattern, std::string_view replacement,
-                   bool onlyFirst = false);
-
 // CR LF and CR become LF, in place; the result is the new length. A text can come in pieces: the flag carries
 // a CR at the end of one over to the next.
 int NormalizeLineEnds(char* text, int n, bool* pendingCR);

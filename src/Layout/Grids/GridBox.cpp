@@ -194,18 +194,3 @@ Unicode GridBox::structureCharacter(int gap) const
     constexpr Unicode mark = 0xF7C5;
     return gap > 0 && (gap - 1) % columnNumber == 0 ? mark : NaryBox::structureCharacter(gap);
 }
-
-GridItemEdges GridItemPosition(Box* box)
-{
-    Box const* const found =
-        box && box->parent ? box->parent->findAncestorOfType(BoxTypeNumber::GridBox) : nullptr;
-    const int item = found ? BoxIndexInEnclosingType(box, BoxTypeNumber::GridBox) : -1;
-    if (item < 0)
-        return {};
-    auto const& grid = static_cast<GridBox const&>(*found);
-    const auto edge = [](int index, int count) {
-        return index == 0 ? GridEdge::First : index == count - 1 ? GridEdge::Last : GridEdge::Inside;
-    };
-    const GridPlace place = grid.placeOf(item);
-    return {edge(place.column, grid.columnCount()), edge(place.row, grid.rowCount())};
-}

@@ -192,17 +192,3 @@ BoxSlot GridBoxAddRowOrColumn(GridBox const& grid, CharacterRange& place, GridAx
 
 // Content for a new grid in that style.
 BoxSlot GridDefaultElementBox(sCellStyle const* style);
-
-// Whether the box stands at an edge of the grid around it.
-enum class GridEdge : std::uint8_t
-{
-    First = 0,
-    Inside = 1,
-    Last = 2,
-    NoGrid = 3
-};
-struct GridItemEdges
-{
-    GridEdge column = GridEdge::NoGrid, row = GridEdge::NoGrid;
-};
-GridItemEdges GridItemPosition(Box* box);

@@ -220,10 +220,6 @@ void RunFinder::divideToken(std::size_t index, BasicBox const& characters)
     }
 }
 
-}
-
-namespace {
-
 class LinearFormFinder final : private LongLineWalk
 {
 public:

@@ -85,9 +85,3 @@ int WriteOptionRules(sCellStyle const* style, std::span<NMenuCommand const> opti
         }
     return count;
 }
-
-int CountOptionRules(sCellStyle const* style, std::span<NMenuCommand const> options,
-                     OptionRulesRequest const& request)
-{
-    return WriteOptionRules(style, options, request, {});
-}

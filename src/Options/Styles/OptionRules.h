@@ -22,5 +22,3 @@ struct OptionRulesRequest
 // CellTags, have their empty value.
 int WriteOptionRules(sCellStyle const* style, std::span<NMenuCommand const> options,
                      OptionRulesRequest const& request, RuleWriter const& writer);
-int CountOptionRules(sCellStyle const* style, std::span<NMenuCommand const> options,
-                     OptionRulesRequest const& request);

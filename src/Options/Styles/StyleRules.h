@@ -44,10 +44,6 @@ struct StyleReading
 // where its error occurred.
 sCellStyle* ReadCellStyleFromLink(SYLink* link, int count, sCellStyle* base,
                                   StyleReading const& reading = {});
-inline sCellStyle* ReadSubOptionStyle(SYLink* link, int count, sCellStyle* base, NMenuCommand group)
-{
-    return ReadCellStyleFromLink(link, count, base, {.group = group});
-}
 // The same from expressions and from rules; over the base style when there is no other.
 sCellStyle* ReadCellStyleFromExprs(std::span<ExprObject const* const> expressions, sCellStyle* base,
                                    StyleReading const& reading = {});
@@ -55,10 +51,6 @@ sCellStyle* StyleFromRules(std::span<NoteCommandData const> rules, sCellStyle* b
                            StyleReading const& reading = {});
 // Laid over a style without a notebook.
 sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> rules);
-inline sCellStyle* CellStyleApplyOptionArray(sCellStyle* style, std::span<NoteCommandData const> rules)
-{
-    return AddToCellStyle(style, rules);
-}
 // One rule, directive or style name.
 sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook);
 

@@ -34,10 +34,6 @@ Sheets& sheets()
     return *only;
 }
 
-}
-
-namespace {
-
 // A sheet and all that it refers to, the highest layer first. One that several refer to lies where the last
 // of them puts it; one that is met again inside its own references is skipped there.
 class SheetLayers

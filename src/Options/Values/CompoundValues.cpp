@@ -136,29 +136,3 @@ ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate)
         wrap(Symbol::Offset, vector(coordinate.offset));
     return expression;
 }
-
-ExprRef MakeGraphCoord2DExpr(std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset)
-{
-    GraphCoordinate coordinate;
-    coordinate.parts = parts;
-    const auto fill = [](double(&numbers)[3], FloatPoint point) {
-        numbers[0] = point.x;
-        numbers[1] = point.y;
-    };
-    fill(coordinate.plain, plain);
-    fill(coordinate.scaled, scaled);
-    fill(coordinate.offset, offset);
-    return MakeGraphCoordExpr(coordinate);
-}
-
-ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plain,
-                             std::span<double const, 3> scaled, std::span<double const, 3> offset)
-{
-    GraphCoordinate coordinate;
-    coordinate.parts = parts;
-    coordinate.dimension = 3;
-    std::ranges::copy(plain, coordinate.plain);
-    std::ranges::copy(scaled, coordinate.scaled);
-    std::ranges::copy(offset, coordinate.offset);
-    return MakeGraphCoordExpr(coordinate);
-}

@@ -16,6 +16,3 @@ FloatPoint ResolveAlignment(ExprObject const* alignment, FloatPoint automatic);
 // A coordinate as options write it: Offset[o, Scaled[s, plain]], with the levels that it has; null when it
 // has none.
 ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate);
-ExprRef MakeGraphCoord2DExpr(std::uint8_t parts, FloatPoint plain, FloatPoint scaled, FloatPoint offset);
-ExprRef MakeGraphCoord3DExpr(std::uint8_t parts, std::span<double const, 3> plain,
-                             std::span<double const, 3> scaled, std::span<double const, 3> offset);

@@ -54,7 +54,6 @@ TEST(ByteStream, CarriesBytesInEveryForm)
 {
     for (const ByteStreamKind kind : {ByteStreamKind::Plain, ByteStreamKind::SixBitText}) {
         sNoteStream* stream = OpenNoteStream(true, nullptr, false, "w");
-        SetNoteStreamNewlineTranslation(stream, false);
         auto bytes = OpenByteStream(stream, kind, 60);
         const std::string content = allBytes(1000);
         EXPECT_EQ(bytes->write(content.data(), 1, 999), 999);
@@ -65,12 +64,10 @@ TEST(ByteStream, CarriesBytesInEveryForm)
         stream = OpenNoteStreamOnData(text.get(), "r");
         bytes = OpenByteStream(stream, kind);
         EXPECT_EQ(bytes->getByte(), 0);
-        EXPECT_EQ(RefillByteStream(bytes.get()), 7);
-        EXPECT_GE(bytes->count, 999);
-        EXPECT_EQ(std::string(bytes->buffer.begin(), bytes->buffer.begin() + 999), content.substr(1));
+        std::string read(1010, ' ');
+        EXPECT_GE(bytes->read(read.data(), 1, 1010), 999);
+        EXPECT_EQ(read.substr(0, 999), content.substr(1));
         EXPECT_EQ(bytes->getByte(), -1);
-        EXPECT_EQ(RefillByteStream(bytes.get()), -1);
-        EXPECT_TRUE(ByteStreamAtEnd(bytes.get()));
         CloseByteStream(std::move(bytes));
         CloseNoteStream(stream);
     }

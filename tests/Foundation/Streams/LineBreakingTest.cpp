@@ -116,7 +116,6 @@ TEST(LineBreaking, CountsCharactersOfAnyEncoding)
             return c < 128 ? c : 0x835C;
         } // the second byte is a backslash
         bool keepsASCII() const override { return true; }
-        int charactersOf(Unicode*, int n) const override { return n; }
     };
     class Fonts : public StreamFonts
     {

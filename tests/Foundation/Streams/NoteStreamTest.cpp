@@ -73,12 +73,6 @@ public:
     CharacterSetKind kind() const override { return setKind; }
     int codeOf(Unicode c) const override { return c < 256 ? c : c == 0x30AB ? 0x834A : -1; }
     bool keepsASCII() const override { return true; }
-    int charactersOf(Unicode* codes, int n) const override
-    {
-        for (int i = 0; i < n; ++i)
-            codes[i] = codes[i] == 'a' ? 0x3B1 : codes[i];
-        return n;
-    }
 
 private:
     CharacterSetKind setKind;
@@ -170,20 +164,13 @@ TEST(NoteStream, CharactersTakeTheirEscapes)
               "a\\[Alpha]");
 }
 
-TEST(NoteStream, LineEndsFollowTheSettings)
+TEST(NoteStream, LineEndsAreIndented)
 {
-    const auto lines = [](bool crlf, bool translate, const char* prefix) {
-        return written([&](sNoteStream* stream) {
-            SetNoteStreamCRLF(stream, crlf);
-            SetNoteStreamNewlineTranslation(stream, translate);
-            SetNoteStreamLinePrefix(stream, prefix);
-            SetNoteStreamPosition(stream, 2);
-            WriteStringToNoteStream(stream, "a\nb\rc");
-        });
-    };
-    EXPECT_EQ(lines(false, true, nullptr), "a\n  b\n  c");
-    EXPECT_EQ(lines(true, true, nullptr), "a\r\n  b\r\n  c");
-    EXPECT_EQ(lines(true, false, ">"), "a\n>  b\r>  c");
+    EXPECT_EQ(written([](sNoteStream* stream) {
+                  SetNoteStreamPosition(stream, 2);
+                  WriteStringToNoteStream(stream, "a\nb\rc");
+              }),
+              "a\n  b\n  c");
     EXPECT_EQ(written([](sNoteStream* stream) {
                   SetNoteStreamPosition(stream, 2);
                   WriteQuotedDataToNoteStream(stream, "a\nb", 3, true, true);
@@ -203,33 +190,6 @@ TEST(NoteStream, FontsDecideTheBytes)
     EXPECT_EQ(inEncoding(CharacterSetKind::ShiftJIS), "a \"\xE9\x83\x4A\\[Alpha]\\:d83d\\:de00\"");
     EXPECT_EQ(inEncoding(CharacterSetKind::Unicode),
               std::string("\0a\0 \0\"\0\xE9\x30\xAB\x03\xB1\xD8\x3D\xDE\0\0\"", 18));
-
-    const TestFonts fonts(CharacterSetKind::UTF8);
-    EXPECT_EQ(written(
-                  [](sNoteStream* stream) {
-                      SetNoteStreamNamedCharacters(stream, true);
-                      WriteUnicodeToNoteStream(stream, u"\u03B1\u00E9");
-                  },
-                  fonts.font()),
-              "\\[Alpha]\xC3\xA9");
-    EXPECT_EQ(written([&](sNoteStream* stream) {
-                  SetNoteStreamSourceFont(stream, fonts.font());
-                  WriteStringToNoteStream(stream, "ab");
-              }),
-              "\\[Alpha]b");
-}
-
-TEST(NoteStream, ReplacesCharactersAsItsTableSays)
-{
-    const char* const pairs[] = {"\\:2192", "->", "x", "\"y\""};
-    EXPECT_EQ(written([&](sNoteStream* stream) {
-                  SetNoteStreamCharacterTable(stream, pairs);
-                  SetNoteStreamIndent(stream, false, 1);
-                  WriteUnicodeToNoteStream(stream, u"a\u2192x\"");
-                  SetNoteStreamCharacterTable(stream, {});
-                  WriteStringToNoteStream(stream, "x");
-              }),
-              "a->\"y\"\\\"x");
 }
 
 // Any text under any settings comes out, and in no more lines than it can fill.
@@ -249,11 +209,9 @@ TEST(NoteStream, WritesAnyTextUnderAnySettings)
             SetNoteStreamCharWidths(stream, random() % 2, random() % 2);
             SetNoteStreamIndent(stream, false, int(random() % 5));
             SetNoteStreamPosition(stream, int(random() % 30));
-            SetNoteStreamRawNewlines(stream, random() % 2);
             SetNoteStreamRawStar(stream, random() % 2);
             SetNoteStreamEscapeMode(stream, random() % 2);
             SetNoteStreamLineBreakMode(stream, random() % 4);
-            SetNoteStreamNamedCharacters(stream, random() % 2);
             WriteDataToNoteStream(stream, text.data(), int(text.size()));
             WriteQuotedDataToNoteStream(stream, text.data(), int(text.size()), random() % 2, random() % 2,
                                         random() % 2);
@@ -269,7 +227,6 @@ TEST(NoteStream, ReadsWhatItHolds)
     char line[8];
     EXPECT_EQ(ReadNoteStream(line, 1, 7, stream), 7);
     UnreadNoteStreamChar(ReadNoteStreamChar(stream), stream);
-    EXPECT_TRUE(IsNoteStreamAtEnd(stream));
     EXPECT_EQ(SeekNoteStream(stream, -3, SEEK_END), 0);
     EXPECT_EQ(ReadNoteStream(line, 2, 4, stream), 3);
     EXPECT_EQ(SeekNoteStream(stream, -8, SEEK_CUR), -1);
@@ -338,7 +295,7 @@ TEST_F(NoteStreamFile, ReadsBetweenWrites)
 
 TEST(NoteStream, ReportsWhatAFullDiskLost)
 {
-    const auto flush = [](sNoteStream* stream) { FlushNoteStream(stream); };
+    const auto flush = [](sNoteStream* stream) { TellNoteStream(stream); };
     const auto rewind = [](sNoteStream* stream) { RewindNoteStream(stream); };
     const auto seekAndRewind = [](sNoteStream* stream) {
         SeekNoteStream(stream, 0, SEEK_SET);

@@ -10,8 +10,8 @@ TEST(NumberText, MachineRealsReadBackAsWritten)
     EXPECT_EQ(MRealToString(1234567, PrecisionMark::Never), "1.234567*^6");
     for (const double value : {0.1, -2.5e-7, 1e21, 5e-324, 1.7976931348623157e308}) {
         double read = 0;
-        const int result = StringToMReal(&read, MRealToString(value));
-        EXPECT_EQ(result, value < 1e-300 && value > 0 ? kMRealSubnormal : kMRealRead);
+        const RealReading result = ReadRealText(MRealToString(value), read);
+        EXPECT_EQ(result, value < 1e-300 && value > 0 ? RealReading::Subnormal : RealReading::Read);
         EXPECT_EQ(read, value);
     }
 }
@@ -21,16 +21,16 @@ TEST(NumberText, TellsWhyARealCannotBeRead)
     struct Case
     {
         const char* text;
-        int result;
+        RealReading result;
     };
     double value = 0;
-    for (const Case& c : {Case{"1.5`20", kMRealNotMachine},
-                          {"1.2.3", kMRealMalformed},
-                          {"1*^400", kMRealOverflow},
-                          {"1*^-400", kMRealUnderflow},
-                          {"000", kMRealRead},
-                          {"123456789012345678.", kMRealNotMachine}})
-        EXPECT_EQ(StringToMReal(&value, c.text), c.result) << c.text;
+    for (const Case& c : {Case{"1.5`20", RealReading::NotMachine},
+                          {"1.2.3", RealReading::Malformed},
+                          {"1*^400", RealReading::Overflow},
+                          {"1*^-400", RealReading::Underflow},
+                          {"000", RealReading::Read},
+                          {"123456789012345678.", RealReading::NotMachine}})
+        EXPECT_EQ(ReadRealText(c.text, value), c.result) << c.text;
 }
 
 TEST(NumberText, PrintedExponentsTakeTheProgramsNotation)
@@ -46,9 +46,9 @@ TEST(NumberText, PrintedExponentsTakeTheProgramsNotation)
 
 TEST(NumberText, ReadsNumbersThatPeopleTyped)
 {
-    EXPECT_EQ(ParseLongFromString("abc-12x3"), -123);
+    EXPECT_EQ(ParseDoubleFromString("abc-12x3"), -123);
     EXPECT_EQ(ParseDoubleFromString("about 1.5e3 m"), 1500);
-    EXPECT_EQ(ParseLongFromString("none"), 0);
+    EXPECT_EQ(ParseDoubleFromString("none"), 0);
 }
 
 TEST(NumberText, ReadsPostScriptNumbers)
@@ -70,7 +70,7 @@ TEST(NumberText, SurvivesDamagedNumbers)
 {
     test::fuzz({"-1.5`20*^-7", "12345678901234567890e+300", "16^^ff.8"}, 3000, [](std::string const& text) {
         double value = 0;
-        StringToMReal(&value, text);
+        ReadRealText(text, value);
         ParseDecimalNumber(text, &value);
         ParseDoubleFromString(text);
         ConvertExponentMarks(text, true, true);
