@@ -30,6 +30,17 @@ std::unique_ptr<HelpIndex> indexOf(std::string const& setup)
     return HelpIndexReader("English").read(ParseStringToExpr(setup).get(), "test");
 }
 
+std::filesystem::path documentationFolder()
+{
+    return test::sourcePath("resources/Documentation");
+}
+
+std::unique_ptr<HelpIndex> indexOfDocumentation()
+{
+    return indexOf("BrowserCategory[\"Help\", None, {HelpDirectoryListing[{\"" +
+                   documentationFolder().string() + "\"}, False]}]");
+}
+
 class HelpFiles : public testing::Test
 {
 protected:
@@ -187,11 +198,34 @@ TEST(MasterIndex, FilesTermsUnderTheirLetter)
         EXPECT_EQ(MasterIndexGroupName(term), group) << term;
 }
 
+TEST(Documentation, AnswersEverydayQuestions)
+{
+    const std::unique_ptr<HelpIndex> index = indexOfDocumentation();
+    constexpr std::pair<char const*, char const*> questions[] = {
+        {"How do I solve an equation?", "Kernels"},
+        {"insert a photo", "Files"},
+        {"pictures from my phone", "Files"},
+        {"how to delete cells", "Cells and Groups"},
+        {"sin of 30 degrees", "Calculating"},
+        {"greek letter", "Writing Formulas"},
+        {"inverse of a matrix", "Kernels"},
+        {"make a heading", "Texts and Styles"},
+        {"save my homework as a pdf", "Printing"},
+        {"undo a mistake", "First Steps"},
+        {"plot two functions", "Plots"},
+        {"write a fraction in text", "Writing Formulas"},
+    };
+    for (auto const& [question, page] : questions) {
+        const int found = index->findByWords(question);
+        EXPECT_EQ(found == HelpIndex::None ? "" : index->name(found), page) << question;
+    }
+    for (char const* const unanswered : {"", "the", "how do you", "xyzzy"})
+        EXPECT_EQ(index->findByWords(unanswered), HelpIndex::None) << unanswered;
+}
+
 TEST(Documentation, HasAPageForEachDialogAndLink)
 {
-    const std::filesystem::path folder = test::sourcePath("resources/Documentation");
-    const std::unique_ptr<HelpIndex> index = indexOf(
-        "BrowserCategory[\"Help\", None, {HelpDirectoryListing[{\"" + folder.string() + "\"}, False]}]");
+    const std::unique_ptr<HelpIndex> index = indexOfDocumentation();
     const auto expectPage = [&](std::string const& topic, std::string const& from) {
         const int found = index->find(topic);
         ASSERT_NE(found, HelpIndex::None) << topic << " in " << from;
@@ -201,7 +235,7 @@ TEST(Documentation, HasAPageForEachDialogAndLink)
         if (*row.helpTopic && !IsWebAddress(row.helpTopic))
             expectPage(row.helpTopic, row.title);
     const std::regex link("BaseStyle->\"Link\",\\s*ButtonData->\"([^\"]*)\"");
-    for (auto const& file : std::filesystem::directory_iterator(folder)) {
+    for (auto const& file : std::filesystem::directory_iterator(documentationFolder())) {
         const std::string page = test::readFile(file.path());
         for (std::sregex_iterator found(page.begin(), page.end(), link), end; found != end; ++found)
             expectPage((*found)[1], file.path());

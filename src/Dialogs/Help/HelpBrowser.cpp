@@ -178,6 +178,8 @@ bool HelpBrowser::lookUp(std::string_view category, std::string_view text)
         found = findEntry("AddOns", text);
     if (found == HelpIndex::None)
         found = findEntry("MasterIndex", text);
+    if (found == HelpIndex::None)
+        found = index->findByWords(text);
     if (found != HelpIndex::None)
         return showEntry(found);
     ReportError(TextResource::tokenNotFoundInHelpBrowser);

@@ -8,7 +8,9 @@
 #include "Resources/Paths.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -18,6 +20,29 @@ std::string inSmallLetters(std::string_view text)
     for (char& letter : small)
         letter = char(ASCIIToLower(static_cast<unsigned char>(letter)));
     return small;
+}
+
+// In small letters and the singular, without those that stand in every question.
+std::vector<std::string> wordsOfQuestion(std::string_view question)
+{
+    constexpr std::string_view common[] = {"and",  "are",  "can",  "does",  "for",  "from",
+                                           "get",  "how",  "into", "make",  "not",  "the",
+                                           "this", "what", "when", "where", "with", "you"};
+    constexpr std::size_t shortest = 3;
+    std::vector<std::string> words(1);
+    for (const char letter : inSmallLetters(question)) {
+        if (std::isalnum(static_cast<unsigned char>(letter)) || (letter & 0x80))
+            words.back() += letter;
+        else
+            words.emplace_back();
+    }
+    std::erase_if(words, [&](std::string const& word) {
+        return word.size() < shortest || std::ranges::find(common, word) != std::end(common);
+    });
+    for (std::string& word : words)
+        if (word.size() > shortest && word.ends_with('s'))
+            word.pop_back();
+    return words;
 }
 
 }
@@ -179,6 +204,34 @@ int HelpIndex::find(std::string_view text, int category) const
         if (const int found = findKey(pattern, first, last); found != None)
             return found;
     return None;
+}
+
+// Those that have a key in which a word begins like this one.
+std::vector<int> HelpIndex::entriesWithWord(std::string_view word) const
+{
+    std::vector<int> found;
+    for (std::size_t at = keys.find(word); at != keys.npos; at = keys.find(word, at + 1)) {
+        const bool isBeginning = std::string_view("\0 /-", 4).find(keys[at - 1]) != std::string_view::npos;
+        const auto next = std::ranges::upper_bound(keyPlaces, at, {}, &KeyPlace::start);
+        const int node = std::prev(next)->node;
+        if (isBeginning && (found.empty() || found.back() != node))
+            found.push_back(node);
+    }
+    return found;
+}
+
+int HelpIndex::findByWords(std::string_view question) const
+{
+    if (keyPlaces.empty())
+        collectKeys();
+    std::map<int, double> worth; // a word says the more, the fewer entries have it
+    for (std::string const& word : wordsOfQuestion(question)) {
+        const std::vector<int> found = entriesWithWord(word);
+        for (const int node : found)
+            worth[node] += 1. / double(found.size());
+    }
+    const auto best = std::ranges::max_element(worth, {}, &std::pair<int const, double>::second);
+    return best == worth.end() ? None : best->first;
 }
 
 int HelpIndex::add(int parent, Node const& node)

@@ -68,6 +68,8 @@ public:
     // The entry that the text names, begins or is a part of, in capitals or not: main entries first, then in
     // the order of the tree. None when no entry below the category has it.
     int find(std::string_view text, int category = Top) const;
+    // The one that most words of a question lead to; None for none.
+    int findByWords(std::string_view question) const;
 
     // For the reader. A category is open until `end`.
     static constexpr char Separator[] = "(-";
@@ -95,6 +97,7 @@ private:
     std::string_view text(int node, int number) const;
     void collectKeys() const;
     int findKey(std::string_view pattern, int first, int last) const;
+    std::vector<int> entriesWithWord(std::string_view word) const;
 
     std::vector<sFunctionCategory> nodes;
     std::string texts; // each ends in a zero
