@@ -131,7 +131,11 @@ bool import(CommandCall& call)
     if (!TakeCellsOfFiles(paths, content))
         return false;
     Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
-    return PasteFromClipboard(*target, content);
+    if (!PasteFromClipboard(*target, content))
+        return false;
+    if (target->display)
+        target->display->scrollToSelection();
+    return true;
 }
 
 // The file that the selected text names.

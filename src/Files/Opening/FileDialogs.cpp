@@ -4,6 +4,7 @@
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WebFiles.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -67,6 +68,18 @@ std::vector<std::string> run(MacNavDialog& dialog)
     if (!dialog.run())
         return {};
     SetFileNameOption(LastFolder, SplitPath(dialog.paths.front()).directory);
+    return dialog.paths;
+}
+
+// Pictures lie elsewhere than the documents that they are put into.
+std::vector<std::string> runForPictures(MacNavDialog& dialog)
+{
+    static Everlasting<std::string> folder;
+    if (!folder->empty())
+        dialog.folder = *folder;
+    if (!dialog.run())
+        return {};
+    *folder = SplitPath(dialog.paths.front()).directory;
     return dialog.paths;
 }
 
@@ -179,7 +192,7 @@ std::vector<ChosenFile> AskForFiles(FileUse use, MacWindow* window)
     dialog.formats.push_back({textOf(TextResource::allFilesLabel), {"*"}});
     const AddedFormats added(dialog, kind);
     std::vector<ChosenFile> files;
-    for (std::string const& path : run(dialog)) {
+    for (std::string const& path : use == FileUse::ImportPictures ? runForPictures(dialog) : run(dialog)) {
         FileFilter const* const filter = added.find(dialog.format);
         files.push_back({path, filter ? ActionOfFilter(*filter, path) : FindFileAction(kind, path)});
     }
