@@ -4,6 +4,7 @@
 #include "Synaptor/Synaptor.h"
 #include "Synaptor/UTF8Text.h"
 
+#include <algorithm>
 #include <cctype>
 #include <csignal>
 #include <poll.h>
@@ -26,10 +27,16 @@ void send(char const* packet, std::string const& text)
     SYFlush(program);
 }
 
+// In an input of formulas everything is typed as maxima has it, where a name before a bracket is called.
+bool isInput = false;
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 bool areFactors(std::string const& left, std::string const& right)
 {
     auto const isWord = [](char c) { return std::isalnum((unsigned char)c) || c == '%'; };
+    auto const word = std::find_if_not(left.rbegin(), left.rend(), isWord).base();
+    if (isInput && word != left.end() && !std::isdigit((unsigned char)*word) && right.starts_with('('))
+        return false;
     return !left.empty() && (isWord(left.back()) || left.back() == ')') && !right.empty() &&
            (isWord(right.front()) || (right.front() == '(' && right.size() > 1));
 }
@@ -157,8 +164,10 @@ Answer listen()
             continue;
         char block[65536];
         ssize_t const size = read(fromMaxima, block, sizeof block);
-        if (size <= 0)
+        if (size <= 0) {
+            send("TextPacket", "Maxima has ended, or is not installed.");
             _exit(1);
+        }
         arrived.append(block, std::size_t(size));
     }
     std::size_t const start = arrived.find('\1'), end = arrived.find('\2');
@@ -227,7 +236,10 @@ int main(int count, char** words)
         std::string const packet = std::string(head).substr(std::string(head).rfind('`') + 1);
         SYDisownSymbol(program, head);
         if (packet == "EnterTextPacket" || packet == "EnterExpressionPacket") {
-            evaluate(takeInput(), number);
+            isInput = true;
+            std::string const input = takeInput();
+            isInput = false;
+            evaluate(input, number);
             send("InputNamePacket", "In[" + std::to_string(++number) + "]:= ");
         } else if (packet == "EvaluatePacket") {
             send("ReturnPacket", answerRequest());

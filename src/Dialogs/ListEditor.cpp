@@ -379,11 +379,11 @@ private:
     ExprRef freeName() const
     {
         const std::vector<Row> taken = rows();
-        for (int number = 1;; ++number) {
-            const NString name(u"Kernel " + std::u16string(NString(number, 10).view()));
-            if (std::ranges::none_of(taken, [&](Row const& row) { return nameOf(*row.entry) == name; }))
-                return MakeStringExprFromUnicode(name);
-        }
+        NString name(AlgebraSystem);
+        const auto isName = [&](Row const& row) { return nameOf(*row.entry) == name; };
+        for (int number = 1; std::ranges::any_of(taken, isName); ++number)
+            name = NString(u"Kernel " + std::u16string(NString(number, 10).view()));
+        return MakeStringExprFromUnicode(name);
     }
     void editChosen()
     {

@@ -167,7 +167,8 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
     const auto notebook = test::makeNotebook(
         R"(Cell["gr\:00f6\:00dfe \[RightArrow] \[Infinity]", "Input", Evaluator -> "Maxima"],
-           Cell[BoxData[FractionBox["a", "b"]], "Input", Evaluator -> "Maxima"],
+           Cell[BoxData[RowBox[{"f", RowBox[{"(", FractionBox["a", "b"], ")"}]}]], "Input",
+                Evaluator -> "Maxima"],
            Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])");
     cellRecord& spin = *notebook->cells.at(2);
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
@@ -178,7 +179,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     }));
     EXPECT_EQ(answerBelow(*notebook->cells.at(0)),
               R"(Cell[OutputFormData["<gr\[ODiaeresis]\[SharpS]e \[RightArrow] \[Infinity];>"])");
-    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell[OutputFormData["<((a)/(b));>"])");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell[OutputFormData["<f(((a)/(b)));>"])");
 
     // What is evaluated before it has stopped is evaluated then.
     Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);

@@ -6,9 +6,4 @@ add_executable(PictureConverter ${CMAKE_CURRENT_SOURCE_DIR}/Converter/PictureCon
 target_link_libraries(PictureConverter PRIVATE synaptor)
 set_target_properties(PictureConverter PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_dependencies(Kernels-tests PictureConverter)
-
-# The kernel of the documentation.
-add_executable(MaximaKernel ${CMAKE_SOURCE_DIR}/docs/maxima-kernel.cpp)
-target_link_libraries(MaximaKernel PRIVATE synaptor)
-set_target_properties(MaximaKernel PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_dependencies(Kernels-tests MaximaKernel)
