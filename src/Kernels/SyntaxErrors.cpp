@@ -68,9 +68,9 @@ void ShowSyntaxError(KernelTask const& task)
     Notebook* const notebook = task.place.notebook.get();
     if (!task.place.listedCell() || notebook->window() != GetFrontDocumentWindow())
         return;
-    const bool isTypedElsewhere =
-        notebook->selection.content && notebook->selection.theCell != task.place.cell.get();
-    if (isTypedElsewhere)
+    const bool isCellSelected =
+        !notebook->selection.isGap() && notebook->selection.theCell == task.place.cell.get();
+    if (!isCellSelected)
         return;
     const int start = task.kind == TaskKind::Selection ? task.savedSelection.range.start : 0;
     const int place = placeOfCharacter(*task.place.cell, start, *task.syntaxErrorPosition);

@@ -4,7 +4,7 @@
 struct KernelTask;
 struct cellRecord;
 
-// Says so, and puts the insertion point there, unless the user works in another cell by now.
+// Says so, and puts the insertion point there, unless the user goes on elsewhere.
 void ShowSyntaxError(KernelTask const& task);
 // Marks the errors in the cell, or no longer.
 void EmphasizeSyntaxErrors(cellRecord& cell, bool hasErrors);

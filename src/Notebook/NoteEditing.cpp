@@ -449,8 +449,8 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     }
 }
 
-// Escape begins the name of a character only with the letter that follows, at the same place. Whoever wants
-// to get away from something changes nothing by it.
+// Escape begins the name of a character only with the letter that follows, at the same place, where nothing
+// was selected since. Whoever wants to get away from something changes nothing by it.
 struct AliasToCome
 {
     LiveRef<Notebook> notebook;
@@ -498,6 +498,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
             return count - commandOnCells(notebook, command);
         if (!makePlaceForTyping(notebook))
             return count;
+        if (command == NMenuCommand::Linebreak)
+            return count - 1; // the new cell is the new line
     }
     if (isForControl(notebook, command))
         return count - 1;
@@ -525,6 +527,11 @@ int NoteEditingCommand(Notebook& notebook, NMenuCommand command, int count)
     }
     ObscureCursor();
     return count;
+}
+
+void ForgetAliasToCome()
+{
+    AliasToCome::only() = {};
 }
 
 bool NotePrepareTyping(Notebook& notebook)

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
 #include "Options/Dynamic/SelectionOver.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
@@ -116,6 +117,7 @@ bool maySelect(Notebook& notebook)
 
 void NoteDeselect(Notebook& notebook)
 {
+    ForgetAliasToCome();
     if (cellRecord* const first = notebook.cells.nextSelected())
         mark(*first, *notebook.cells.previousSelected(), [](cellRecord const&) { return -1; });
     const NoteSelection before = std::exchange(notebook.selection, {});

@@ -1,9 +1,12 @@
 #include "Notebook/StyleCommands.h"
 
+#include "Boxes/Box.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Selection.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
@@ -222,6 +225,14 @@ bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject con
                     });
 }
 
+// One that waits to be filled has nothing in it that could look different: its cell is meant.
+static bool isEmptyPlaceSelected(Notebook& notebook)
+{
+    auto* const boxes = SelectionInBoxes(notebook.selection);
+    Box const* const box = boxes ? boxes->selectedBox() : nullptr;
+    return box && box->isPlaceholder();
+}
+
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope scope)
 {
     char const* name = style->text();
@@ -237,8 +248,9 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope 
         change = [&](sCellStyle* base) { return withRules(base, notebook, rules); };
     if (name)
         name = InternCString(name);
-    return scope == OptionScope::Selection && isPartSelected(notebook) ? changeContent(notebook, change, name)
-                                                                       : changeCells(notebook, change, name);
+    const bool isForPart = scope == OptionScope::Selection && isPartSelected(notebook) &&
+                           !(name && isEmptyPlaceSelected(notebook));
+    return isForPart ? changeContent(notebook, change, name) : changeCells(notebook, change, name);
 }
 
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)

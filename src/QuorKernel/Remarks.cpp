@@ -117,7 +117,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (!isKnownHead(call->head()))
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) +
-                                     ". For that, add an algebra system: Evaluation | Kernels, Add."};
+                                     ". For that, add an algebra system by Evaluation | Kernels, and choose "
+                                     "it by Evaluation | Cell's Kernel."};
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;

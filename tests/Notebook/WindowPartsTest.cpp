@@ -8,6 +8,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/PictureResize.h"
+#include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/BracketMarks.h"
 #include "Notebook/View/CellLabels.h"
@@ -16,7 +17,9 @@
 #include "Notebook/View/Tooltip.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Platform/Controls/MacControl.h"
 #include "Platform/KeyEventTranslation.h"
+#include "Platform/Menus/MacToolbar.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -83,6 +86,27 @@ TEST(WindowParts, MakesRoomForTheRuler)
     EXPECT_EQ(window->view().frame().top, top + MacRulerView::Height);
     setOption(*notebook, NMenuCommand::WindowToolbars, "{}");
     EXPECT_EQ(window->view().frame().top, top);
+}
+
+TEST(WindowParts, NameTheStyleThatIsTypedIn)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    setOption(*notebook, NMenuCommand::WindowToolbars, "{\"EditBar\"}");
+    const auto shown = [&] {
+        notebook->display->update();
+        auto const& list = dynamic_cast<MacControl const&>(*window->toolbar()->viewOfItem("style"));
+        return list.text().toUTF8();
+    };
+    EXPECT_EQ(shown(), "Input");
+    SetSelectionStyle(*notebook, ParseStringToExpr("\"Title\"").get());
+    EXPECT_EQ(shown(), "Title") << "chosen for what comes";
+    NoteTypeText(*notebook, u"One");
+    EXPECT_EQ(shown(), "Title");
+    NoteEditingCommand(*notebook, NMenuCommand::Linebreak);
+    NoteTypeText(*notebook, u"x ");
+    NoteEditingCommand(*notebook, NMenuCommand::Make2D);
+    EXPECT_EQ(shown(), "Text") << "also in a formula";
 }
 
 TEST(WindowParts, FollowsWhatOptionsSayOfTheWindow)

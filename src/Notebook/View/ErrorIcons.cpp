@@ -63,12 +63,15 @@ void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell)
     GFXPenNormal(graphics);
 }
 
-// What a kernel found wrong it tells again.
+// What a kernel found wrong it tells again, and the caret goes there: the cell stays selected for it.
 static void evaluateAgain(cellRecord& cell)
 {
     Notebook& notebook = cell.notebook();
     NoteSelectBracket(notebook, cell);
+    const LiveRef<cellRecord> shown(cell);
     DoMenuCommand(notebook.window(), {.command = NMenuCommand::EvaluateCells});
+    if (shown && shown->isLinked())
+        NoteSelectBracket(notebook, *shown);
 }
 
 void ReportCellErrors(cellRecord& cell)

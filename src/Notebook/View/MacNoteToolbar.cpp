@@ -2,10 +2,14 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Controls/MacSegmentedView.h"
@@ -72,10 +76,20 @@ MacToolbarItem commandItem(TextResource label, char const* icon, NMenuCommand co
     return item;
 }
 
-// The one that all of the selected cells have; null for none, or when they differ.
-char const* selectedStyleName(Notebook const& notebook)
+// The one that all of the selected cells have, or the cell that typing would make; null for none, or when
+// they differ.
+char const* selectedStyleName(Notebook& notebook)
 {
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
+    NoteSelection const& selection = notebook.selection;
+    if (selection.isGap() || selection.type == NoteSelection::EmptyNotebook) {
+        if (!notebook.isOn(CellStyleCommand::Editable))
+            return nullptr;
+        return selection.prospectiveCell ? selection.prospectiveCell->styleName
+                                         : InternCString(DefaultNewCellStyleName(notebook));
+    }
+    std::vector<cellRecord*> cells = SelectedCells(notebook);
+    for (cellRecord*& cell : cells)
+        cell = &OutermostCell(*cell);
     char const* name = cells.empty() ? nullptr : cells.front()->styleName;
     for (cellRecord const* const cell : cells)
         if (cell->styleName != name)

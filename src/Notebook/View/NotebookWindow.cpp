@@ -31,6 +31,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <string>
 
 namespace {
@@ -451,6 +452,31 @@ void NotebookWindow::setStatusButtonMarked(int button, bool isMarked)
     statusButtons.at(std::size_t(button))->setValue(isMarked);
 }
 
+// How to go on, where the document ends and nobody would guess it.
+static std::optional<TextResource> hintFor(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!notebook.isOn(CellStyleCommand::Editable))
+        return std::nullopt;
+    if (selection.type == NoteSelection::EmptyNotebook) {
+        const bool isInput =
+            !selection.prospectiveCell || selection.prospectiveCell->isOn(CellStyleCommand::Evaluatable);
+        return isInput ? std::optional(TextResource::beginHint) : std::nullopt;
+    }
+    if (!selection.content)
+        return std::nullopt;
+    cellRecord& cell = *selection.theCell;
+    if (cell.isInline())
+        return cell.type == CellType::Typeset ? std::optional(TextResource::leaveFormulaHint) : std::nullopt;
+    if (&cell != notebook.cells.last())
+        return std::nullopt;
+    if (cell.isOn(CellStyleCommand::Evaluatable))
+        return TextResource::evaluateHint;
+    const bool staysByReturn =
+        cell.type == CellType::Text && !cell.isOn(CellStyleCommand::ReturnCreatesNewCell);
+    return staysByReturn ? std::optional(TextResource::leaveTextHint) : std::nullopt;
+}
+
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {
@@ -458,10 +484,12 @@ void NotebookWindow::showStatus()
     NString text;
     if (!asked || std::string_view(asked) != "Automatic")
         text = NString(asked ? asked : "");
-    else if (!statusText.empty() || cells->lastPage() == 0)
+    else if (!statusText.empty())
         text = NString(statusText);
-    else
+    else if (cells->lastPage() > 0)
         text = pageText(cells->lastPage());
+    else if (const std::optional<TextResource> hint = hintFor(shown))
+        text = NString(GetTextResourceString(*hint));
     if (status->text().view() != text.view())
         status->setText(text);
 }
