@@ -140,9 +140,29 @@ ExprRef total(ExprObject const* call, Data&)
                          : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
 }
 
+ExprRef mean(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || !call->part(1)->isList() || call->part(1)->length() == 0)
+        return nullptr;
+    const ExprRef share =
+        MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(call->part(1)->length()), MakeIntegerExpr(-1));
+    return Evaluate(MakeFunctionExpr(Symbol::Times, MakeFunctionExpr("Total", call->part(1)), share).get());
+}
+
+// Its parts are those of a table.
+ExprRef sum(ExprObject const* call, Data&)
+{
+    if (call->length() < 2)
+        return nullptr;
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
+    return terms->isList() ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
+}
+
 constexpr FunctionRow rows[] = {
-    {"Part", part}, {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},   {"Range", range},
-    {"Map", map},   {"Apply", apply},      {"Join", join},        {"Reverse", reverse}, {"Total", total},
+    {"Part", part},       {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},
+    {"Range", range},     {"Map", map},          {"Apply", apply},      {"Join", join},
+    {"Reverse", reverse}, {"Total", total},      {"Mean", mean},        {"Sum", sum, true},
 };
 
 }

@@ -37,6 +37,49 @@ ExprRef makeNumber(double value, bool isInteger)
     return isInteger && fits ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
 }
 
+// Of lists entry by entry, with what is no list at each of them. Null where there is none, or they differ in
+// length.
+ExprRef calculateEntries(ExprObject const* head, std::vector<ExprRef> const& operands)
+{
+    std::vector<std::vector<ExprRef>> calls;
+    for (ExprRef const& operand : operands)
+        if (operand->isList() && calls.empty())
+            calls.resize(std::size_t(operand->length()));
+        else if (operand->isList() && operand->length() != int(calls.size()))
+            return nullptr;
+    if (calls.empty())
+        return nullptr;
+    for (ExprRef const& operand : operands) {
+        const std::vector<ExprRef> entries =
+            operand->isList() ? ArgumentsOf(operand.get()) : std::vector(calls.size(), operand);
+        for (std::size_t i = 0; i < calls.size(); ++i)
+            calls[i].push_back(entries[i]);
+    }
+    std::vector<ExprRef> values;
+    for (std::vector<ExprRef> const& call : calls)
+        values.push_back(Evaluate(MakeFunctionExpr(head, std::span(call)).get()));
+    return MakeListExpr(std::span(values));
+}
+
+ExprRef add(ExprObject const* call, Data&)
+{
+    if (!areMachineNumbers(call))
+        return calculateEntries(call->head(), ArgumentsOf(call));
+    double sum = 0;
+    for (int i = 1; i <= call->length(); ++i)
+        sum += call->partReal(i);
+    return makeNumber(sum, areMachineIntegers(call));
+}
+
+ExprRef raise(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !areMachineNumbers(call))
+        return calculateEntries(call->head(), ArgumentsOf(call));
+    const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
+    const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
+    return isDefined ? makeNumber(value, areMachineIntegers(call) && value == std::trunc(value)) : nullptr;
+}
+
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
 ExprRef multiply(ExprObject const* call, Data& data)
 {
@@ -52,8 +95,10 @@ ExprRef multiply(ExprObject const* call, Data& data)
         areIntegers = areIntegers && value->isMachineInteger();
         (isDivisor ? divisor : product) *= value->realValue();
     }
-    if (!areNumbers || divisor == 0)
-        return MakeFunctionExpr(Symbol::Times, std::span(factors));
+    if (!areNumbers || divisor == 0) {
+        ExprRef entries = calculateEntries(call->head(), factors);
+        return entries ? entries : MakeFunctionExpr(Symbol::Times, std::span(factors));
+    }
     const double quotient = product / divisor;
     return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
 }
@@ -178,7 +223,9 @@ ExprRef isFree(ExprObject const* call, Data&)
 }
 
 constexpr FunctionRow rows[] = {
+    {"Plus", add},
     {"Times", multiply, true},
+    {"Power", raise},
     {"Mod", mod},
     {"Abs", applyToNumber<std::fabs, false>},
     {"Round", applyToNumber<std::nearbyint, true>},
