@@ -166,10 +166,10 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     const StandIn maxima("maxima", Echo);
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
     const auto notebook = test::makeNotebook(
-        R"(Cell["gr\:00f6\:00dfe \[RightArrow] \[Infinity]", "Input", Evaluator -> "Maxima"],
+        R"nb(Cell["gr\:00f6\:00dfe \[RightArrow] \[Infinity]", "Input", Evaluator -> "Maxima"],
            Cell[BoxData[RowBox[{"f", RowBox[{"(", FractionBox["a", "b"], ")"}]}]], "Input",
                 Evaluator -> "Maxima"],
-           Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])");
+           Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])nb");
     cellRecord& spin = *notebook->cells.at(2);
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] {
