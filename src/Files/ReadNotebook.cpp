@@ -258,6 +258,14 @@ bool isBlank(std::string_view text)
     return text.find_first_not_of(" \t\r\n") == text.npos;
 }
 
+// Saved again, what other programs have packed would be lost. Some logs and listings hold such characters,
+// too, but do not begin with them.
+bool isPacked(std::string_view text)
+{
+    constexpr std::size_t beginning = 1024;
+    return text.substr(0, beginning).find('\0') != text.npos;
+}
+
 // None when the user does not want to see what is no notebook.
 std::optional<Notebook::FileKind> chooseKind(std::string const& path, std::string_view text)
 {
@@ -329,6 +337,11 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     const TextUnits units = TakeTextUnits(file.bytes);
     const bool isRepaired = RepairLineEnds(file.bytes);
     FileFacts facts{.lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .units = units};
+    if (isPacked(file.bytes)) {
+        ReportError(TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
+                    GetTextResourceString(TextResource::noTextInFile));
+        return false;
+    }
     const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);
     if (!kind || !notebook)
         return false;
@@ -361,6 +374,8 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
                         GetTextResourceString(file.fault));
         return false;
     }
+    if (notebook)
+        ComputeAutomaticCellGroups(*notebook);
     if (notebook && opener.home == NotebookHome::Nowhere) {
         notebook->filePath.clear();
         notebook->name = path.stem().string();

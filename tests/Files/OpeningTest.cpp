@@ -107,6 +107,8 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.path()));
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("no.nb", "no notebook")));
     EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
+    EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("letter.docx", std::string("PK\3\4\0\0\0\0text", 12))));
+    EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
     EXPECT_TRUE(notebook->filePath.empty());
 }
 

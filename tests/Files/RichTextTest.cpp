@@ -49,6 +49,16 @@ TEST(RichText, IsReadWithItsLook)
         EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
                   "Cell[TextData[{" + std::string(cell) + "}], \"Text\"]");
 
+    EXPECT_EQ(
+        cellsOf(
+            R"({\rtf1{\stylesheet{\s1\outlinelevel0\b\fs36 Heading 1;}})"
+            R"(\pard\plain\s1{\listtext\pard\plain\tab}Results\par\pard\plain{\b Good} ones.\par More.\par)"
+            R"(\pard\outlinelevel4 Of {\i 2026}\par\outlinelevel1 Costs\par\pard\par High.})"),
+        R"(Cell[TextData[{"Results"}], "Section"] )"
+        R"(Cell[TextData[{StyleBox["Good", FontWeight->"Bold"], " ones.\nMore."}], "Text"] )"
+        R"(Cell[TextData[{"Of ", StyleBox["2026", FontSlant->"Italic"]}], "Subsubsection"] )"
+        R"(Cell[TextData[{"Costs"}], "Subsection"] Cell[TextData[{"\nHigh."}], "Text"])");
+
     // A picture alone in its line is a cell, and has the size that the text gives it.
     const std::string pictures = cellsOf("{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}");
     EXPECT_TRUE(pictures.starts_with(R"(Cell[TextData[{"a"}], "Text"] Cell[GraphicsData["Bitmap", )"))

@@ -25,14 +25,15 @@ namespace {
 using rtf::Act;
 using rtf::Destination;
 
-constexpr int HalfPointsOfText = 24, MostHalfPoints = 3276;
+constexpr int HalfPointsOfText = 24, MostHalfPoints = 3276, LevelsOfHeadings = 9;
 
 struct CharacterFormat
 {
     int font = -1; // that of the document
     int halfPoints = HalfPointsOfText, color = 0, background = 0;
     std::uint16_t marks = 0;
-    std::int8_t shift = 0; // 1 for superscripts, -1 for subscripts
+    std::int8_t shift = 0;   // 1 for superscripts, -1 for subscripts
+    std::int8_t heading = 0; // 1 in those of sections, 2 in those below; none in other paragraphs
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
 };
@@ -52,6 +53,38 @@ struct Run
     std::u16string text;
     ExprRef picture;
 };
+
+void add(std::vector<Run>& runs, Run run)
+{
+    if (!runs.empty() && !run.picture && !runs.back().picture && runs.back().format == run.format)
+        runs.back().text += run.text;
+    else
+        runs.push_back(std::move(run));
+}
+
+// With the line end behind each.
+std::vector<std::vector<Run>> paragraphsOf(std::span<Run const> runs)
+{
+    std::vector<std::vector<Run>> paragraphs(1);
+    for (Run const& run : runs) {
+        std::u16string_view text = run.text;
+        for (std::size_t end; (end = text.find(u'\n')) != text.npos; text.remove_prefix(end + 1)) {
+            add(paragraphs.back(), {run.format, std::u16string(text.substr(0, end + 1)), nullptr});
+            paragraphs.emplace_back();
+        }
+        if (!text.empty() || run.picture)
+            add(paragraphs.back(), {run.format, std::u16string(text), run.picture});
+    }
+    return paragraphs;
+}
+
+void removeLineEnd(std::vector<Run>& runs)
+{
+    if (!runs.empty() && runs.back().text.ends_with(u'\n'))
+        runs.back().text.pop_back();
+    if (!runs.empty() && runs.back().text.empty() && !runs.back().picture)
+        runs.pop_back();
+}
 
 struct FontEntry
 {
@@ -160,6 +193,8 @@ private:
     ExprRef textOf(std::span<Run const> part) const;
     ExprRef expressionOf(Run const& run) const;
     ExprRef marksOf(CharacterFormat const& format) const;
+    void addCells(std::vector<Run> const& part, std::vector<ExprRef>& cells) const;
+    ExprRef headingOf(std::vector<Run> paragraph) const;
 
     std::string_view rest;
     std::vector<Group> outer;
@@ -192,11 +227,7 @@ void RTFReader::append(Run run)
                                (marks & rtf::OtherItalic ? rtf::Italic : 0));
     marks &= std::uint16_t(~(rtf::OtherBold | rtf::OtherItalic));
     written += run.text.size() + bool(run.picture);
-    std::vector<Run>& target = group.isNote ? notes : runs;
-    if (!target.empty() && !run.picture && !target.back().picture && target.back().format == run.format)
-        target.back().text += run.text;
-    else
-        target.push_back(std::move(run));
+    add(group.isNote ? notes : runs, std::move(run));
 }
 
 // Of the reader's own, in the format around.
@@ -524,7 +555,13 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         format.shift = std::int8_t(parameter == 0 ? 0 : word.value);
         break;
     case Act::Plain:
-        format = {};
+        format = {.heading = format.heading};
+        break;
+    case Act::Heading:
+        format.heading = std::int8_t(value >= 0 && value < LevelsOfHeadings ? value + 1 : 0);
+        break;
+    case Act::Paragraph:
+        format.heading = 0;
         break;
     case Act::Style:
         if (const auto style = styles.find(value); style != styles.end())
@@ -716,22 +753,70 @@ ExprRef RTFReader::textOf(std::span<Run const> part) const
     return MakeFunctionExpr("TextData", MakeListExpr(std::span(parts)));
 }
 
+// It looks as the notebook's headings do. Its number, or the place for one, may stand before it.
+ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
+{
+    constexpr char const* styles[] = {"Section", "Subsection", "Subsubsection"};
+    const int level = paragraph.back().format.heading;
+    removeLineEnd(paragraph);
+    for (Run& run : paragraph) {
+        constexpr auto kept = std::uint16_t(~rtf::Bold);
+        run.format = {.font = usual.font,
+                      .halfPoints = usual.halfPoints,
+                      .marks = std::uint16_t(run.format.marks & kept),
+                      .shift = run.format.shift};
+        std::ranges::replace(run.text, u'\t', u' ');
+    }
+    std::u16string& first = paragraph.front().text;
+    first.erase(0, std::min(first.find_first_not_of(u' '), first.size()));
+    std::vector<Run> joined;
+    for (Run& run : paragraph)
+        if (!run.text.empty() || run.picture)
+            add(joined, std::move(run));
+    return MakeFunctionExpr("Cell", textOf(joined), MakeStringExpr(styles[std::min(level, 3) - 1]));
+}
+
 std::vector<ExprRef> RTFReader::cells() const
 {
     std::vector<ExprRef> cells;
+    std::vector<Run> texts;
+    const auto endTexts = [&] {
+        addCells(texts, cells);
+        texts.clear();
+    };
+    for (std::vector<Run>& paragraph : paragraphsOf(runs)) {
+        const bool isHeading = !paragraph.empty() && paragraph.back().format.heading &&
+                               std::ranges::any_of(paragraph, [](Run const& run) {
+                                   return run.text.find_first_not_of(u" \t\n") != run.text.npos;
+                               });
+        if (isHeading) {
+            removeLineEnd(texts);
+            endTexts();
+            cells.push_back(headingOf(std::move(paragraph)));
+        } else
+            for (Run& run : paragraph)
+                add(texts, std::move(run));
+    }
+    endTexts();
+    return cells;
+}
+
+// Pictures that stand alone are cells of their own.
+void RTFReader::addCells(std::vector<Run> const& part, std::vector<ExprRef>& cells) const
+{
     std::vector<Run> text;
     const auto endText = [&] {
         if (!text.empty())
             cells.push_back(MakeFunctionExpr("Cell", textOf(text), MakeStringExpr("Text")));
         text.clear();
     };
-    for (std::size_t i = 0; i < runs.size(); ++i) {
-        const bool isFirst = i == 0 || runs[i - 1].text.ends_with(u'\n') || runs[i - 1].picture,
+    for (std::size_t i = 0; i < part.size(); ++i) {
+        const bool isFirst = i == 0 || part[i - 1].text.ends_with(u'\n') || part[i - 1].picture,
                    isLast =
-                       i + 1 == runs.size() || runs[i + 1].text.starts_with(u'\n') || runs[i + 1].picture;
-        if (!runs[i].picture || !isFirst || !isLast) {
-            text.push_back(runs[i]);
-            if (i > 0 && runs[i - 1].picture && text.size() == 1 && text.back().text.starts_with(u'\n'))
+                       i + 1 == part.size() || part[i + 1].text.starts_with(u'\n') || part[i + 1].picture;
+        if (!part[i].picture || !isFirst || !isLast) {
+            text.push_back(part[i]);
+            if (i > 0 && part[i - 1].picture && text.size() == 1 && text.back().text.starts_with(u'\n'))
                 text.back().text.erase(0, 1);
             continue;
         }
@@ -739,10 +824,9 @@ std::vector<ExprRef> RTFReader::cells() const
         if (!text.empty() && text.back().text.ends_with(u'\n'))
             text.back().text.pop_back();
         endText();
-        cells.push_back(runs[i].picture);
+        cells.push_back(part[i].picture);
     }
     endText();
-    return cells;
 }
 
 }

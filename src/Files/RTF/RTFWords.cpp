@@ -130,6 +130,8 @@ constexpr auto Words = [] {
         Word{"deleted", Act::Mark, Hidden},
         Word{"ab", Act::Mark, OtherBold},
         Word{"ai", Act::Mark, OtherItalic},
+        Word{"outlinelevel", Heading},
+        Word{"pard", Paragraph},
         Word{"f", Font},
         Word{"fs", Size},
         Word{"cf", Color},

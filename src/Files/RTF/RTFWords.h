@@ -35,7 +35,9 @@ enum class Act : std::uint8_t
     Background,
     Shift, // 1 raises, -1 lowers, 0 ends it
     Plain,
-    Style, // all words of that style
+    Heading,   // of that level, from 0
+    Paragraph, // without what was said of the last one
+    Style,     // all words of that style
     BasedOn,
     Unicode,
     SubstituteCount,
