@@ -70,7 +70,7 @@ void KeptContent::format(ContentFormat const& format)
 {
     style = format.style;
     const double alignment = GetTextSettings(style).alignment;
-    lines.emplace(text, style, alignment);
+    lines.emplace(text, style, alignment, roomForLines());
     // Lines stand in the middle of the page, not of their own width.
     formatWidth = alignment == -1 || format.width == UnboundedWidth ? 0 : format.width;
 }

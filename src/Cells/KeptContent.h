@@ -34,6 +34,9 @@ public:
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
 protected:
+    // Into which a text of one line is divided.
+    virtual FixCoord roomForLines() const { return UnboundedWidth; }
+
     ExprRef const expression;
 
 private:

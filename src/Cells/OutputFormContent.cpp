@@ -1,6 +1,7 @@
 #include "Cells/OutputFormContent.h"
 
 #include "Cells/CellContent.h"
+#include "Cells/Layout/PageWidths.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -64,6 +65,11 @@ std::u16string OutputFormContent::asText(TextUse use, ContentSelection const* pa
     ExprObject const* const input = isInput && expression->length() == 2 ? expression->part(1) : nullptr;
     return input && input->isString() ? std::u16string(ExprToNoteString(input).view())
                                       : KeptContent::asText(use, part);
+}
+
+FixCoord OutputFormContent::roomForLines() const
+{
+    return CellWindowTextWidth(cell);
 }
 
 std::unique_ptr<CellContent> OutputFormContent::duplicate(cellRecord& target) const

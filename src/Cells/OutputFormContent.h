@@ -20,4 +20,6 @@ public:
 
 private:
     using KeptContent::KeptContent;
+
+    FixCoord roomForLines() const override;
 };

@@ -5,9 +5,11 @@
 #include "Drawing/Fonts/LineHeights.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/GFX.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -28,6 +30,13 @@ void drawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text, Fi
     UnicodeDrawText(graphics, font, text);
 }
 
+// Behind a comma or blank, or before a sign that is none of an exponent.
+bool isBetweenWords(char16_t before, char16_t next)
+{
+    const auto isOneOf = [](char16_t c, std::u16string_view all) { return all.find(c) != all.npos; };
+    return isOneOf(before, u" ,;") || (isOneOf(next, u"+-=") && !isOneOf(before, u"eE^("));
+}
+
 FixCoord fontHeight(sCellStyle const* style)
 {
     return GetNoteFontAscent(style->font) + GetNoteFontDescent(style->font);
@@ -35,7 +44,7 @@ FixCoord fontHeight(sCellStyle const* style)
 
 }
 
-PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double alignment)
+PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double alignment, FixCoord room)
     : text(characters), style(style), alignment(alignment)
 {
     const std::u16string_view all = text;
@@ -44,6 +53,36 @@ PlainText::PlainText(std::u16string_view characters, sCellStyle* style, double a
         lines.push_back(all.substr(start, end - start));
         start = end + 1;
     }
+    if (lineCount() == 1 && room < UnboundedWidth)
+        divideLine(room);
+}
+
+// Where the line would be less than half full, it ends anywhere.
+void PlainText::divideLine(FixCoord room)
+{
+    sNoteFont* const font = GetCompositeNoteFont(style->font);
+    const std::u16string_view all = lines[0];
+    lines.clear();
+    std::size_t start = 0, end = 0;
+    FixCoord width = 0, widthToEnd = 0;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (i > start && isBetweenWords(all[i - 1], all[i])) {
+            end = i;
+            widthToEnd = width;
+        }
+        const FixCoord character = GetWidthOfCharacter(font, all[i]);
+        if (i > start && width + character > room && !IsLowSurrogate(all[i])) {
+            if (widthToEnd < room / 2) {
+                end = i;
+                widthToEnd = width;
+            }
+            lines.push_back(all.substr(start, end - start));
+            start = end;
+            width -= std::exchange(widthToEnd, 0);
+        }
+        width += character;
+    }
+    lines.push_back(all.substr(start));
 }
 
 // Lines closer than the font is high still show all of the last one.

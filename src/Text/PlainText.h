@@ -1,5 +1,5 @@
 // Preformatted text that is shown and not edited, such as pictures made of characters: lines end where the
-// text says so, and dashes in a row join into a rule.
+// text says so, and dashes in a row join into a rule. One line alone is no picture, and goes on below.
 #pragma once
 
 #include "Foundation/Geometry.h"
@@ -14,8 +14,9 @@ struct sCellStyle;
 class PlainText
 {
 public:
-    // From -1, left, to 1, right.
-    PlainText(std::u16string_view text, sCellStyle* style, double alignment = -1);
+    // The alignment goes from -1, left, to 1, right.
+    PlainText(std::u16string_view text, sCellStyle* style, double alignment = -1,
+              FixCoord room = UnboundedWidth);
 
     PlainText(PlainText const&) = delete;
     PlainText& operator=(PlainText const&) = delete;
@@ -30,6 +31,7 @@ public:
     void draw(NGraphics& graphics, NRect const& layout, NRect const& visible) const;
 
 private:
+    void divideLine(FixCoord room);
     void drawLine(NGraphics& graphics, std::u16string_view line, FixCoord x, FixCoord baseline) const;
 
     std::u16string text;

@@ -142,6 +142,24 @@ TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
     EXPECT_EQ(CellOutputFormPageWidth(cell), room / 2);
 }
 
+TEST(CellLayout, DividesOutputOfOneLine)
+{
+    std::string numbers;
+    for (int i = 0; i < 100; ++i)
+        numbers += "1.5e-3," + std::string(i == 50, ' ');
+    const std::string both = "Cell[OutputFormData[\"" + numbers + "\"], \"Output\"], Cell[OutputFormData[\"" +
+                             numbers + "\\n" + numbers + "\"], \"Output\"]";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(both);
+    cellRecord &line = *notebook->cells.first(), &picture = *notebook->cells.last();
+    const FixCoord room = CellWindowTextWidth(line);
+    LayoutCell(line);
+    LayoutCell(picture);
+    EXPECT_LE(line.measures.contentWidth, room);
+    EXPECT_GT(line.measures.contentWidth, room * 3 / 4);
+    EXPECT_GT(picture.measures.contentWidth, room) << "its characters stand below each other";
+    EXPECT_GT(line.content->pageBreaks().size(), 5U);
+}
+
 INSTANTIATE_TEST_SUITE_P(Cells, LayoutFixture, testing::ValuesIn(test::fixtures("Cells", ".cells")),
                          test::fixtureName);
 
