@@ -7,6 +7,8 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
+#include "QuorKernel/PlotOptions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -102,9 +104,12 @@ ExprRef takeSetting(ExprObject const*, Data&)
 ExprRef knownNames()
 {
     std::vector<ExprRef> names;
-    for (auto const& known : {FunctionNames(), DisplayedHeadNames()})
+    for (auto const& known : {FunctionNames(), DisplayedHeadNames(), PlotOptionNames(), NamedValueNames()})
         for (const std::string_view name : known)
             names.push_back(MakeStringExpr(name));
+    for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
+        if (row.symbolClass == ExprSymbolClass::Value)
+            names.push_back(MakeStringExpr(row.name));
     return MakeListExpr(std::span(names));
 }
 

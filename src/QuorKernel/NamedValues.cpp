@@ -48,6 +48,16 @@ constexpr struct
 
 }
 
+std::vector<std::string_view> NamedValueNames()
+{
+    std::vector<std::string_view> names;
+    for (auto const& row : Directives)
+        names.push_back(row.name);
+    for (auto const& row : Constants)
+        names.emplace_back(row.name);
+    return names;
+}
+
 bool IsNamedValue(std::string_view name)
 {
     return std::ranges::any_of(Directives, [name](auto const& row) { return row.name == name; }) ||

@@ -4,7 +4,9 @@
 #include "Expressions/ExprObject.h"
 
 #include <string_view>
+#include <vector>
 
+std::vector<std::string_view> NamedValueNames();
 bool IsNamedValue(std::string_view name);
 // What Red, Thick and the like stand for; null for any other name. Pi and the like keep their names.
 ExprRef MakeNamedValue(std::string_view name);

@@ -34,6 +34,13 @@ double originIn(Extent const& shown, bool isFixed)
 
 }
 
+std::vector<std::string_view> PlotOptionNames()
+{
+    std::vector<std::string_view> names = {"PlotStyle", "Joined", "PlotPoints"};
+    names.insert(names.end(), std::begin(GraphicsOptionNames), std::end(GraphicsOptionNames));
+    return names;
+}
+
 Extent ExtentOf(std::span<double const> values)
 {
     if (values.empty())

@@ -4,6 +4,7 @@
 #include "Expressions/ExprObject.h"
 
 #include <span>
+#include <string_view>
 #include <vector>
 
 struct Extent
@@ -14,6 +15,9 @@ struct Extent
 };
 // From the least to the greatest.
 Extent ExtentOf(std::span<double const> values);
+
+// Of all that plots have.
+std::vector<std::string_view> PlotOptionNames();
 
 class PlotOptions
 {
