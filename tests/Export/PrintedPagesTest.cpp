@@ -83,6 +83,13 @@ TEST_P(PrintedFixture, ShowsTheExpectedPages)
 INSTANTIATE_TEST_SUITE_P(Export, PrintedFixture, testing::ValuesIn(test::fixtures("Export", ".nb")),
                          test::fixtureName);
 
+TEST(PrintedPages, SayNothingOfWhatIsHidden)
+{
+    EXPECT_EQ(
+        pagesOf(R"(Notebook[{Cell[CellGroupData[{Cell["a", "Section"], Cell["b", "Text"]}, Closed]]}])"),
+        pagesOf(R"(Notebook[{Cell["a", "Section"]}])"));
+}
+
 TEST(PrintedPages, LeaveTheNotebookAsItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));

@@ -119,11 +119,19 @@ NRect ScaledSides(sCellStyle const* style, CellStyleCommand option)
     return sides;
 }
 
+// Readers of paper close and open nothing.
+static bool isOnBarePaper(cellRecord const& cell)
+{
+    NotebookDisplay const* const display = cell.notebook().display;
+    return display && display->isPaper() &&
+           !cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets);
+}
+
 bool CellShowsBracket(cellRecord const& cell)
 {
     NotebookDisplay const* const display = cell.notebook().display;
     if (display && display->isPaper())
-        return cell.notebook().isOn(CellStyleCommand::PrintingOptionsPrintCellBrackets);
+        return !isOnBarePaper(cell);
     return cell.type == CellType::StyleData || cell.isOn(CellStyleCommand::ShowCellBracket);
 }
 
@@ -135,7 +143,7 @@ bool CellIsClosed(cellRecord const& cell)
 bool CellShowsClosedGroup(cellRecord const& cell)
 {
     return !cell.isInline() && CellGroupState(cell) == GroupState::Closed &&
-           cell.isOn(CellStyleCommand::ShowClosedCellArea);
+           cell.isOn(CellStyleCommand::ShowClosedCellArea) && !isOnBarePaper(cell);
 }
 
 bool CellHasOwnBackground(cellRecord const& cell)
