@@ -253,7 +253,12 @@ bool OpenHelpBrowser(std::string_view text, bool alwaysNew)
     if (!browser)
         return false;
     browser->bringForward();
-    return text.empty() ? browser->showFirstPage() : browser->lookUp({}, text);
+    if (text.empty())
+        return browser->showFirstPage();
+    if (browser->lookUp({}, text))
+        return true;
+    browser->showFirstPage(); // an empty one helps nobody
+    return false;
 }
 
 static bool openBrowser(CommandCall& call)
