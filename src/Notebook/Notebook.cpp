@@ -10,6 +10,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/ChangeTime.h"
 #include "Notebook/NotebookVariables.h"
@@ -189,9 +190,13 @@ void Notebook::raiseGeneration()
         display->layoutChanged();
 }
 
-// The rules of groups are styles too.
+// The rules of groups are styles too, and so is what begins between cells, unless somebody has chosen that.
 void Notebook::stylesChanged()
 {
+    if (cellRecord const* const cell = selection.prospectiveCell.get();
+        cell && cell->styleName == InternCString(DefaultNewCellStyleName(*this)) &&
+        cell->ownStyle() == CellStyleWithoutValues(cell->ownStyle()))
+        selection.prospectiveCell = {};
     ++currentStylesStamp;
     raiseGeneration();
     if (!cells.isEmpty())

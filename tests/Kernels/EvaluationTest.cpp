@@ -10,6 +10,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/GlobalStyles.h"
@@ -202,7 +203,10 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     const auto notebook = test::makeNotebook(
         R"nb(Cell[TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}], "Input"])nb");
     EXPECT_FALSE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
+    NoteSelectGapBefore(*notebook, nullptr);
+    EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Typeset);
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Text) << "what is typed next";
     EXPECT_TRUE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
     EXPECT_STREQ(GetCellStyleString(notebook->style(), CellStyleCommand::CommonDefaultFormatTypesInput),
                  "TextForm");
