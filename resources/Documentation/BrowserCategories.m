@@ -16,6 +16,6 @@ BrowserCategory["Quorvelline", None, {
   Item["Printing", "Printing.nb", "CopyTag" -> None, "IndexTag" -> {"Printing", "ref/printing", "ref/menuitem/PageSetup", "ref/menuitem/PrintingOptions", "ref/menuitem/HeadersAndFooters", "paper", "PDF", "margins", "print", "save as PDF", "hand in", "page numbers", "headers"}],
   Item["Documents from Others", "Documents from Others.nb", "CopyTag" -> None, "IndexTag" -> {"Documents from Others", "ref/trust", "trust", "safety", "dynamic content"}],
   Item["Slides", "Slides.nb", "CopyTag" -> None, "IndexTag" -> {"Slides", "ref/slides", "presentation", "talk"}],
-  Item["Style Sheets", "Style Sheets.nb", "CopyTag" -> None, "IndexTag" -> {"Style Sheets", "ref/style sheets", "house style", "environments"}],
+  Item["Style Sheets", "Style Sheets.nb", "CopyTag" -> None, "IndexTag" -> {"Style Sheets", "ref/style sheets", "house style", "environments", "exercises", "solutions", "theorems"}],
   Item["Preferences", "Preferences.nb", "CopyTag" -> None, "IndexTag" -> {"Preferences", "ref/preferences", "ref/menuitem/OptionInspector", "options", "settings", "language", "dark", "colours of the program", "text size"}],
   Item["When Something Goes Wrong", "When Something Goes Wrong.nb", "CopyTag" -> None, "IndexTag" -> {"When Something Goes Wrong", "ref/problems", "help", "beep", "messages", "errors", "red mark", "stop", "hangs", "crash"}]}]
