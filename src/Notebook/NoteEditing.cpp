@@ -450,7 +450,7 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
 }
 
 // Escape begins the name of a character only with the letter that follows, at the same place, where nothing
-// was selected since. Whoever wants to get away from something changes nothing by it.
+// else was done since. Whoever wants to get away from something changes nothing by it.
 struct AliasToCome
 {
     LiveRef<Notebook> notebook;
@@ -547,6 +547,8 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     const bool beginsAlias = std::exchange(AliasToCome::only(), {}).isAt(notebook) && !text.starts_with(u' ');
     if (text.empty() || !NotePrepareTyping(notebook))
         return;
+    if (text == u" ")
+        TakeBackAlias(notebook, text);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     cellRecord& cell = *notebook.selection.theCell;
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {

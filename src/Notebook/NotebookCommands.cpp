@@ -133,6 +133,8 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook)
         return false;
+    if (call.record.command != NMenuCommand::ShortNameDelimiter)
+        ForgetAliasToCome();
     const UndoScope whole(notebook->changes());
     const bool mayAsk = notebook->selection.content != nullptr;
     // Where Undo leaves a selection between cells, it has changed something elsewhere.

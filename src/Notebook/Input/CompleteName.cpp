@@ -259,6 +259,22 @@ bool IsAliasOpen(Notebook const& notebook)
     return scope.shown().completionContext(*selection.content).kind == CompletionKind::Alias;
 }
 
+void TakeBackAlias(Notebook& notebook, std::u16string_view next)
+{
+    if (!IsAliasOpen(notebook))
+        return;
+    const TypedName typed = nameAtSelection(notebook);
+    Names names;
+    addAliases(names, *typed.cell, EncodeLinkText(typed.text + std::u16string(next)));
+    if (typed.text.empty() || !names.empty())
+        return;
+    EditCell(typed.cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
+        content.select(selection, typed.context.text.start - 1, typed.context.text.end());
+        content.typeText(selection, typed.text);
+        return true;
+    });
+}
+
 void AddCompletions(std::span<std::string const> names)
 {
     for (std::string const& name : names)

@@ -4,6 +4,7 @@
 
 #include <span>
 #include <string>
+#include <string_view>
 
 class Notebook;
 
@@ -16,6 +17,8 @@ enum class CompletionChoice
 bool CompleteName(Notebook& notebook, CompletionChoice choice);
 // Whether the caret stands behind the beginning of an alias.
 bool IsAliasOpen(Notebook const& notebook);
+// Where no alias goes on so, what was begun was none: its letters stay, as plain ones.
+void TakeBackAlias(Notebook& notebook, std::u16string_view next);
 // Kernels know names too. What they send while they are asked joins the program's own.
 void AddCompletions(std::span<std::string const> names);
 
