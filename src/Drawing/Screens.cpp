@@ -67,3 +67,14 @@ void KeepWindowOnScreen(MacWindow* window)
     if (left != frame.left || top != frame.top)
         window->moveTo({content.left + left - frame.left, content.top + top - frame.top});
 }
+
+void FitWindowOnScreen(MacWindow* window)
+{
+    const NRect place = window->globalContentBounds(), frame = window->frameBounds();
+    const NRect screen = GetScreenBoundsForRect(place);
+    const FixCoord width = screen.width() - (frame.width() - place.width());
+    const FixCoord height = screen.height() - (frame.height() - place.height());
+    if (place.width() > width || place.height() > height)
+        window->sizeTo(std::min(place.width(), width), std::min(place.height(), height));
+    KeepWindowOnScreen(window);
+}

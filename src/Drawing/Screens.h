@@ -20,3 +20,5 @@ NRect GetScreenBoundsForRect(NRect const& rect);
 NRect GetScreenBoundsForWindow(MacWindow* window);
 NArray<ScreenInfo> EnumerateScreens();
 void KeepWindowOnScreen(MacWindow* window);
+// Smaller, if it must be.
+void FitWindowOnScreen(MacWindow* window);

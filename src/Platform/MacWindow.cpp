@@ -257,6 +257,7 @@ void MacWindow::setMenus(std::span<const FERef<MacMenu>> menus)
 {
     const NRect content = globalContentBounds();
     chrome().setMenus(menus);
+    chrome().setMenusBehindContent(hasAttribute(NoTitleBar));
     place(content);
 }
 
@@ -304,6 +305,9 @@ void MacWindow::setAttributes(unsigned attributes)
     // New flags hide a window.
     toolkit_->widget->setWindowFlags(flagsOf(toolkit_->windowClass, attributes));
     toolkit_->widget->setVisible(toolkit_->isVisible);
+    if (toolkit_->chrome)
+        toolkit_->chrome->setMenusBehindContent(attributes & NoTitleBar);
+    layOutViews();
 }
 
 WindowModality MacWindow::modality() const

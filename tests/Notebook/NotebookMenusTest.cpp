@@ -1,4 +1,7 @@
+#include "Drawing/Screens.h"
+#include "Expressions/ParseExpr.h"
 #include "Notebook/AttachedWindows.h"
+#include "Notebook/StyleCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
@@ -67,7 +70,11 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetAndEnvironment)
     const auto size = [&] { return GetCellStylePoint(notebook->style(), CellStyleCommand::WindowSize); };
     window->sizeTo(400 * FixCoordsPerPoint, 300 * FixCoordsPerPoint);
     window->recordPlace({.forceSize = true});
+    SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::WindowToolbars,
+                     ParseStringToExpr("{\"EditBar\"}").get());
+    window->view().update();
     const NPoint before = size();
+    const NRect place = window->globalContentBounds();
 
     EXPECT_EQ(shown(NMenuCommand::StyleDefinitions, window.get()),
               "*Default|Notepad|Package|Slides|Textbook|");
@@ -76,8 +83,12 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetAndEnvironment)
               "Default|Notepad|Package|*Slides|Textbook|");
     EXPECT_NE(WriteNotebookText(*notebook).find("StyleDefinitions->\"Slides.nb\""), std::string::npos);
     EXPECT_NE(size(), before) << "slides fill the screen";
+    window->view().update();
+    EXPECT_EQ(window->globalContentBounds(), GetMainScreenBounds(true));
     choose(NMenuCommand::StyleDefinitions, u"Default");
     EXPECT_NE(size().x, OptionCode::FullSize);
+    window->view().update();
+    EXPECT_EQ(window->globalContentBounds(), place);
 
     EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
     choose(NMenuCommand::ScreenStyleEnvironment, u"Presentation");

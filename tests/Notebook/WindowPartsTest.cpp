@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Input/NoteClick.h"
@@ -151,6 +152,22 @@ TEST(WindowParts, TurnsOverPagesThatCellsBegin)
     view.scrollToSelection();
     EXPECT_EQ(view.pageInView(), 1);
     EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 5);
+}
+
+TEST(WindowParts, TurnsOverSlidesThatWereNeverShown)
+{
+    std::string cells = R"(Cell["A talk", "Title"])";
+    for (int i = 0; i < 4; ++i)
+        cells += R"(, Cell["A slide", "Section"], Cell["x", "Text"])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    MacEvent pageDown = KeyPress("PageDown");
+    for (const int first : {0, 1, 3, 5, 7, 7}) {
+        EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), first);
+        view.handleEvent(pageDown);
+    }
 }
 
 TEST(WindowParts, FindsTheSmallPartsOfCells)

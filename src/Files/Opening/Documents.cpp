@@ -95,18 +95,6 @@ void standApart(MacWindow& window)
     }
 }
 
-// The file may come from a larger screen.
-void fitOnScreen(MacWindow& window)
-{
-    const NRect place = window.globalContentBounds(), frame = window.frameBounds();
-    const NRect screen = GetScreenBoundsForRect(place);
-    const FixCoord width = screen.width() - (frame.width() - place.width());
-    const FixCoord height = screen.height() - (frame.height() - place.height());
-    if (place.width() > width || place.height() > height)
-        window.sizeTo(std::min(place.width(), width), std::min(place.height(), height));
-    KeepWindowOnScreen(&window);
-}
-
 void close(Notebook& notebook)
 {
     const auto found = std::ranges::find_if(
@@ -240,7 +228,7 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     documents.push_back(FERef<DocumentWindow>::make(std::move(notebook)));
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
-    fitOnScreen(*window);
+    FitWindowOnScreen(window); // the file may come from a larger one
     NoteSelectStart(*window->notebook());
     GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)

@@ -82,6 +82,16 @@ cellRecord* NotebookView::firstCellOfPage(int number) const
     return cell && cell->isHidden ? cells.nextShown(*cell) : cell;
 }
 
+// Styles begin pages, also those of cells that were never shown.
+void NotebookView::countPages()
+{
+    CellList& cells = notebook.cells;
+    for (cellRecord const& cell : cells)
+        cell.style();
+    if (!cells.isEmpty())
+        cells.contributionsChanged(*cells.first(), *cells.last());
+}
+
 void NotebookView::scrollToPage(int number)
 {
     cellRecord* const first = firstCellOfPage(std::clamp(number, 0, pageCount() - 1));
@@ -243,6 +253,8 @@ void NotebookView::update()
     isUpdateDue = false;
     if (std::exchange(drawnGeneration, notebook.generation()) != notebook.generation())
         invalidateArea(area()); // its background too
+    if (scrollsByPages() || showsOnePage())
+        countPages();
     for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
         ;
     const auto [first, last] = scrollRange();
@@ -352,6 +364,8 @@ void NotebookView::turnPage(bool isForward, bool selects)
                           !OutermostCell(*notebook.selection.theCell).isDocked &&
                           !IsControlSelected(notebook);
     const bool wasInside = notebook.selection.content != nullptr;
+    if (scrollsByPages() && !selects && !wasInside)
+        NoteDeselect(notebook); // no slide shows a mark that nobody wants there
     const std::int64_t top = scrollTop();
     const Extent caretBefore = hasCaret ? selectionExtent() : Extent();
     if (!selects)

@@ -100,6 +100,7 @@ private:
     bool isOn(CellStyleCommand option) const { return notebook.isOn(option); }
     // Then what belongs to other pages does not show.
     bool showsOnePage() const;
+    void countPages();
     cellRecord* firstCellOfPage(int number) const;
     cellRecord* nextInView(cellRecord const& cell) const;
     struct Range

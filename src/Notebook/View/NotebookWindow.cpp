@@ -1,6 +1,7 @@
 #include "Notebook/View/NotebookWindow.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
@@ -583,12 +584,20 @@ void NotebookWindow::followWindowOptions()
         NoteDeselect(shown);
     if (followed.size != before.size || followed.margins != before.margins ||
         followed.isFullScreen != before.isFullScreen) {
-        const bool isLeaving = before.isFullScreen && !followed.isFullScreen;
-        placeAt(isLeaving && !placeBeforeFullScreen.isEmpty() ? placeBeforeFullScreen : wantedPlace());
+        showToolbars(); // for which the place leaves room
+        if (!before.isFullScreen || followed.isFullScreen)
+            placeAt(wantedPlace());
+        else
+            placeAt(placeBeforeFullScreen.isEmpty() ? placeOf(shown, DefaultPlace) : placeBeforeFullScreen);
     }
     // With another frame it is a new window to the desktop, which has to show it first.
-    if (wasActive && followed.isVisible && followed.attributes != before.attributes)
-        CallOnMainThread([window = FERef<NotebookWindow>(this)] { window->select(); });
+    if (followed.isVisible && followed.attributes != before.attributes)
+        CallOnMainThread([window = FERef<NotebookWindow>(this), wasActive] {
+            if (!window->followed.isFullScreen)
+                FitWindowOnScreen(window.get());
+            if (wasActive)
+                window->select();
+        });
     isFollowing = false;
 }
 

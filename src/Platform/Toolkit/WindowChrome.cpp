@@ -2,25 +2,66 @@
 
 #include "Platform/Toolkit/AltLetters.h"
 
+#include <chrono>
+#include <functional>
 #include <QApplication>
+#include <QCursor>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QShortcut>
+#include <QTimer>
 #include <QToolBar>
+#include <utility>
 
 namespace {
+
+// Tells when the mouse touches the top of the window.
+class TopEdge final : public QWidget
+{
+public:
+    TopEdge(QWidget* window, std::function<void()> touched) : QWidget(window), touched_(std::move(touched)) {}
+
+private:
+    void enterEvent(QEnterEvent*) override { touched_(); }
+
+    std::function<void()> touched_;
+};
 
 // Has the keyboard only while one of its menus is open: what is typed afterwards is for the document.
 class DocumentMenuBar final : public QMenuBar
 {
 public:
-    using QMenuBar::QMenuBar;
+    explicit DocumentMenuBar(QWidget* window)
+        : QMenuBar(window), edge_(new TopEdge(window, [this] { raise(); }))
+    {}
+    ~DocumentMenuBar() override { delete edge_.data(); }
+
+    // Behind the content it keeps its keys, and its menus their places.
+    void setBehindContent(bool isBehind)
+    {
+        using namespace std::chrono_literals;
+        isBehind_ = isBehind;
+        edge_->setVisible(isBehind);
+        raise();
+        if (isBehind)
+            QTimer::singleShot(3s, this, &DocumentMenuBar::goBehind); // the user has seen where they are
+    }
+
+    bool isBehindContent() const { return isBehind_; }
+
+    void layOut(int width, int height)
+    {
+        constexpr int edgeHeight = 2;
+        setGeometry(0, 0, width, height);
+        edge_->setGeometry(0, 0, width, edgeHeight);
+    }
 
     void add(QMenu* menu)
     {
         addMenu(menu);
         menu->installEventFilter(this);
+        QObject::connect(menu, &QMenu::aboutToShow, this, &QWidget::raise);
         QObject::connect(menu, &QMenu::aboutToHide, this, &DocumentMenuBar::giveKeysBack,
                          Qt::QueuedConnection);
     }
@@ -40,14 +81,52 @@ public:
     }
 
 private:
+    void leaveEvent(QEvent* event) override
+    {
+        QMenuBar::leaveEvent(event);
+        QMetaObject::invokeMethod(this, &DocumentMenuBar::goBehind, Qt::QueuedConnection);
+    }
+
+    void focusInEvent(QFocusEvent* event) override
+    {
+        QMenuBar::focusInEvent(event);
+        raise();
+    }
+
+    void focusOutEvent(QFocusEvent* event) override
+    {
+        QMenuBar::focusOutEvent(event);
+        QMetaObject::invokeMethod(this, &DocumentMenuBar::goBehind, Qt::QueuedConnection);
+    }
+
     void giveKeysBack()
     {
-        if (!hasFocus() || QApplication::activePopupWidget())
+        if (QApplication::activePopupWidget())
             return;
-        QKeyEvent end(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
-        keyPressEvent(&end);
+        if (hasFocus()) {
+            QKeyEvent end(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+            keyPressEvent(&end);
+        }
+        goBehind();
     }
+
+    void goBehind()
+    {
+        const bool isPointedAt = rect().contains(mapFromGlobal(QCursor::pos()));
+        if (!isBehind_ || isPointedAt || hasFocus() || QApplication::activePopupWidget())
+            return;
+        lower();
+        edge_->raise();
+    }
+
+    QPointer<TopEdge> edge_;
+    bool isBehind_ = false;
 };
+
+DocumentMenuBar* documentBar(QMenuBar* bar)
+{
+    return static_cast<DocumentMenuBar*>(bar);
+}
 
 }
 
@@ -78,6 +157,17 @@ void WindowChrome::setMenus(std::span<const FERef<MacMenu>> menus)
     menuBar_->show();
 }
 
+void WindowChrome::setMenusBehindContent(bool isBehind)
+{
+    if (menuBar_)
+        documentBar(menuBar_)->setBehindContent(isBehind);
+}
+
+int WindowChrome::menuHeight(int width) const
+{
+    return menuBar_ && !documentBar(menuBar_)->isBehindContent() ? menuBar_->heightForWidth(width) : 0;
+}
+
 void WindowChrome::setToolbar(MacWindow* window, FERef<MacToolbar> toolbar)
 {
     if (toolbar_)
@@ -103,16 +193,14 @@ bool WindowChrome::isToolbarShown() const
 
 int WindowChrome::height(int width) const
 {
-    return (menuBar_ ? menuBar_->heightForWidth(width) : 0) +
-           (isToolbarShown() ? toolbar_->toolkitToolbar()->sizeHint().height() : 0);
+    return menuHeight(width) + (isToolbarShown() ? toolbar_->toolkitToolbar()->sizeHint().height() : 0);
 }
 
 void WindowChrome::layOut(int width)
 {
-    const int menuHeight = menuBar_ ? menuBar_->heightForWidth(width) : 0;
     if (menuBar_)
-        menuBar_->setGeometry(0, 0, width, menuHeight);
+        documentBar(menuBar_)->layOut(width, menuBar_->heightForWidth(width));
     if (isToolbarShown())
-        toolbar_->toolkitToolbar()->setGeometry(0, menuHeight, width,
+        toolbar_->toolkitToolbar()->setGeometry(0, menuHeight(width), width,
                                                 toolbar_->toolkitToolbar()->sizeHint().height());
 }

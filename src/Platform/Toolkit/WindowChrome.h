@@ -20,6 +20,8 @@ public:
     WindowChrome& operator=(WindowChrome const&) = delete;
 
     void setMenus(std::span<const FERef<MacMenu>> menus);
+    // They come when the mouse touches the top of the window, or by their keys.
+    void setMenusBehindContent(bool isBehind);
     void setToolbar(MacWindow* window, FERef<MacToolbar> toolbar);
     MacToolbar* toolbar() const { return toolbar_.get(); }
     void showToolbar(bool shown);
@@ -30,6 +32,8 @@ public:
     void layOut(int width);
 
 private:
+    int menuHeight(int width) const;
+
     QWidget& window_;
     std::vector<FERef<MacMenu>> menus_;
     QPointer<QMenuBar> menuBar_;
