@@ -141,12 +141,12 @@ void LineBreaker::endAtBreak(LineRec& line, int end) const
     endAt(line, end, line.isLast ? end : end + 1);
 }
 
-void LineBreaker::endAt(LineRec& line, int contentEnd, int end) const
+void LineBreaker::endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen) const
 {
     line.length = end - line.start;
     line.trailing = end - contentEnd;
-    line.shrink =
-        std::clamp(widthBefore(contentEnd) - line.available, 0, shrinkBetween(line.start, contentEnd));
+    line.shrink = std::clamp(widthBefore(contentEnd) + hyphen - line.available, 0,
+                             shrinkBetween(line.start, contentEnd));
     line.width = widthBefore(contentEnd) - line.shrink;
     line.hasTab =
         characters.substr(std::size_t(line.start), std::size_t(contentEnd - line.start)).find('\t') !=
@@ -206,10 +206,10 @@ bool LineBreaker::endAtHyphen(LineRec& line, int full) const
         if (place <= line.start || place > full)
             continue;
         const FixCoord hyphen = point->needsHyphen ? GetHyphenWidth(style) : 0;
-        if (widthBefore(place) + hyphen > line.available)
+        if (!fits(line, place, hyphen))
             continue;
         line.endsInHyphen = point->needsHyphen;
-        endAt(line, place, place);
+        endAt(line, place, place, hyphen);
         return true;
     }
     return false;
@@ -223,10 +223,10 @@ FixCoord LineBreaker::shrinkBetween(int start, int end) const
                                                                     : 0;
 }
 
-bool LineBreaker::fits(LineRec const& line, int end) const
+bool LineBreaker::fits(LineRec const& line, int end, FixCoord hyphen) const
 {
     const int contentEnd = withoutBlanks(line.start, end);
-    const FixCoord beyond = widthBefore(contentEnd) - line.available;
+    const FixCoord beyond = widthBefore(contentEnd) + hyphen - line.available;
     return beyond <= 0 || beyond <= shrinkBetween(line.start, contentEnd);
 }
 

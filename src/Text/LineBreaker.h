@@ -32,7 +32,7 @@ private:
     void endBefore(LineRec& line, int place) const;
     bool endAtHyphen(LineRec& line, int full) const;
     // The blanks behind the content hang over.
-    void endAt(LineRec& line, int contentEnd, int end) const;
+    void endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen = 0) const;
 
     bool isBreakAllowed(int position) const;
     FormatRec const& runAt(int position) const;
@@ -40,7 +40,7 @@ private:
     FixCoord widthBefore(int position) const { return places[std::size_t(position - lineStart)]; }
     // What the blanks of a justified line can give up.
     FixCoord shrinkBetween(int start, int end) const;
-    bool fits(LineRec const& line, int end) const;
+    bool fits(LineRec const& line, int end, FixCoord hyphen = 0) const;
 
     VXRec const& text;
     std::u16string_view const characters;

@@ -86,12 +86,13 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
 }
 
-// Blanks of justified text give up a third of their width for one more word.
+// Blanks of justified text give up a third of their width for one more word or syllable.
 TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
 {
-    const FixCoord whole = VXRec(u"one two three four", {nullptr, textStyle()}).widthNeeded();
-    const auto firstLine = [&](double justification, FixCoord missing) {
-        VXRec text = page(u"one two three four five", textStyle(), whole - missing);
+    const auto firstLine = [](double justification, FixCoord missing, std::u16string const& whole,
+                              std::u16string const& all) {
+        const FixCoord width = VXRec(whole, {nullptr, hyphenatedStyle()}).widthNeeded();
+        VXRec text = page(all, hyphenatedStyle(), width - missing);
         TextSettings settings = text.settings();
         settings.justification = justification;
         text.setSettings(settings);
@@ -99,9 +100,16 @@ TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
         EXPECT_LE(text.xOfPosition(line.contentEnd()), settings.width);
         return ToUTF8(text.text(0, line.contentEnd()));
     };
-    EXPECT_EQ(firstLine(1, FixCoordsPerPoint), "one two three four");
-    EXPECT_EQ(firstLine(1, 10 * FixCoordsPerPoint), "one two three");
-    EXPECT_EQ(firstLine(0, FixCoordsPerPoint), "one two three");
+    const auto withWord = [&](double justification, FixCoord missing) {
+        return firstLine(justification, missing, u"one two three four", u"one two three four five");
+    };
+    EXPECT_EQ(withWord(1, FixCoordsPerPoint), "one two three four");
+    EXPECT_EQ(withWord(1, 10 * FixCoordsPerPoint), "one two three");
+    EXPECT_EQ(withWord(0, FixCoordsPerPoint), "one two three");
+    EXPECT_EQ(firstLine(1, FixCoordsPerPoint, u"one two represen-", u"one two representation three"),
+              "one two represen");
+    EXPECT_EQ(firstLine(0, FixCoordsPerPoint, u"one two represen-", u"one two representation three"),
+              "one two repre");
 }
 
 // What a caret, a click and the drawing say about a place is the same, however the line is set.
