@@ -156,7 +156,8 @@ void ScriptsBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoor
 void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
 {
     const bool isLimitsMode = this->isLimitsMode();
-    const bool isOverLetter = StripWrapperBoxes(base())->is(BoxFlag::Leaf) && base()->nChars == 1;
+    Box const& content = *StripWrapperBoxes(base());
+    const bool isOverLetter = content.is(BoxFlag::Leaf) && content.nChars == 1 && !IsPlaceholder(content);
     const std::span<FixCoord const> natural = naturalWidths();
     FixCoord widest = std::max(request.width, *std::ranges::max_element(natural));
     for (int part = 0; part < childCount(); ++part) {
