@@ -125,8 +125,8 @@ bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)
 
 bool LineBreaker::takeObject(int& at, FormatRec const& run, FixCoord limit)
 {
-    const FixCoord width = MeasureObject({text, run}).width;
-    if (places.back() + width > limit && at > lineStart)
+    const FixCoord width = MeasureObject({text, run}).width, beyond = places.back() + width - limit;
+    if (beyond > 0 && at > lineStart && beyond > shrinkBetween(lineStart, at))
         return false;
     put(width);
     ++at;

@@ -86,7 +86,7 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
 }
 
-// Blanks of justified text give up a third of their width for one more word or syllable.
+// Blanks of justified text give up a third of their width for one more word, syllable or formula.
 TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
 {
     const auto firstLine = [](double justification, FixCoord missing, std::u16string const& whole,
@@ -110,6 +110,14 @@ TEST(Lines, TakeOneMoreWordWhereBlanksCanShrink)
               "one two represen");
     EXPECT_EQ(firstLine(0, FixCoordsPerPoint, u"one two represen-", u"one two representation three"),
               "one two repre");
+
+    const FixCoord words = VXRec(u"one two three ", {nullptr, textStyle()}).widthNeeded();
+    VXRec text = page(u"one two three  four", textStyle(), words + 19 * FixCoordsPerPoint);
+    TextSettings settings = text.settings();
+    settings.justification = 1;
+    text.setSettings(settings);
+    text.insert(14, std::make_unique<Square>(20 * FixCoordsPerPoint), {nullptr, textStyle()});
+    EXPECT_EQ(text.lines()[0].contentEnd(), 15);
 }
 
 // What a caret, a click and the drawing say about a place is the same, however the line is set.
