@@ -10,6 +10,7 @@
 #include "Files/GeneratedPackage.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/Packages/StandardForms.h"
 #include "Files/Packages/WritePackage.h"
@@ -157,6 +158,8 @@ void belongTo(Notebook& notebook, std::string const& path)
     notebook.setModified(false);
     notebook.changes().leaveFile();
     ForgetKeptNotebook(notebook);
+    if (isRenamed && NameInPaths(path, CellStyleCommand::StyleSheetPath) != path)
+        FindStyleSheetsAgain();
     if (isRenamed && notebook.display)
         notebook.display->modifiedChanged();
 }

@@ -6,17 +6,22 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/System/Threads.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <string_view>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -34,10 +39,12 @@ public:
             return &(*known)->sheet;
         const ExprRef notebook =
             ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
-        if (!notebook)
-            return known == files.end() ? nullptr : &(*known)->sheet;
+        if (!notebook && known == files.end())
+            return nullptr;
         File& file = known == files.end() ? *files.emplace_back(std::make_unique<File>(path)) : **known;
         file.stamp = stamp;
+        if (!notebook)
+            return &file.sheet;
         // Its definitions load the sheets on which it stands.
         file.sheet.setDefinitions(ReadStyleDefinitions(notebook.get()));
         return &file.sheet;
@@ -58,6 +65,30 @@ public:
             return;
         file->stamp = {};
         load(file->sheet.name());
+    }
+
+    // Those on which others stand may be other ones now, too.
+    void loadAgain()
+    {
+        for (std::size_t i = 0; i < files.size(); ++i)
+            if (!files[i]->isEdited) {
+                files[i]->stamp = {};
+                load(files[i]->sheet.name());
+            }
+    }
+
+    struct Version
+    {
+        std::string path;
+        FileStamp stamp;
+    };
+    std::vector<Version> versions() const
+    {
+        std::vector<Version> versions;
+        for (auto const& file : files)
+            if (!file->isEdited)
+                versions.push_back({file->sheet.name(), file->stamp});
+        return versions;
     }
 
 private:
@@ -223,6 +254,33 @@ void ForgetStyleSheetEdits(std::string const& path)
     sheetFiles().endEdit(path);
 }
 
+void FindStyleSheetsAgain()
+{
+    constexpr unsigned everyWindow = NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo;
+    const StyleSheetChanges together;
+    sheetFiles().loadAgain();
+    for (MacWindow* const window : MatchingWindows(everyWindow))
+        if (Notebook* const notebook = window->notebook())
+            notebook->setStyleDefinitions(ExprRef(notebook->getStyleDefinitions()).get());
+}
+
+void FollowStyleSheetFiles()
+{
+    static std::atomic<bool> isLooking = false; // a folder that never answers is asked once
+    if (isLooking.exchange(true))
+        return;
+    const auto look = [versions = sheetFiles().versions()] {
+        const bool isChanged = std::ranges::any_of(versions, [](SheetFiles::Version const& known) {
+            const FileStamp now = StampOfFile(known.path);
+            return now != known.stamp && now != FileStamp();
+        });
+        isLooking = false;
+        if (isChanged)
+            CallOnMainThread(FindStyleSheetsAgain);
+    };
+    std::thread(look).detach();
+}
+
 std::string StyleSheetOfNotebook(Notebook const& notebook)
 {
     for (ExprRef const& cell : ownDefinitions(notebook))
@@ -233,6 +291,8 @@ std::string StyleSheetOfNotebook(Notebook const& notebook)
 
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
 {
+    if (notebook.getStyleDefinitions() && StyleSheetOfNotebook(notebook) == name)
+        return;
     const ExprRef sheet = FileNameToExpression(name);
     std::vector<ExprRef> cells = ownDefinitions(notebook);
     std::erase_if(cells, [](ExprRef const& cell) { return referenceIn(*cell) != nullptr; });

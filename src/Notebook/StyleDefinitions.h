@@ -31,4 +31,9 @@ void RefreshStyleSheetOf(Notebook& notebook);
 // The notebook that has changed them is closed, or reads its file again: what the file says holds.
 void ForgetStyleSheetEdits(std::string const& path);
 
+// A sheet has come into one of their folders, or another version of one: names may mean something else.
+void FindStyleSheetsAgain();
+// Looks for such versions, without waiting for the folders.
+void FollowStyleSheetFiles();
+
 void InitStyleSheetFiles();

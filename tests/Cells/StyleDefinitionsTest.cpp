@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
@@ -125,6 +126,20 @@ TEST(StyleDefinitions, FollowTheFileOfTheSheet)
     SetStyleSheetOfNotebook(*next, path);
     EXPECT_EQ(fontSize(*next), 107);
     EXPECT_EQ(fontSize(*user), 107);
+}
+
+TEST(StyleDefinitions, AreFoundWhenTheirSheetComes)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*user);
+    const FixCoord standard = fontSize(*user);
+    SetStyleSheetOfNotebook(*user, folder / "House.nb");
+    EXPECT_EQ(fontSize(*user), standard) << "it has not been sent yet";
+    folder.write("House.nb", sheetWithFontSize(41));
+    FindStyleSheetsAgain();
+    EXPECT_EQ(fontSize(*user), 41);
 }
 
 TEST(StyleDefinitions, ForTheScreenHoldOnADarkOneToo)

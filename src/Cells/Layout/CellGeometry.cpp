@@ -135,9 +135,11 @@ bool CellShowsBracket(cellRecord const& cell)
     return cell.type == CellType::StyleData || cell.isOn(CellStyleCommand::ShowCellBracket);
 }
 
+// What a definition says of other cells does not close it.
 bool CellIsClosed(cellRecord const& cell)
 {
-    return cell.isNative && !cell.isInline() && !cell.isOn(CellStyleCommand::CellOpen);
+    return cell.isNative && !cell.isInline() && cell.type != CellType::StyleData &&
+           !cell.isOn(CellStyleCommand::CellOpen);
 }
 
 bool CellShowsClosedGroup(cellRecord const& cell)

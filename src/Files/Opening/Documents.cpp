@@ -66,8 +66,10 @@ public:
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
     bool handleEvent(MacEvent& event) override
     {
-        if (event.kind == EventKind::WindowActivated && !isClosed)
+        if (event.kind == EventKind::WindowActivated && !isClosed) {
             FollowFileOfNotebook(*owned);
+            FollowStyleSheetFiles();
+        }
         return NotebookWindow::handleEvent(event);
     }
 

@@ -73,18 +73,52 @@ std::vector<MenuListItem> sheets(MacWindow* window)
     return MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
 }
 
-// Beside the user's others, under a name that none of them has. Empty, after a message, when it can't stand
-// there.
-std::string install(std::string const& path)
+struct Answers
 {
-    const std::vector<std::string> folders = DirectoriesOfOption(Path);
-    const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
-    std::string title = FileDisplayName(path), name = title;
+    NoteDialogButton usual, other;
+};
+NoteDialogButton ask(TextResource question, std::string const& sheet, Answers answers, MacWindow* window)
+{
+    const MessageArgument name(sheet);
+    return MacAlert{.message = FormatAlertText(question, {&name, 1}),
+                    .defaultButton = answers.usual,
+                    .cancelButton = NoteDialogButton::Cancel,
+                    .otherButton = answers.other,
+                    .parent = window,
+                    .icon = NoteDialogIconType::Note}
+        .run();
+}
+
+std::string nameThatIsFree(std::string const& wanted)
+{
+    std::string title = wanted, name = wanted;
     StripSuffix(title, ".nb");
     for (int number = 2; !FindStyleSheetFile(name).empty(); ++number)
         name = title + " " + std::to_string(number) + ".nb";
-    if (MakeDirectories(folder) && CopyFile(path, AppendPathComponent(folder, name)))
+    return name;
+}
+
+// Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay.
+// Empty when the user gives up, or after a message when it can't stand there.
+std::string install(std::string const& path, MacWindow* window)
+{
+    const std::vector<std::string> folders = DirectoriesOfOption(Path);
+    const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
+    std::string name = FileDisplayName(path);
+    if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
+        if (ReadFileText(present).text == ReadFileText(path).text)
+            return name;
+        const NoteDialogButton answer = ask(TextResource::replaceStyleSheetText, name,
+                                            {NoteDialogButton::No, NoteDialogButton::Yes}, window);
+        if (answer == NoteDialogButton::Cancel)
+            return {};
+        if (answer == NoteDialogButton::No)
+            name = nameThatIsFree(name);
+    }
+    if (MakeDirectories(folder) && CopyFile(path, AppendPathComponent(folder, name))) {
+        FindStyleSheetsAgain();
         return name;
+    }
     ReportError(TextResource::installTargetMissing);
     return {};
 }
@@ -95,22 +129,17 @@ std::string offerToInstall(std::string const& path, MacWindow* window)
     const std::string known = NameInPaths(path, Path);
     if (known != path)
         return known;
-    const MessageArgument name(FileDisplayName(path));
-    const MacAlert question{.message = FormatAlertText(TextResource::installStyleSheetText, {&name, 1}),
-                            .defaultButton = NoteDialogButton::YesByDefault,
-                            .cancelButton = NoteDialogButton::Cancel,
-                            .otherButton = NoteDialogButton::No,
-                            .parent = window,
-                            .icon = NoteDialogIconType::Note};
-    const NoteDialogButton answer = question.run();
+    const NoteDialogButton answer = ask(TextResource::installStyleSheetText, FileDisplayName(path),
+                                        {NoteDialogButton::YesByDefault, NoteDialogButton::No}, window);
     return answer == NoteDialogButton::Cancel ? std::string()
            : answer == NoteDialogButton::No   ? path
-                                              : install(path);
+                                              : install(path, window);
 }
 
 bool chooseFile(CommandCall& call)
 {
     MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateStyleSheetTitle)),
+                        .folder = SplitPath(call.notebook()->filePath).directory,
                         .formats = {{NString(u"Notebook"), {"*.nb"}}},
                         .parent = call.window.get()};
     if (!dialog.run() || !call.notebook())
@@ -128,11 +157,15 @@ bool chooseFile(CommandCall& call)
     return true;
 }
 
+std::string fileOfSheet(CommandCall const& call)
+{
+    return call.notebook() ? FindStyleSheetFile(StyleSheetOfNotebook(*call.notebook())) : std::string();
+}
+
 // What comes with the program stays as it is: changes of it are saved under a name of the user's.
 bool edit(CommandCall& call)
 {
-    const std::string path =
-        call.notebook() ? FindStyleSheetFile(StyleSheetOfNotebook(*call.notebook())) : std::string();
+    const std::string path = fileOfSheet(call);
     MacWindow* const window = path.empty() ? nullptr : OpenFile(path);
     if (!window)
         return false;
@@ -144,7 +177,7 @@ bool edit(CommandCall& call)
 constexpr CommandHandler Commands[] = {
     {.commands = NMenuCommand::StyleDefinitions, .run = choose, .mark = markOfChoice},
     {NMenuCommand::StyleSheetDialog, chooseFile},
-    {NMenuCommand::EditStyleSheet, edit},
+    {NMenuCommand::EditStyleSheet, edit, [](CommandCall const& call) { return !fileOfSheet(call).empty(); }},
 };
 constexpr MenuListHandler Lists[] = {{NMenuCommand::StyleDefinitions, sheets}};
 

@@ -178,8 +178,9 @@ sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
 {
     char const* const ownName = InternCString(name);
     char const* const ownEnvironment = InternCString(environment);
+    char const* const key = ownName ? ownName : InternCString("");
     Styles& styles = record(ownEnvironment).styles;
-    if (auto const* const known = styles.findNode(ownName))
+    if (auto const* const known = styles.findNode(key))
         return known->value;
     const SheetLayers layers(*this);
     if (layers.isCircular && !std::exchange(isCircleReported, true))
@@ -188,7 +189,7 @@ sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
     if (std::ranges::any_of(layers.sheets, [ownName](auto* sheet) { return sheet->definesStyle(ownName); }))
         for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
             (*sheet)->layDefinitions(ownName, ownEnvironment, style);
-    styles.put(ownName, style, false);
+    styles.put(key, style, false);
     return style;
 }
 
@@ -265,7 +266,7 @@ StyleSheet* OpenStyleSheet(std::string_view name)
         if (StyleSheet* const sheet = loader ? loader->load(path) : nullptr)
             return sheet;
     } else {
-        ReportError(TextResource::fileNotFound, name);
+        ReportError(TextResource::styleSheetNotFound, name);
     }
     const std::string standard =
         FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
