@@ -5,29 +5,23 @@
 #include "Cells/CellScope.h"
 #include "Dialogs/InsertDialogs.h"
 #include "Dialogs/InsertExpression.h"
+#include "Dialogs/NotebookPicker.h"
 #include "Dialogs/TagPicker.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
-#include "Files/FileText.h"
-#include "Files/FileTypes.h"
 #include "Files/Opening/Documents.h"
-#include "Files/Opening/FileCommands.h"
-#include "Files/ReadNotebook.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/WebFiles.h"
 #include "Foundation/Text/UTF8.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookDialog.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
-#include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameExpressions.h"
-#include "Resources/Paths.h"
-#include "Resources/TextResources.h"
 #include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"
 
@@ -37,24 +31,6 @@
 namespace {
 
 namespace Item = CreateHyperlinkItem;
-
-// Nothing in the file acts: it is only looked at.
-std::vector<std::string> tagsInFile(std::string const& path)
-{
-    if (path.empty())
-        return {};
-    if (Notebook* const open = FindNotebookOfFile(path))
-        return CollectCellTags(*open);
-    if (FileTypeFromName(path) != FileFormat::Notebook)
-        return {};
-    FileText file = ReadFileText(path);
-    const LiveOwner<Notebook> unseen = LiveOwner<Notebook>::make();
-    unseen->isCopy = true;
-    return file.error == 0 && ReadNotebookText(*unseen, FERef<StoredText>::make(std::move(file.text)),
-                                               ContentOrigin::ofDocumentation(path))
-               ? CollectCellTags(*unseen)
-               : std::vector<std::string>();
-}
 
 bool isDocumentationLink(std::string_view target)
 {
@@ -165,8 +141,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        item(Item::ThisNotebook).setValue(1);
-        item(Item::Target).setText({});
+        other.clear();
         tags.clear();
         editItem(Item::Tag);
         if (const std::optional<PresentLink> link = presentLink(*notebook))
@@ -176,82 +151,56 @@ private:
     }
     void show(ExprObject const& destination)
     {
-        ExprObject const* const place = destination.isListOf(2) ? destination.part(1) : nullptr;
-        ExprObject const* const tag = place ? destination.part(2) : &destination;
+        ExprObject const* const file = destination.isListOf(2) ? destination.part(1) : nullptr;
+        ExprObject const* const tag = file ? destination.part(2) : &destination;
         if (tag->isString())
             tags.choose(tag->text());
-        if (!place)
+        if (!file)
             return;
-        item(Item::OtherNotebook).setValue(1);
-        item(Item::Target)
-            .setText(place->isCallOf("URL", 1) ? ExprToNoteString(place->part(1))
-                     : place->isString()       ? ExprToNoteString(place)
-                                               : NString(FromUTF8(FileNameExprToPath(place))));
+        other.choose(file->isCallOf("URL", 1) ? ExprToNoteString(file->part(1))
+                     : file->isString()       ? ExprToNoteString(file)
+                                              : NString(FromUTF8(FileNameExprToPath(file))));
         editItem(Item::Target);
     }
     void updateFunction(bool) override
     {
-        if (!leadsOut())
+        if (!other.isOther())
             showTags();
     }
 
     bool use(int used, bool isDoubleClick) override
     {
-        if (used == Item::Browse)
-            browse();
-        else if (used == Item::OtherNotebook)
-            editItem(Item::Target);
-        else if (used == Item::Target)
-            item(Item::OtherNotebook).setValue(1);
-        else
-            tags.use(used);
+        other.use(used, notebook.get());
+        tags.use(used);
         showTags();
         return used == Item::Tags && isDoubleClick && notebook && keep(*notebook);
     }
-
-    bool leadsOut() const { return item(Item::OtherNotebook).value() != 0; }
-    std::string target() const { return leadsOut() ? item(Item::Target).text().toUTF8() : std::string(); }
 
     // Of the notebook that the link leads to.
     void showTags()
     {
         if (!notebook)
             return;
-        if (!leadsOut())
+        if (!other.isOther())
             return tags.showTags(CollectCellTags(*notebook));
         // Nothing is fetched from the web while somebody types.
-        const bool isElsewhere = !URLOfLink(notebook.get(), target()).empty();
-        const std::string path = isElsewhere ? std::string() : FindFileByName(notebook.get(), target());
-        if (std::exchange(lastPath, path) != path || path.empty())
-            tagsOfLastPath = tagsInFile(path);
-        tags.showTags(tagsOfLastPath);
-    }
-
-    // A file beside the notebook stays found when both are moved.
-    void browse()
-    {
-        MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::chooseFileTitle)),
-                            .parent = this};
-        if (!dialog.run() || !notebook)
-            return;
-        std::string path = dialog.paths.front();
-        if (!notebook->filePath.empty())
-            path = MakeRelativePath(SplitPath(notebook->filePath).directory + '/', path);
-        item(Item::Target).setText(FromUTF8(path));
-        item(Item::OtherNotebook).setValue(1);
+        const bool isElsewhere = !URLOfLink(notebook.get(), other.name()).empty();
+        Notebook* const there =
+            isElsewhere ? nullptr : NotebookInFile(FindFileByName(notebook.get(), other.name()));
+        tags.showTags(there ? CollectCellTags(*there) : std::vector<std::string>());
     }
 
     // Without a place to lead to nothing is inserted.
     bool keep(Notebook& changed) override
     {
-        const std::string place = withScheme(&changed, target()), tag = tags.tag();
-        if (leadsOut() ? place.empty() : tag.empty())
+        const std::string place = withScheme(&changed, other.name()), tag = tags.tag();
+        if (other.isOther() ? place.empty() : tag.empty())
             return true;
         if (const std::optional<PresentLink> link = presentLink(changed))
             return leadElsewhere(changed, *link, destination(place, tag));
         ExprRef label = selectedContent(changed);
         if (!label)
-            label = leadsOut() ? MakeStringExprFromUnicode(FromUTF8(place)) : MakeStringExpr(tag);
+            label = other.isOther() ? MakeStringExprFromUnicode(FromUTF8(place)) : MakeStringExpr(tag);
         const ExprRef link =
             MakeFunctionExpr("ButtonBox", label,
                              MakeRuleExpr(MakeSymbolExpr("BaseStyle"),
@@ -262,7 +211,7 @@ private:
 
     ExprRef destination(std::string const& place, std::string const& tag) const
     {
-        if (!leadsOut())
+        if (!other.isOther())
             return MakeStringExpr(tag);
         const ExprRef text = MakeStringExprFromUnicode(FromUTF8(place));
         if (isDocumentationLink(place))
@@ -271,9 +220,8 @@ private:
                             tag.empty() ? MakeSymbolExpr("None") : MakeStringExpr(tag));
     }
 
+    NotebookPicker other{*this, {Item::ThisNotebook, Item::OtherNotebook, Item::Target, Item::Browse}};
     TagPicker tags{*this, {Item::NoTag, Item::CellTag, Item::Tag, Item::Tags}};
-    std::string lastPath;
-    std::vector<std::string> tagsOfLastPath;
 };
 
 }

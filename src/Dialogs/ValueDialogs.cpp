@@ -1,9 +1,11 @@
 #include "Dialogs/InsertDialogs.h"
 #include "Dialogs/InsertExpression.h"
+#include "Dialogs/NotebookPicker.h"
 #include "Dialogs/TagPicker.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCounters.h"
@@ -35,10 +37,14 @@ ControlItem counterChoice(char const* name)
     return {NString(title ? *title : std::string(name)), NString(name)};
 }
 
-ExprRef boxOf(char const* head, ExprRef name, std::string const& tag)
+ExprRef boxOf(char const* head, ExprRef name, std::string const& tag, std::string const& file = {})
 {
-    return tag.empty() ? MakeFunctionExpr(head, std::move(name))
-                       : MakeFunctionExpr(head, std::move(name), MakeStringExpr(tag));
+    if (tag.empty())
+        return MakeFunctionExpr(head, std::move(name));
+    ExprRef place = MakeStringExpr(tag);
+    if (!file.empty())
+        place = MakeListExpr(MakeStringExprFromUnicode(FromUTF8(file)), place);
+    return MakeFunctionExpr(head, std::move(name), place);
 }
 
 class CreateCounterBoxDialog final : public NotebookDialog
@@ -54,6 +60,7 @@ private:
             choices.push_back(counterChoice(name));
         item(CreateCounterItem::Counter).setItems(choices);
         item(CreateCounterItem::Counter).setValue(1);
+        other.clear();
         tags.clear();
         updateFunction(true);
         setFocus(&item(CreateCounterItem::Counter));
@@ -61,14 +68,22 @@ private:
     }
     void updateFunction(bool) override
     {
-        if (notebook)
-            tags.showTags(CollectCellTags(*notebook));
+        Notebook* const there = counted();
+        tags.showTags(there ? CollectCellTags(*there) : std::vector<std::string>());
+    }
+    // The notebook whose numbers show; null when there is none of that name.
+    Notebook* counted() const
+    {
+        return notebook && other.isOther() ? FindReferencedNotebook(*notebook, other.name()) : notebook.get();
     }
     bool use(int used, bool isDoubleClick) override
     {
+        other.use(used, notebook.get());
         tags.use(used);
-        if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && notebook)
-            chooseCounterOf(FindTaggedCell(*notebook, tags.tag()));
+        updateFunction(true);
+        Notebook* const there = counted();
+        if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && there)
+            chooseCounterOf(FindTaggedCell(*there, tags.tag()));
         return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
     }
     // The number that people see there.
@@ -99,13 +114,20 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        if (const std::string tag = tags.tag(); !tag.empty() && !FindTaggedCell(changed, tag))
+        Notebook* const there = counted();
+        const std::string tag = tags.tag();
+        if (!there)
+            return refuse(CreateCounterItem::Target, TextResource::unknownNotebookChosen);
+        if ((!tag.empty() || other.isOther()) && !FindTaggedCell(*there, tag))
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
-        return InsertInTextOrFormula(changed, boxOf("CounterBox", name, tags.tag()));
+        return InsertInTextOrFormula(changed, boxOf("CounterBox", name, tag, other.name()));
     }
 
+    NotebookPicker other{*this,
+                         {CreateCounterItem::ThisNotebook, CreateCounterItem::OtherNotebook,
+                          CreateCounterItem::Target, CreateCounterItem::Browse}};
     TagPicker tags{*this,
                    {CreateCounterItem::ValueHere, CreateCounterItem::ValueAtTag, CreateCounterItem::Tag,
                     CreateCounterItem::Tags}};

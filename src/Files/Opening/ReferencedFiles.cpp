@@ -59,6 +59,14 @@ Notebook* unseenNotebook(std::string const& path)
 
 }
 
+Notebook* NotebookInFile(std::string const& path)
+{
+    if (!IsRegularFile(path) || FileTypeFromName(path) != FileFormat::Notebook)
+        return nullptr;
+    Notebook* const open = FindNotebookOfFile(path);
+    return open ? open : unseenNotebook(path);
+}
+
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
 {
     // Others may look beside themselves.
@@ -68,8 +76,5 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
     const std::string path = !IsAbsoluteFileName(name) && IsRegularFile(beside)
                                  ? beside
                                  : FindFileInPaths(name, CellStyleCommand::NotebookPath);
-    if (!IsRegularFile(path) || FileTypeFromName(path) != FileFormat::Notebook)
-        return nullptr;
-    Notebook* const open = FindNotebookOfFile(path);
-    return open ? open : unseenNotebook(path);
+    return NotebookInFile(path);
 }

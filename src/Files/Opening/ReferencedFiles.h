@@ -5,6 +5,7 @@
 
 class Notebook;
 
-// The open one, else one that nobody sees and in which nothing acts. Null when there is no such file, or the
-// notebook that asks may not look there.
+// The open one, else one that nobody sees and in which nothing acts. Null where there is none.
+Notebook* NotebookInFile(std::string const& path);
+// By its name in another notebook, which may not look everywhere.
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name);

@@ -1,0 +1,61 @@
+#include "Dialogs/NotebookPicker.h"
+
+#include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/Notebook.h"
+#include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/Dialogs/NoteDialog.h"
+#include "Resources/Paths.h"
+#include "Resources/TextResources.h"
+
+MacControl& NotebookPicker::item(int number) const
+{
+    return dialog.item(number);
+}
+
+void NotebookPicker::clear()
+{
+    item(items.own).setValue(1);
+    item(items.field).setText({});
+}
+
+void NotebookPicker::choose(NString const& name)
+{
+    item(items.other).setValue(1);
+    item(items.field).setText(name);
+}
+
+void NotebookPicker::use(int used, Notebook const* from)
+{
+    if (used == items.browse && from)
+        browse(*from);
+    else if (used == items.other)
+        dialog.editItem(items.field);
+    else if (used == items.field)
+        item(items.other).setValue(1);
+}
+
+bool NotebookPicker::isOther() const
+{
+    return item(items.other).value() != 0;
+}
+
+std::string NotebookPicker::name() const
+{
+    return isOther() ? item(items.field).text().toUTF8() : std::string();
+}
+
+// A file beside the notebook stays found when both are moved.
+void NotebookPicker::browse(Notebook const& from)
+{
+    const std::string folder = from.filePath.empty() ? std::string() : SplitPath(from.filePath).directory;
+    MacNavDialog dialogForFile{.title = NString(GetTextResourceString(TextResource::chooseFileTitle)),
+                               .folder = folder,
+                               .parent = &dialog};
+    if (!dialogForFile.run())
+        return;
+    std::string path = dialogForFile.paths.front();
+    if (!folder.empty())
+        path = MakeRelativePath(folder + '/', path);
+    choose(NString(FromUTF8(path)));
+}

@@ -1,0 +1,35 @@
+// The part of a dialog that says in which notebook something is: this one, or another: two buttons, a field
+// for the other's name, and a button to look for its file.
+#pragma once
+
+#include <string>
+
+class MacControl;
+class Notebook;
+class NoteDialog;
+class NString;
+
+class NotebookPicker
+{
+public:
+    struct Items
+    {
+        int own, other, field, browse;
+    };
+    NotebookPicker(NoteDialog& dialog, Items const& items) : dialog(dialog), items(items) {}
+
+    void clear();
+    void choose(NString const& name);
+    // Follows what the user has done with one of its items.
+    void use(int item, Notebook const* from);
+    bool isOther() const;
+    // Of the other one, as it is typed.
+    std::string name() const;
+
+private:
+    MacControl& item(int number) const;
+    void browse(Notebook const& from);
+
+    NoteDialog& dialog;
+    const Items items;
+};
