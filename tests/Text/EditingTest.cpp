@@ -9,6 +9,7 @@
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextBrackets.h"
 #include "Text/Editing/TextEdits.h"
+#include "Text/Editing/TextMotion.h"
 #include "Text/Editing/TextPress.h"
 #include "Text/Editing/TextSearch.h"
 #include "Text/Editing/TextUndo.h"
@@ -86,6 +87,29 @@ struct Case
 {
     char const *before, *script, *after;
 };
+
+TEST(TextEditing, AWordIsFoundWithoutTheMarksAroundIt)
+{
+    static constexpr struct
+    {
+        char const *clicked, *word;
+    } cases[] = {{"One, t|wo.", "One, [two]."},
+                 {"One |(two) three", "One [(two)] three"},
+                 {"One (t|wo) three", "One ([two]) three"},
+                 {"One (t|wo three)", "One ([two] three)"},
+                 {"f|(x), then", "[f(x)], then"},
+                 {"l\u2019|on veut", "[l\u2019on] veut"},
+                 {"He said \u201Cn|o\u201D.", "He said \u201C[no]\u201D."},
+                 {"Version 2|.5!", "Version [2.5]!"},
+                 {"One |... two", "One [...] two"},
+                 {"One| two", "One[ ]two"}};
+    for (auto const& [clicked, word] : cases) {
+        Editor editor(clicked);
+        const TextSpan found = WordAround(editor.text, editor.selection.start);
+        editor.selection.setRange(found.start, found.end);
+        EXPECT_EQ(editor.marked(), word) << clicked;
+    }
+}
 
 TEST(TextEditing, CommandsMoveSelectAndDelete)
 {

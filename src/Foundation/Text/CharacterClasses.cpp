@@ -51,7 +51,8 @@ bool IsClosingBracket(Unicode c)
 
 bool IsLineBreakAllowed(Unicode c, Unicode before, Unicode after)
 {
-    if (isUnbreakableLatin(c) || c == 0x2060 || c == 0xF3A2)
+    constexpr Unicode apostrophe = 0x2019; // also a closing quote, which has a blank behind it
+    if (isUnbreakableLatin(c) || c == 0x2060 || c == 0xF3A2 || c == apostrophe)
         return false;
     CharacterFacts const& known = CharacterNames()[c];
     if (known.kind == CharacterFacts::BreakAlwaysFollows)

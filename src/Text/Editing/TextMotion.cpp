@@ -1,6 +1,7 @@
 #include "Text/Editing/TextMotion.h"
 
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Text/TextCharacters.h"
 #include "Text/VXRec.h"
 
@@ -52,6 +53,29 @@ private:
     bool const isForward;
     int place;
 };
+
+// Without the marks and brackets around it, unless they belong to it: "(see", "f(x),".
+TextSpan withoutMarks(std::u16string_view characters, TextSpan word)
+{
+    constexpr std::u16string_view marks = u".,;:!?\"'\u2026\u3001\u3002";
+    const auto isMark = [&](int place) { return marks.find(characters[std::size_t(place)]) != marks.npos; };
+    const auto firstOf = [&](bool (*isBracket)(Unicode), int start) {
+        while (start < word.end && !isBracket(characters[std::size_t(start)]))
+            ++start;
+        return start;
+    };
+    while (word.start < word.end && isMark(word.end - 1))
+        --word.end;
+    while (word.start < word.end && isMark(word.start))
+        ++word.start;
+    if (word.start < word.end && IsOpeningBracket(characters[std::size_t(word.start)]) &&
+        firstOf(IsClosingBracket, word.start) >= word.end - 1)
+        ++word.start;
+    if (word.start < word.end && IsClosingBracket(characters[std::size_t(word.end - 1)]) &&
+        firstOf(IsOpeningBracket, word.start) == word.end)
+        --word.end;
+    return word;
+}
 
 int characterStep(VXRec const& text, int position, bool isForward)
 {
@@ -145,6 +169,9 @@ TextSpan WordAround(VXRec const& text, int character)
     if (forward.isAtWord()) {
         back.passWord();
         forward.passWord();
+        const TextSpan word = withoutMarks(text.text(), {back.position(), forward.position()});
+        if (word.start <= place && place < word.end)
+            return word;
     } else {
         back.passBlanks();
         forward.passBlanks();

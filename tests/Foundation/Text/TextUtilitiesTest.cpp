@@ -84,6 +84,7 @@ TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
     EXPECT_TRUE(IsLineBreakAllowed('-', 'l', 'k'));
     EXPECT_FALSE(IsLineBreakAllowed('-', 'l', '3'));
     EXPECT_FALSE(IsLineBreakAllowed('a', ' ', 0));
+    EXPECT_FALSE(IsLineBreakAllowed(0x2019, 'l', 'o')) << "l\u2019on";
     EXPECT_TRUE(IsLineBreakAllowed(0x2260, 'a', 'b'));
     EXPECT_FALSE(IsLineBreakAllowed(0x2260, 'a', ')'));
     EXPECT_TRUE(IsLineBreakAllowed(0x6F22, 0x6F22, 0x5B57));
