@@ -8,8 +8,10 @@
 #include "Cells/StyleDataContent.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
@@ -35,10 +37,19 @@ public:
             return CombineCellStyles(place, below, cell.ownStyle(), nullptr, StyleCombination::OverlayValues,
                                      place != nullptr);
         };
-        return {together(nullptr), together(&context)};
+        return {together(nullptr), drawnLarger(together(&context))};
     }
 
 private:
+    // Where the window draws everything larger, that counts for what has a size of its own, too.
+    sCellStyle* drawnLarger(sCellStyle* style) const
+    {
+        const double factor = GetNoteFontExactMagnification(style->font);
+        if (factor == 1 || !CellStyleSetsOption(cell.ownStyle(), NMenuCommand::Magnification))
+            return style;
+        return CellStyleWithNoteFont(
+            style, SetNoteFontMagnification(style->font, style->font->magnification * factor));
+    }
     sCellStyle* styleBelow()
     {
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style

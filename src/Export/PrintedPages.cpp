@@ -119,7 +119,7 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(copyOf(n
     sCellStyle const* const style = copy->style();
     areas = textAreasOf(style);
     scale = PrintingScale(style);
-    textSize = {divided(areas.right.width(), scale), divided(areas.right.height(), scale)};
+    textSize = PageTextSize(style);
     display.emplace(*copy, textSize.x);
     headers.emplace(*copy, areas);
     if (!copy->cells.isEmpty() && layOut())

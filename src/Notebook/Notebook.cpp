@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/LegibleText.h"
 #include "Editing/Undo.h"
+#include "Expressions/MakeExpr.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
@@ -46,6 +47,21 @@ bool hasLightPage(sNoteFont const* own)
     TypedColor const& page = own->background;
     return NoteFontHasOption(own, NMenuCommand::Background) && page.isColor() &&
            !IsDarkGround(TypedColorToRGBColor(page));
+}
+
+// The whole size comes about by drawing, and none of it by layout.
+sNoteFont* enlargedByWindow(sNoteFont* font)
+{
+    constexpr NMenuCommand factor = NMenuCommand::ExactMagnification;
+    if (font->exactMagnification == font->magnification)
+        return font;
+    EvaluationContext context;
+    OptionValueRequest request;
+    request.option = factor;
+    NoteFontDescription description = font->description;
+    description.values[std::size_t(FontOptionIndex(factor))] =
+        CreateOptionCache(context, MakeRealExpr(font->magnification).get(), request);
+    return NoteFontFromDescription(description);
 }
 
 // What the user has set for all notebooks of a kernel, laid over the style; null for nothing.
@@ -152,6 +168,9 @@ sCellStyle* Notebook::style()
         char const* const kernel = GetCellStyleString(allOptions, CellStyleCommand::Evaluator);
         if (sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel))
             allOptions = withOwn(ofKernel);
+        // Pages have the same lines at every size: the window draws them larger.
+        if (GetCellStyleBool(allOptions, CellStyleCommand::ShowPageBreaks))
+            allOptions = CellStyleWithNoteFont(allOptions, enlargedByWindow(allOptions->font));
     }
     return allOptions;
 }

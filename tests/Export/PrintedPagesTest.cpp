@@ -1,12 +1,22 @@
 #include "Export/PrintNotebook.h"
+
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/PageGeometry.h"
+#include "Export/Looks.h"
+#include "Expressions/ParseExpr.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/CopyNotebook.h"
+#include "Notebook/StyleCommands.h"
+#include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
 #include <csignal>
 #include <cstdio>
+#include <random>
 #include <sys/resource.h>
 
 namespace {
@@ -101,6 +111,71 @@ TEST(PrintedPages, LeaveTheNotebookAsItIs)
     EXPECT_EQ(notebook->ownStyle(), style);
     EXPECT_EQ(notebook->generation(), generation);
     EXPECT_FALSE(notebook->isModified());
+}
+
+// A heading, texts of all lengths, formulas; some begin a page, some stay whole.
+std::string randomNotes(std::minstd_rand& random)
+{
+    constexpr char const* styles[] = {"Section", "Text", "Text", "Text", "Item", "Unknown", "Input"};
+    constexpr char const* options[] = {"",
+                                       "",
+                                       "",
+                                       "",
+                                       ", PageBreakAbove -> True",
+                                       ", PageBreakWithin -> False",
+                                       ", PageBreakBelow -> False",
+                                       ", Magnification -> 1.3"};
+    std::string cells;
+    for (int i = 0; i < 60; ++i) {
+        std::string words = "Words";
+        for (auto count = random() % 150; count > 0; --count)
+            words += random() % 3 == 0 ? " of many" : random() % 2 == 0 ? " kinds" : " (internationally)";
+        cells += std::string(i > 0 ? "," : "") + "Cell[\"" + words + "\", \"" +
+                 styles[random() % std::size(styles)] + "\"" + options[random() % std::size(options)] + "]";
+    }
+    return cells;
+}
+
+std::vector<std::vector<FixCoord>> breaksOf(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        LayoutCell(cell);
+    const PageBreaks breaks(notebook, *notebook.cells.last());
+    std::vector<std::vector<FixCoord>> places;
+    for (cellRecord const& cell : notebook.cells) {
+        const std::span<FixCoord const> inCell = breaks.in(cell);
+        places.emplace_back(inCell.begin(), inCell.end());
+    }
+    return places;
+}
+
+TEST(PrintedPages, AreThoseThatTheWindowShows)
+{
+    std::minstd_rand random(3);
+    for (char const* const paper : {"{595, 842}", "{420, 595}"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(randomNotes(random));
+        const auto set = [&](NMenuCommand option, std::string const& value) {
+            SetOptionInScope(*notebook, OptionScope::NotebookDefault, option, ParseStringToExpr(value).get());
+        };
+        set(NMenuCommand::PrintingOptions, std::string("{\"PageSize\" -> ") + paper + "}");
+        const int pages = PrintedPages(*notebook, PrintedPart::All).pageCount();
+        const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
+        LookAsOnPaper(*copy);
+        const PaperDisplay onPaper(*copy, PageTextSize(copy->style()).x);
+        const std::vector<std::vector<FixCoord>> expected = breaksOf(*copy);
+
+        set(NMenuCommand::ShowPageBreaks, "True");
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        for (char const* const size : {"{300, 400}", "{1200, 700}"})
+            for (char const* const magnification : {"1", "0.75", "1.25", "3"}) {
+                set(NMenuCommand::WindowSize, size);
+                set(NMenuCommand::Magnification, magnification);
+                window->view().update();
+                EXPECT_EQ(breaksOf(*notebook), expected) << paper << size << magnification;
+                window->view().scrollTo(window->view().lastScrollTop());
+                EXPECT_EQ(window->view().lastPage(), pages) << paper << size << magnification;
+            }
+    }
 }
 
 TEST(PrintedPages, FollowThePageRange)

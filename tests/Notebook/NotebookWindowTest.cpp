@@ -373,6 +373,26 @@ TEST(NotebookWindow, LooksAsItsEnvironmentSays)
     EXPECT_EQ(textColor(), 0) << "pages are shown as they are printed";
 }
 
+TEST(NotebookWindow, EnlargesWhatTheEnvironmentSays)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["Words", "Text"], Cell["Of a style that nobody knows", "Unknown"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const auto sizes = [&] {
+        const auto sizeOf = [&](int cell) {
+            return std::lround(100 * GetNoteFontMagnificationRatio(notebook->cells.at(cell)->style()->font));
+        };
+        return std::pair{sizeOf(0), sizeOf(1)};
+    };
+    for (auto const& [environment, size] : {std::pair{"\"Working\"", 100}, {"\"Presentation\"", 150}}) {
+        setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, environment);
+        setOption(*notebook, NMenuCommand::Magnification, "1");
+        EXPECT_EQ(sizes(), std::pair(long(size), long(size))) << environment;
+        setOption(*notebook, NMenuCommand::Magnification, "2");
+        EXPECT_EQ(sizes(), std::pair(2L * size, 2L * size)) << environment;
+    }
+}
+
 TEST(NotebookWindow, FloatsWhereTheNotebookSaysSo)
 {
     constexpr struct

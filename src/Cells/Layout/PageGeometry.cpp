@@ -80,6 +80,13 @@ NPoint PrintableSize(sCellStyle const* notebookStyle)
             height > least ? BoundedFixCoord(height) : usual.y};
 }
 
+NPoint PageTextSize(sCellStyle const* notebookStyle)
+{
+    const NPoint size = PrintableSize(notebookStyle);
+    const double scale = PrintingScale(notebookStyle);
+    return {BoundedFixCoord(std::int64_t(size.x / scale)), BoundedFixCoord(std::int64_t(size.y / scale))};
+}
+
 double PrintingScale(sCellStyle const* notebookStyle)
 {
     const double scale = GetCellStyleDouble(notebookStyle, CellStyleCommand::PrintingOptionsMagnification);

@@ -15,3 +15,5 @@ NRect GetNotebookPaperRect(sCellStyle const* notebookStyle);
 NPoint PrintableSize(sCellStyle const* notebookStyle);
 // How much larger than its styles say the text comes onto paper.
 double PrintingScale(sCellStyle const* notebookStyle);
+// What text has room for between the margins, before it is printed so much larger.
+NPoint PageTextSize(sCellStyle const* notebookStyle);

@@ -17,6 +17,8 @@ namespace {
 bool hasWindowOfContentWidth(Notebook& notebook)
 {
     constexpr int fit = -32013, all = -32012;
+    if (notebook.display && notebook.display->isPaper())
+        return false;
     const FixCoord width = GetCellStylePoint(notebook.style(), CellStyleCommand::WindowSize).x;
     return width == fit || width == all;
 }

@@ -10,7 +10,7 @@ FixCoord LineSpacingForHeight(sCellStyle const* style, FixCoord height)
     // {factor, points}
     FloatPoint const& spacing = GetCellStyleFloatPoint(style, CellStyleCommand::LineSpacing);
     return PointsToFixCoord((spacing.x - 1) * FixCoordToPoints(height) +
-                            spacing.y * style->font->magnification);
+                            spacing.y * GetNoteFontMagnificationRatio(style->font));
 }
 
 void GetStyleFontAscentDescent(sCellStyle const* style, FixCoord& ascent, FixCoord& descent, FixCoord* extra)

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PicturesAhead.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
@@ -128,8 +129,19 @@ FixCoord NotebookView::lastScrollLeft() const
         GetCellStyleInt(notebook.style(), CellStyleCommand::ScrollingOptionsHorizontalScrollRange);
     const bool followsContent =
         range == OptionCode::AutomaticSize || range == OptionCode::FitSize || range == OptionCode::AllSize;
-    const FixCoord last = followsContent ? notebook.cells.totals().width : range;
+    const FixCoord ofPage = std::max(width() - area().width(), 0);
+    const FixCoord last = followsContent ? notebook.cells.totals().width + ofPage : range;
     return last > FixCoordsPerPoint ? last : 0;
+}
+
+bool NotebookView::isPaper() const
+{
+    return isOn(CellStyleCommand::ShowPageBreaks);
+}
+
+FixCoord NotebookView::width() const
+{
+    return widthToMeasure ? widthToMeasure : isPaper() ? PageTextSize(notebook.style()).x : area().width();
 }
 
 void NotebookView::standAt(std::int64_t top)
@@ -232,8 +244,7 @@ void NotebookView::layOutBefore(cellRecord& last)
 // Pages follow from all heights above.
 void NotebookView::findPages()
 {
-    const bool showsPages = notebook.isOn(CellStyleCommand::ShowPageBreaks);
-    cellRecord* const last = showsPages ? cellAt({0, area().height()}) : nullptr;
+    cellRecord* const last = isPaper() ? cellAt({0, area().height()}) : nullptr;
     if (!last) {
         page = 0;
         pages = {};
@@ -248,7 +259,7 @@ void NotebookView::findPages()
 void NotebookView::update()
 {
     constexpr int mostPasses = 4; // values may take cells away, and bring others
-    if (const FixCoord width = area().width(); std::exchange(laidOutWidth, width) != width)
+    if (const FixCoord now = width(); std::exchange(laidOutWidth, now) != now)
         notebook.raiseGeneration();
     isUpdateDue = false;
     if (std::exchange(drawnGeneration, notebook.generation()) != notebook.generation())
@@ -304,7 +315,7 @@ void NotebookView::scrollTo(std::int64_t top)
 
 void NotebookView::scrollSidewaysTo(FixCoord position)
 {
-    if (laidOutWidth != area().width())
+    if (laidOutWidth != width())
         update(); // how far it goes has changed
     position = std::clamp(FloorToPoint(position), 0, lastScrollLeft());
     if (std::exchange(left, position) == position)

@@ -81,7 +81,8 @@ private:
     void selectionChanged() override;
     void modifiedChanged() override { layoutChanged(); }
     void setDrawingHeld(bool isHeld) override { MacView::setDrawingHeld(isHeld); }
-    FixCoord width() const override { return widthToMeasure ? widthToMeasure : area().width(); }
+    FixCoord width() const override;
+    bool isPaper() const override;
     NRect visibleRect(cellRecord const& cell) const override;
     MacWindow* window() override { return MacView::window(); }
 

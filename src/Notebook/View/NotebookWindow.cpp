@@ -497,7 +497,7 @@ void NotebookWindow::showStatus()
 
 void NotebookWindow::showMagnification()
 {
-    const int percent = int(std::lround(100 * GetNoteFontMagnificationRatio(shown.style()->font)));
+    const int percent = int(std::lround(100 * shown.style()->font->magnification));
     if (magnificationPopUp->chooseValue(percentText(percent)))
         return;
     magnificationPopUp->setItems(magnificationItems(percent));

@@ -1,7 +1,9 @@
 #include "Options/Styles/NotebookStyles.h"
 
 #include "Foundation/InternedStrings.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
@@ -9,6 +11,8 @@
 #include <algorithm>
 
 namespace {
+
+constexpr char const* EveryStyle = nullptr; // among the names of definitions
 
 // A style of its own: the values over another style, and set bits for them alone.
 sCellStyle* standOn(sCellStyle* below, sCellStyle* values)
@@ -38,6 +42,35 @@ sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* 
     return sheet->namedValues(name, request.useEnvironment ? environmentOf(request.place.notebook) : nullptr);
 }
 
+// What a style says of its size is multiplied by the notebook's.
+sCellStyle* SheetStyles::shownValuesOf(NamedStyleRequest const& request, char const* name) const
+{
+    sCellStyle* const values = valuesOf(request, name);
+    if (!values || !CellStyleSetsOption(values, NMenuCommand::Magnification) ||
+        CellStyleOptionValue(values, NMenuCommand::Magnification)->isRelative())
+        return values;
+    sCellStyle const* const notebook = notebooks.notebookStyle(request.place.notebook);
+    const double factor = notebook ? notebook->font->magnification : 1;
+    return factor == 1
+               ? values
+               : CellStyleWithNoteFont(
+                     values, SetNoteFontMagnification(values->font, values->font->magnification * factor));
+}
+
+// The size of all styles is that of their cells. That of the notebook is what the user makes it.
+sCellStyle* SheetStyles::styleOfNotebooks(NamedStyleRequest const& request) const
+{
+    constexpr NMenuCommand size = NMenuCommand::Magnification;
+    sCellStyle* values = valuesOf(request, request.name);
+    if (!values)
+        return GetGlobalCellStyle();
+    sCellStyle const* const ofAll = valuesOf(request, EveryStyle);
+    if (ofAll && CellStyleSetsOption(ofAll, size) &&
+        CellStyleOptionValue(ofAll, size) == CellStyleOptionValue(values, size))
+        values = SetCellStyleFlag(values, size, false);
+    return standOn(GetGlobalCellStyle(), values);
+}
+
 sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
 {
     const std::string_view name = request.name;
@@ -49,10 +82,7 @@ sCellStyle* SheetStyles::specialStyle(NamedStyleRequest const& request) const
         return GetGlobalCellStyle();
     if (name == "NotebookDefault")
         return notebooks.notebookStyle(request.place.notebook);
-    if (name != "Notebook")
-        return nullptr;
-    sCellStyle* const values = valuesOf(request, request.name);
-    return values ? standOn(GetGlobalCellStyle(), values) : GetGlobalCellStyle();
+    return name == "Notebook" ? styleOfNotebooks(request) : nullptr;
 }
 
 sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) const
@@ -61,12 +91,14 @@ sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) con
         return nullptr;
     if (sCellStyle* const special = specialStyle(request))
         return special;
-    sCellStyle* values = valuesOf(request, request.name);
+    sCellStyle* values = shownValuesOf(request, request.name);
+    if (!values && request.withFurtherNames)
+        values = shownValuesOf(request, EveryStyle);
     if (!values)
         return nullptr;
     if (request.withFurtherNames && request.place.cell)
         for (char const* const name : notebooks.furtherStyleNames(request.place.cell))
-            if (sCellStyle* const further = valuesOf(request, name))
+            if (sCellStyle* const further = shownValuesOf(request, name))
                 values =
                     CombineCellStyles(nullptr, values, further, nullptr, StyleCombination::BothValues, false);
     sCellStyle* const notebookStyle =

@@ -33,7 +33,9 @@ public:
 private:
     char const* environmentOf(Notebook* notebook) const;
     sCellStyle* specialStyle(NamedStyleRequest const& request) const;
+    sCellStyle* styleOfNotebooks(NamedStyleRequest const& request) const;
     sCellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
+    sCellStyle* shownValuesOf(NamedStyleRequest const& request, char const* name) const;
 
     StyledNotebooks const& notebooks;
 };
