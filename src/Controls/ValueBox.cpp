@@ -124,7 +124,8 @@ ExprRef ValueBox::value(FormatInfo const& info)
     if (value && isGiven(DisplayFunction)) {
         const ExprRef call = MakeFunctionExpr(ExprRef(option(DisplayFunction).written()), value);
         const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);
-        if (shown && BoxFromBoxExpr(shown.get(), info.targetContext)) // else nobody knows the function
+        const BoxSlot content = BoxFromBoxExpr(shown.get(), info.targetContext);
+        if (content && !content->is(BoxTypeNumber::ErrorBox)) // else nobody knows the function
             value = shown;
     }
     return is(BoxTypeNumber::OptionValueBox) ? value : withoutPoint(std::move(value));

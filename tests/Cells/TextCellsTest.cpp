@@ -150,6 +150,12 @@ TEST(TextCells, CountWithinThemselves)
          "b 1 c 1"},
         {R"~(Cell["One", "Section"], Cell[TextData[{"Section ", CounterBox["Section"]}], "Text"])~",
          "Section 1"},
+        // A function that nobody knows leaves the number.
+        {R"~(Cell["One", "Section"], Cell[TextData[{CounterBox["Section", CounterFunction :> FrontEnd`CapitalRoman],
+             " ", CounterBox["Section", CounterFunction :> FrontEnd`SmallLetter], " ",
+             CounterBox["Section", CounterFunction :> Unknown], " ",
+             CounterBox["Section", CounterFunction :> (Unknown[#] &)]}], "Text"])~",
+         "I a 1 1"},
     };
     for (auto const& [cells, text] : cases) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
