@@ -242,7 +242,7 @@ void RefreshStyleSheetOf(Notebook& notebook)
     sheetFiles().edit(notebook.filePath, [&notebook] {
         std::vector<ExprRef> cells;
         for (cellRecord& cell : notebook.cells)
-            if (cell.type == CellType::StyleData)
+            if (cell.type == CellType::StyleData || !cell.isNative)
                 cells.push_back(ParseStringToExpr(WriteCellText(cell)));
         const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
         return ReadStyleDefinitions(definitions.get());

@@ -1,6 +1,7 @@
 #include "Notebook/StyleDefinitions.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -126,6 +127,23 @@ TEST(StyleDefinitions, FollowTheFileOfTheSheet)
     SetStyleSheetOfNotebook(*next, path);
     EXPECT_EQ(fontSize(*next), 107);
     EXPECT_EQ(fontSize(*user), 107);
+}
+
+TEST(StyleDefinitions, HoldWhileTheyShowAsText)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("House.nb", sheetWithFontSize(41));
+    const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    SetStyleSheetOfNotebook(*user, path);
+
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*sheet, path));
+    CellListEdit(*sheet).showAsText(*sheet->cells.last(), true);
+    EXPECT_EQ(fontSize(*user), 41);
+    ASSERT_TRUE(SaveNotebookToPath(*sheet, path));
+    ForgetStyleSheetEdits(path);
+    EXPECT_EQ(fontSize(*user), 41);
 }
 
 TEST(StyleDefinitions, AreFoundWhenTheirSheetComes)

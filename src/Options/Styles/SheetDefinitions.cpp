@@ -1,5 +1,6 @@
 #include "Options/Styles/SheetDefinitions.h"
 
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
@@ -49,6 +50,9 @@ void readCells(ExprObject const* cells, SheetPlaces places, std::vector<StyleDef
             readCells(data->part(1), places, definitions);
         else if (data->isCallOf("StyleData"))
             definitions.push_back(readDefinition(*cell, *data, places));
+        else if (data->isCallOf("RawData", 1) && data->text(1)) // it shows as its expression
+            readCells(MakeListExpr(ParseStringToExpr(data->text(1), TextEncoding::LinkText)).get(), places,
+                      definitions);
     }
 }
 
