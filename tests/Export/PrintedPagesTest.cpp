@@ -125,8 +125,20 @@ std::string randomNotes(std::minstd_rand& random)
                                        ", PageBreakWithin -> False",
                                        ", PageBreakBelow -> False",
                                        ", Magnification -> 1.3"};
+    constexpr char const* others[] = {
+        R"(Cell[BoxData[FractionBox["1", "n"]], "DisplayFormula"])",
+        R"(Cell[BoxData[GridBox[{{"a", "b"}, {"c", SqrtBox["d"]}, {"e", "f"}}]], "Output"])",
+        R"(Cell[BoxData[GraphicsBox[{DiskBox[{0, 0}]}]], "Output"])",
+        R"(Cell[BoxData[RowBox[{CheckboxBox[True], SliderBox[0.5], ButtonBox["\"Press\""]}]], "Output"])",
+        R"(Cell[BoxData[InputFieldBox["x"]], "Output"])",
+        R"(Cell[TextData[{"With ", Cell[BoxData[SuperscriptBox["x", "2"]]], StyleBox[" large", FontSize -> 30]}], "Text"])",
+        R"(Cell["Framed", "Text", CellFrame -> True, CellDingbat -> "Note"])"};
     std::string cells;
     for (int i = 0; i < 60; ++i) {
+        if (i > 0 && random() % 3 == 0) {
+            cells += std::string(",") + others[random() % std::size(others)];
+            continue;
+        }
         std::string words = "Words";
         for (auto count = random() % 150; count > 0; --count)
             words += random() % 3 == 0 ? " of many" : random() % 2 == 0 ? " kinds" : " (internationally)";

@@ -42,6 +42,12 @@ sCellStyle* SheetStyles::valuesOf(NamedStyleRequest const& request, char const* 
     return sheet->namedValues(name, request.useEnvironment ? environmentOf(request.place.notebook) : nullptr);
 }
 
+double SheetStyles::sizeOf(Notebook* notebook) const
+{
+    sCellStyle const* const style = notebooks.notebookStyle(notebook);
+    return style ? style->font->magnification : 1;
+}
+
 // What a style says of its size is multiplied by the notebook's.
 sCellStyle* SheetStyles::shownValuesOf(NamedStyleRequest const& request, char const* name) const
 {
@@ -49,8 +55,7 @@ sCellStyle* SheetStyles::shownValuesOf(NamedStyleRequest const& request, char co
     if (!values || !CellStyleSetsOption(values, NMenuCommand::Magnification) ||
         CellStyleOptionValue(values, NMenuCommand::Magnification)->isRelative())
         return values;
-    sCellStyle const* const notebook = notebooks.notebookStyle(request.place.notebook);
-    const double factor = notebook ? notebook->font->magnification : 1;
+    const double factor = sizeOf(request.place.notebook);
     return factor == 1
                ? values
                : CellStyleWithNoteFont(
@@ -109,7 +114,10 @@ sCellStyle* SheetStyles::getNamedCellStyle(NamedStyleRequest const& request) con
 std::uint64_t SheetStyles::definitionsFor(Notebook* notebook) const
 {
     StyleSheet* const sheet = notebooks.styleSheet(notebook);
-    return sheet ? sheet->stampFor(environmentOf(notebook)) : 0;
+    if (!sheet)
+        return 0;
+    constexpr int placesOfSize = 20; // in thousandths
+    return sheet->stampFor(environmentOf(notebook)) << placesOfSize | std::uint64_t(1000 * sizeOf(notebook));
 }
 
 namespace {

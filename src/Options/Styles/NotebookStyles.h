@@ -32,6 +32,7 @@ public:
 
 private:
     char const* environmentOf(Notebook* notebook) const;
+    double sizeOf(Notebook* notebook) const;
     sCellStyle* specialStyle(NamedStyleRequest const& request) const;
     sCellStyle* styleOfNotebooks(NamedStyleRequest const& request) const;
     sCellStyle* valuesOf(NamedStyleRequest const& request, char const* name) const;
