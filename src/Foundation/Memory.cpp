@@ -254,6 +254,18 @@ void ReleaseLargeBlock(void* block, [[maybe_unused]] std::size_t size)
     std::free(block);
 }
 
+namespace {
+
+// The C library gives freed memory back to the system from some size on, 128 KB at first, and more once a
+// block of more was freed. Pages that come anew cost more than most work that they are for.
+const bool keepsFreedMemory = [] {
+    constexpr std::size_t firstLimit = 2 * hugePage;
+    ReleaseLargeBlock(AllocateLargeBlock(firstLimit), firstLimit);
+    return true;
+}();
+
+}
+
 #ifndef __SANITIZE_ADDRESS__
 // Texts of whole files and the like, too, come in huge pages: thousands of small ones cost more than what is
 // written into them. The standard operator that deletes them frees such a block.

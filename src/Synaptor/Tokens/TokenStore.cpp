@@ -29,15 +29,47 @@ std::shared_ptr<char> AllocateFreshBytes(std::size_t size)
     return {owner, static_cast<char*>(begin)};
 }
 
+// The first block of a stream that has gone waits for the next one, since most come and go one after the
+// other. What a stream leaves behind would take its place in memory, so that each needed fresh one.
+class SpareBlock
+{
+public:
+    constexpr SpareBlock() = default;
+    ~SpareBlock()
+    {
+        std::free(std::exchange(bytes, nullptr));
+        isOver = true;
+    }
+
+    char* take() { return std::exchange(bytes, nullptr); }
+    void giveBack(char* block)
+    {
+        if (bytes || isOver)
+            std::free(block);
+        else
+            bytes = block;
+    }
+
+private:
+    char* bytes = nullptr;
+    bool isOver = false; // the thread ends
+};
+constinit thread_local SpareBlock spare;
+
 }
 
 std::shared_ptr<char> AllocateTokenBytes(std::size_t size)
 {
     if (size > FreshMemorySize)
         return AllocateFreshBytes(size);
-    char* const bytes = static_cast<char*>(std::malloc(size));
+    const bool isFirst = size == FirstBlockSize;
+    char* bytes = isFirst ? spare.take() : nullptr;
+    if (!bytes)
+        bytes = static_cast<char*>(std::malloc(size));
     if (!bytes)
         throw std::bad_alloc();
+    if (isFirst)
+        return {bytes, [](char* block) { spare.giveBack(block); }};
     return {bytes, std::free};
 }
 
