@@ -11,10 +11,19 @@ namespace {
 class CellCollector final : public OutlineActions
 {
 public:
-    void makeCell(OutlineCell const& cell, SYLink*, int) override { cells.push_back(cell); }
+    struct Cell
+    {
+        long start, length;
+        int height;
+    };
+
+    void makeCell(OutlineCell const& cell, SYLink*, int) override
+    {
+        cells.push_back({cell.position.characters, cell.length.characters, cell.height});
+    }
     void closeGroup(int, std::string_view, SYLink*, int) override {}
 
-    std::vector<OutlineCell> cells;
+    std::vector<Cell> cells;
 };
 
 // Room for a hundred thousand lines, and for sums of such cells.
@@ -31,10 +40,9 @@ CellHeights::CellHeights(std::string_view text, FileCache const& cache)
     if (ParseNotebookOutline(stream.get(), nullptr, nullptr, nullptr, collector) != ParserStatus::Read)
         return;
     cells.reserve(collector.cells.size());
-    for (OutlineCell const& cell : collector.cells)
-        cells.push_back(
-            {{std::uint32_t(cell.position.characters + cache.shift), std::uint32_t(cell.length.characters)},
-             std::clamp(cell.height, 0, GreatestHeight) * FixCoordsPerPoint});
+    for (CellCollector::Cell const& cell : collector.cells)
+        cells.push_back({{std::uint32_t(cell.start + cache.shift), std::uint32_t(cell.length)},
+                         std::clamp(cell.height, 0, GreatestHeight) * FixCoordsPerPoint});
 }
 
 std::optional<FixCoord> CellHeights::next(ScannedRange cell)

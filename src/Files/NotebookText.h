@@ -36,6 +36,8 @@ std::string WholeText(ReferringText const& text);
 class NotebookText
 {
 public:
+    // For about so many characters.
+    void reserve(std::size_t size) { written.characters.reserve(size); }
     void write(std::string_view text) { written.characters += text; }
     // What stands in another text is copied by whoever wants the whole.
     void refer(SharedText text);

@@ -90,6 +90,8 @@ bool hasOutlineOptions(cellRecord const& cell)
 ReferringText NotebookWriter::writeReferring()
 {
     const auto& old = notebook.stored;
+    if (old.text)
+        text.reserve(old.text->text().size());
     if (old.dataEnd > 0) {
         // What people have written before and behind the notebook in its file stays there, if the notebook is
         // found again: without the cache comment only behind comments.

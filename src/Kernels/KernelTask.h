@@ -6,6 +6,7 @@
 #include "Cells/LivePlace.h"
 #include "Editing/Actions/Templates.h"
 #include "Expressions/ExprObject.h"
+#include "Foundation/FEObject.h"
 #include "Kernels/Output/TaskOutput.h"
 #include "Kernels/Queue/EvaluationMarks.h"
 #include "Kernels/Queue/ReplacedStyles.h"
@@ -39,10 +40,10 @@ enum class TaskKind
 using TaskContent =
     std::variant<std::monostate, std::string, BoxSlot, ExprRef, std::function<void(Kernel&, SYLink*)>>;
 
-struct KernelTask
+struct KernelTask final : FEObject
 {
     KernelTask();
-    ~KernelTask();
+    ~KernelTask() override;
     KernelTask(KernelTask const&) = delete;
     KernelTask& operator=(KernelTask const&) = delete;
 

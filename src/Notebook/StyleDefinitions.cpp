@@ -101,8 +101,15 @@ private:
         bool isEdited = false;
     };
 
-    // Null for a file that nobody has taken styles from.
+    // Null for a file that nobody has taken styles from. Every key asks for the same one, and the disk may be
+    // far away.
     File* loadedFrom(std::string const& path) const
+    {
+        if (asked.path != path || asked.fileCount != files.size())
+            asked = {path, files.size(), find(path)};
+        return asked.found;
+    }
+    File* find(std::string const& path) const
     {
         const auto isSame = [&](std::unique_ptr<File> const& file) {
             std::error_code unknown;
@@ -113,6 +120,13 @@ private:
     }
 
     mutable std::vector<std::unique_ptr<File>> files;
+    struct Asked
+    {
+        std::string path;
+        std::size_t fileCount = 0;
+        File* found = nullptr;
+    };
+    mutable Asked asked;
 };
 
 SheetFiles& sheetFiles()

@@ -4,6 +4,7 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -108,12 +109,12 @@ void LineTable::validate(VXRec const& text)
         // The next line stands as close as this one lets it.
     } while (!broken.back().isLast && (old == lines.size() || lines[old].start != place ||
                                        lines[old - 1].below != broken.back().below));
-    replaceLines(first, old, broken);
+    replaceLines(first, old, std::move(broken));
     changedStart = 0;
     changedEnd = -1;
 }
 
-void LineTable::replaceLines(std::size_t first, std::size_t end, std::span<LineRec const> broken)
+void LineTable::replaceLines(std::size_t first, std::size_t end, std::vector<LineRec> broken)
 {
     // Lines before the change that came out as they were need no drawing.
     std::size_t same = 0;
@@ -121,6 +122,7 @@ void LineTable::replaceLines(std::size_t first, std::size_t end, std::span<LineR
            broken[same] == lines[first + same])
         ++same;
     const FixCoord bottom = broken.back().bottom();
+    const FixCoord top = same < broken.size() ? broken[same].top : bottom;
     const FixCoord moved = end < lines.size() ? bottom - lines[end].top : 0;
     const FixCoord oldBottom = lines.empty() ? 0 : lines.back().bottom();
     for (std::size_t i = end; i < lines.size() && moved != 0; ++i)
@@ -129,14 +131,15 @@ void LineTable::replaceLines(std::size_t first, std::size_t end, std::span<LineR
     const auto at = lines.begin() + std::ptrdiff_t(first);
     const std::size_t overwritten = std::min(end - first, broken.size());
     std::copy_n(broken.begin(), overwritten, at);
-    if (overwritten < broken.size())
+    if (lines.empty())
+        lines = std::move(broken);
+    else if (overwritten < broken.size())
         lines.insert(at + std::ptrdiff_t(overwritten), broken.begin() + std::ptrdiff_t(overwritten),
                      broken.end());
     else
         lines.erase(at + std::ptrdiff_t(overwritten), lines.begin() + std::ptrdiff_t(end));
 
     const FixCoord newBottom = lines.back().bottom();
-    const FixCoord top = same < broken.size() ? broken[same].top : bottom;
     if (moved != 0 || newBottom != oldBottom)
         addChangedArea(top, std::max(newBottom, oldBottom));
     else

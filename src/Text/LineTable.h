@@ -27,7 +27,7 @@ private:
     bool isValid() const { return changedStart > changedEnd; }
     void validate(VXRec const& text);
     int firstToBreak(VXRec const& text) const;
-    void replaceLines(std::size_t first, std::size_t end, std::span<LineRec const> broken);
+    void replaceLines(std::size_t first, std::size_t end, std::vector<LineRec> broken);
     void addChangedArea(FixCoord top, FixCoord bottom);
 
     std::vector<LineRec> lines;

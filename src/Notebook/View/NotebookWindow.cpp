@@ -176,7 +176,9 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     magnificationPopUp->setItems(magnificationItems(Magnifications[0]));
 
     docked = FERef<DockedCellsView>::make(this, notebook);
-    cells = FERef<NotebookView>::make(this, contentBounds(), notebook);
+    // At once as wide as it stays, so that what shows is laid out once.
+    const WindowParts parts = ComputeWindowParts(contentBounds(), notebook.style(), {});
+    cells = FERef<NotebookView>::make(this, parts.cells, notebook);
     cells->setDockedView(docked.get());
     ruler = FERef<MacRulerView>::make(this, *cells, notebook);
     cells->setScrollListener([this] { followScrolling(); });
