@@ -38,21 +38,20 @@ std::string drawingCalls(Drawing const& draw)
     return graphics.takeText();
 }
 
-std::string picture(NRect const& page, Drawing const& draw)
+}
+
+std::function<std::string()> DrawPicture(NRect const& page, Drawing const& draw)
 {
     const double scale = pixelsPerPoint(page);
     const auto pixels = [scale](FixCoord length) { return int(std::ceil(FixCoordToPoints(length) * scale)); };
     const FERef<NBitmap> bitmap = NBitmap::create(pixels(page.right), pixels(page.bottom), false);
     if (!bitmap)
-        return {};
+        return nullptr;
     bitmap->pixels->getGWorld()->setScale(scale);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     draw(*graphics);
     graphics->flush();
-    const std::unique_ptr<NData> data = ExportBitmapToData(bitmap.get(), FileFormat::PNG);
-    return data ? std::string(data->text()) : std::string();
-}
-
+    return EncodeImage(*bitmap, FileFormat::PNG);
 }
 
 std::string DrawDocument(ConversionGraphics& graphics, NRect const& page, Drawing const& draw)
@@ -68,8 +67,10 @@ std::string DrawDocument(ConversionGraphics& graphics, NRect const& page, Drawin
 std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
 {
     switch (format) {
-    case FileFormat::PNG:
-        return picture(page, draw);
+    case FileFormat::PNG: {
+        const std::function<std::string()> picture = DrawPicture(page, draw);
+        return picture ? picture() : std::string();
+    }
     case FileFormat::PDF:
         return document<PDFGraphics>(page, draw);
     case FileFormat::SVG:

@@ -13,6 +13,9 @@ class NGraphics;
 // PNG, PDF, SVG, or the drawing calls as a text. The page begins at the origin. Empty when it cannot be
 // drawn.
 std::string DrawPage(FileFormat format, NRect const& page, std::function<void(NGraphics&)> const& draw);
+// A PNG picture, which is drawn at once. What comes back compresses it, on any thread; null when it cannot be
+// drawn.
+std::function<std::string()> DrawPicture(NRect const& page, std::function<void(NGraphics&)> const& draw);
 // What it writes for one page.
 std::string DrawDocument(ConversionGraphics& graphics, NRect const& page,
                          std::function<void(NGraphics&)> const& draw);

@@ -139,11 +139,11 @@ FERef<NBitmap> DrawnCells::bitmap() const
     return bitmap;
 }
 
-std::string DrawCellContent(cellRecord& cell, FileFormat format)
+std::function<std::string()> DrawCellContent(cellRecord& cell)
 {
     const CellSheet sheet(cell);
     if (sheet.contents.isEmpty())
-        return {};
-    return DrawPage(format, atOrigin(sheet.contents),
-                    [&](NGraphics& graphics) { sheet.draw(graphics, sheet.contents); });
+        return nullptr;
+    return DrawPicture(atOrigin(sheet.contents),
+                       [&](NGraphics& graphics) { sheet.draw(graphics, sheet.contents); });
 }

@@ -7,6 +7,7 @@
 #include "Notebook/SheetDisplay.h"
 #include "Resources/FileFormats.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -74,5 +75,6 @@ private:
     bool isFromDarkScreen = false;
 };
 
-// What is in one cell, wherever that stands.
-std::string DrawCellContent(cellRecord& cell, FileFormat format);
+// What is in one cell, wherever that stands, as a PNG picture. What comes back compresses it, on any thread;
+// null when there is nothing to draw.
+std::function<std::string()> DrawCellContent(cellRecord& cell);

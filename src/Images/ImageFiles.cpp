@@ -91,16 +91,22 @@ QImage overWhite(QImage const& image)
     return paper;
 }
 
-bool writeImage(const NBitmap* bitmap, QIODevice& device, FileFormat format)
+// For files, with its density.
+QImage imageOf(NBitmap const& bitmap)
 {
-    const char* const name = nameOf(format);
-    if (!name || !bitmap || !bitmap->pixels)
-        return false;
-    QImage image = bitmap->pixels->image();
-    if (const double scale = bitmap->pixels->getGWorld()->scale(); scale != 1) {
+    QImage image = bitmap.pixels->image();
+    if (const double scale = bitmap.pixels->getGWorld()->scale(); scale != 1) {
         image.setDotsPerMeterX(int(std::lround(scale * PointsPerMeter)));
         image.setDotsPerMeterY(image.dotsPerMeterX());
     }
+    return image;
+}
+
+bool writeImage(QImage const& image, QIODevice& device, FileFormat format)
+{
+    const char* const name = nameOf(format);
+    if (!name || image.isNull())
+        return false;
     const bool losesOpacity = format == FileFormat::JPEG && image.hasAlphaChannel();
     return QImageWriter(&device, name).write(losesOpacity ? overWhite(image) : image);
 }
@@ -156,19 +162,26 @@ FERef<NBitmap> ImportBitmapFromFile(const char* path)
     return bitmapOf(decode(reader));
 }
 
+std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format)
+{
+    return [image = imageOf(bitmap), format] {
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::WriteOnly);
+        return writeImage(image, buffer, format) ? bytes.toStdString() : std::string();
+    };
+}
+
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format)
 {
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::WriteOnly);
-    if (!writeImage(bitmap, buffer, format))
-        return nullptr;
-    return std::make_unique<NData>(bytes.constData(), int(bytes.size()));
+    const std::string bytes = bitmap && bitmap->pixels ? EncodeImage(*bitmap, format)() : std::string();
+    return bytes.empty() ? nullptr : std::make_unique<NData>(bytes);
 }
 
 bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format)
 {
     // What was there stays until the new picture is complete.
     QSaveFile file(QString::fromUtf8(path));
-    return file.open(QIODevice::WriteOnly) && writeImage(bitmap, file, format) && file.commit();
+    return bitmap && bitmap->pixels && file.open(QIODevice::WriteOnly) &&
+           writeImage(imageOf(*bitmap), file, format) && file.commit();
 }

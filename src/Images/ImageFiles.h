@@ -5,6 +5,7 @@
 #include "Resources/FileFormats.h"
 
 #include <functional>
+#include <string>
 #include <string_view>
 
 class NData;
@@ -23,6 +24,8 @@ std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
 FERef<NBitmap> ImportBitmapFromFile(const char* path);
 // As whoever made it says; 1 for those that were made for a screen, and where nobody says it.
 double PixelsPerPoint(NBitmap const& bitmap);
+// Empty when the picture could not be written in this format. What comes back works on any thread.
+std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format);
 // Null when the picture could not be written in this format.
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format);
 bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format);

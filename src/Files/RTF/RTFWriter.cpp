@@ -17,6 +17,7 @@
 #include "Export/DrawnCells.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellList.h"
@@ -74,6 +75,22 @@ std::string escaped(std::string_view name)
     for (const char16_t character : FromUTF8(name))
         if (character != u';')
             appendCharacter(text, character);
+    return text;
+}
+
+std::string hexadecimal(std::string_view bytes)
+{
+    constexpr std::size_t bytesInLine = 64;
+    constexpr char digits[] = "0123456789abcdef";
+    std::string text;
+    text.reserve(2 * bytes.size() + bytes.size() / bytesInLine + 1);
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+        if (i % bytesInLine == 0)
+            text += '\n';
+        const auto byte = std::uint8_t(bytes[i]);
+        text += digits[byte >> 4];
+        text += digits[byte & 15];
+    }
     return text;
 }
 
@@ -139,11 +156,12 @@ public:
                 return {};
             progress.show(++done, cells.size());
         }
-        return header() + body + "}";
+        return header() + bodyWithPictures() + "}";
     }
 
 private:
     std::string header() const;
+    std::string bodyWithPictures() const;
     void writeCell(cellRecord& cell);
     void writeLabelled(cellRecord& cell);
     void writeContent(cellRecord& cell);
@@ -172,6 +190,13 @@ private:
 
     FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
     std::string body;
+    // Which threads compress while the rest is written.
+    struct PictureInBody
+    {
+        std::size_t place;
+        std::shared_future<std::string> digits;
+    };
+    std::vector<PictureInBody> pictures;
     sNoteFont const* around = nullptr; // how text looks in the group that is open
     std::vector<std::string> fonts;    // the kind and the name
     std::vector<Color> colors;
@@ -203,6 +228,18 @@ std::string RTFWriter::header() const
                     : "{\\*" + word("cs", int(i) + 1) + styles[i].words + "\\additive QuorvellineSelection",
             text += escaped(styles[i].name) + ";}";
     return text + "}\n";
+}
+
+std::string RTFWriter::bodyWithPictures() const
+{
+    std::string text;
+    std::size_t done = 0;
+    for (auto const& [place, digits] : pictures) {
+        text.append(body, done, place - done);
+        text += digits.get();
+        done = place;
+    }
+    return text.append(body, done);
 }
 
 std::string RTFWriter::fontWords(sNoteFont const* font, sNoteFont const* named)
@@ -462,9 +499,9 @@ void RTFWriter::writeText(std::u16string_view text)
 
 void RTFWriter::writePicture(cellRecord& cell)
 {
-    constexpr std::size_t bytesInLine = 64;
-    const std::string picture = DrawCellContent(cell, FileFormat::PNG);
-    if (picture.empty())
+    constexpr std::size_t mostInWork = 16; // whose pixels are kept
+    const std::function<std::string()> picture = DrawCellContent(cell);
+    if (!picture)
         return;
     CellMeasures const& measures = cell.measures;
     // Its baseline stands on that of the text.
@@ -474,14 +511,9 @@ void RTFWriter::writePicture(cellRecord& cell)
             word("pich", int(std::lround(FixCoordToPoints(measures.contentHeight)))) +
             word("picwgoal", toTwips(measures.contentWidth)) +
             word("pichgoal", toTwips(measures.contentHeight)) + " ";
-    for (std::size_t i = 0; i < picture.size(); ++i) {
-        constexpr char digits[] = "0123456789abcdef";
-        if (i % bytesInLine == 0)
-            body += '\n';
-        const auto byte = std::uint8_t(picture[i]);
-        body += digits[byte >> 4];
-        body += digits[byte & 15];
-    }
+    pictures.push_back({body.size(), WorkOnThread([picture] { return hexadecimal(picture()); })});
+    if (pictures.size() > mostInWork)
+        pictures[pictures.size() - mostInWork].digits.wait();
     body += "}}";
 }
 
