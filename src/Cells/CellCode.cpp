@@ -25,6 +25,8 @@ namespace {
 // BoxData[…], TextData[…] or a text. A cell that is only stored stays so.
 ExprRef contentOf(cellRecord& cell)
 {
+    if (cell.storedContent)
+        return ParseStringToExpr(cell.storedContent.text(), TextEncoding::Bytes, UnparsedAsNull);
     const std::string_view stored = CopiedCellText(cell, {});
     const ScannedCall call = stored.empty() ? ScannedCall() : ScanCall(stored, 0);
     if (!call.arguments.empty()) {

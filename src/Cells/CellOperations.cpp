@@ -43,6 +43,7 @@ CellHandle DuplicateUnchanged(cellRecord const& original, Notebook& notebook)
     cell->tags = original.tags;
     cell->cellID = original.cellID;
     cell->stored = original.stored;
+    cell->storedContent = original.storedContent;
     cell->measures = original.measures;
     cell->frame = original.frame;
     cell->isHidden = original.isHidden; // until it is grouped at its new place

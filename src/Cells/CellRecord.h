@@ -112,6 +112,13 @@ struct cellRecord : LiveObject
     std::unique_ptr<CellContent> textForm;
     // The cell as it stands in a file, as long as that says all about it.
     StoredRange stored;
+    // Only its content, where the options have changed before anybody has read it.
+    StoredRange storedContent;
+    // What is known of a cell that nobody has read yet; empty for others.
+    std::string_view unreadText() const
+    {
+        return content || textForm ? std::string_view() : (storedContent ? storedContent : stored).text();
+    }
 
     std::u16string label;
     std::vector<std::string> tags;

@@ -14,6 +14,7 @@
 #include "Cells/ModuleVariables.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/ReadCell.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
@@ -27,8 +28,10 @@
 
 void LetGoOfStoredText(cellRecord& cell)
 {
-    if (cell.stored)
-        const CellScope scope(cell); // what it says of the cell is loaded first
+    // What it says of the content is kept, or loaded first.
+    const bool isUnread = cell.stored && !cell.content && !cell.textForm;
+    if (isUnread && !(cell.storedContent = StoredContentOf(cell)))
+        const CellScope scope(cell);
     cell.stored = {};
 }
 

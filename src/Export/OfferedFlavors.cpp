@@ -115,6 +115,9 @@ bool holdsGraphic(cellRecord& cell)
 {
     if (!isReadAsText(cell))
         return true;
+    // Thousands of cells that nobody has read yet need not be read for it.
+    if (const std::string_view text = cell.unreadText(); !text.empty() && text.find("Graphics") == text.npos)
+        return false;
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
     return (root && holdsGraphic(*root)) ||

@@ -152,10 +152,27 @@ void ReportCellSyntaxError(std::string_view text, ParserOffsets const& offsets)
     ReportError(TextResource::syntaxErrorInCell, offsets.line, text.substr(start, mostQuoted));
 }
 
-void LoadStoredCell(cellRecord& cell)
+StoredRange StoredContentOf(cellRecord const& cell)
 {
     const std::string_view text = cell.stored.text();
     const ScannedCall call = ScanCall(text, 0);
+    const bool isWhole = call.isClosed && call.head == "Cell" && !call.arguments.empty();
+    // Programs are written as their cells look.
+    if (!isWhole || cell.notebook().fileKind == Notebook::FileKind::Package)
+        return {};
+    // Other contents have a say in how the cell looks, or keep some of its options.
+    const ScannedRange range = call.arguments[0];
+    const std::string_view content = text.substr(range.start, range.length);
+    if (!content.starts_with('"') && !content.starts_with("TextData[") && !content.starts_with("BoxData["))
+        return {};
+    return {cell.stored.source, cell.stored.start + range.start, range.length};
+}
+
+void LoadStoredCell(cellRecord& cell)
+{
+    const StoredRange contentAlone = std::exchange(cell.storedContent, {});
+    const std::string_view text = (contentAlone ? contentAlone : cell.stored).text();
+    const ScannedCall call = contentAlone ? ScannedCall() : ScanCall(text, 0);
     const bool isCell = call.head == "Cell" && !call.arguments.empty();
     const std::string_view content =
         isCell ? text.substr(call.arguments[0].start, call.arguments[0].length) : text;
@@ -174,7 +191,7 @@ void LoadStoredCell(cellRecord& cell)
         return;
     cell.content = nullptr;
     if (!link) {
-        char const* const file = cell.stored.source->text().data();
+        char const* const file = (contentAlone ? contentAlone : cell.stored).source->text().data();
         offsets.line += std::count(file, content.data(), '\n');
         ReportCellSyntaxError(content, offsets);
     }

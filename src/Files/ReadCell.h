@@ -10,6 +10,8 @@ struct ParserOffsets;
 // the content of one. Null when there is nothing to read.
 CellHandle ReadCellFromExpression(SYLink* link, Notebook& notebook);
 
+// The content alone of a cell that nobody has read; none where it can't stand without the cell around it.
+StoredRange StoredContentOf(cellRecord const& cell);
 // Makes content out of the cell's stored text. One that does not parse shows its text and keeps it.
 void LoadStoredCell(cellRecord& cell);
 // A cell that shows the text itself, which is no expression.

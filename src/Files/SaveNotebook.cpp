@@ -175,9 +175,11 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     const FERef<NotebookFile> file = writeFile(path, writer.writeReferring(), known, {}, place);
     if (!file || !takesOver)
         return bool(file);
-    for (NotebookWriter::CellPlace const& written : writer.places())
+    for (NotebookWriter::CellPlace const& written : writer.places()) {
         written.cell->stored = {file, std::uint32_t(written.start.characters),
                                 std::uint32_t(written.length.characters)};
+        written.cell->storedContent = {};
+    }
     notebook.stored = {file, writer.dataStart(), writer.dataEnd()};
     belongTo(notebook, path);
     return true;

@@ -59,6 +59,24 @@ std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& op
     return call.isClosed && call.end == text.size() ? text : std::string_view();
 }
 
+// Answers the looks that a picture keeps of the cell.
+static std::vector<ExprRef> writeContent(cellRecord& cell, sNoteStreamOrSYLink& target,
+                                         PutFileOptions const& options)
+{
+    if (cell.storedContent && options.copiesStored && target.theStream) {
+        const std::string_view copied = cell.storedContent.text();
+        WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
+        return {};
+    }
+    const CellScope scope(cell);
+    // Graphics in files bring the pictures that they keep.
+    if (target.theStream)
+        SetNoteStreamClientFlag(target.theStream, options.writesFileCache);
+    scope.shown().write(target, options);
+    auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
+    return picture && target.theStream ? picture->keptLooks() : std::vector<ExprRef>();
+}
+
 void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions const& options)
 {
     const std::string_view copied = CopiedCellText(cell, options);
@@ -66,12 +84,10 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
         WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
         return;
     }
-    const CellScope scope(cell);
+    const NoLoopScope walk;
+    const PlaceScope place(cell);
     WriteStringToNoteStream(target.theStream, "Cell[");
-    // Graphics in files bring the pictures that they keep.
-    if (target.theStream)
-        SetNoteStreamClientFlag(target.theStream, options.writesFileCache);
-    scope.shown().write(target, options);
+    const std::vector<ExprRef> looks = writeContent(cell, target, options);
     if (cell.styleName) {
         WriteStringToNoteStream(target.theStream, ", ");
         WriteQuotedStringToNoteStream(target.theStream, cell.styleName, false, false, true);
@@ -81,10 +97,9 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
     writing.maintainDynamicCaches = options.maintainDynamicCaches;
     WriteCellStyleToNoteStream(cell.ownStyle(), {target.theStream, target.theLink}, needComma, writing);
     if (target.theStream) {
-        if (auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown()))
-            for (ExprRef const& rule : picture->keptLooks())
-                WriteStringToNoteStream(target.theStream,
-                                        ",\n" + std::string(ExprToInputText(rule.get())->text()));
+        for (ExprRef const& rule : looks)
+            WriteStringToNoteStream(target.theStream,
+                                    ",\n" + std::string(ExprToInputText(rule.get())->text()));
         WriteCellLabel(cell, target.theStream, needComma);
         WriteCellNames(cell, target.theStream, needComma);
     }
@@ -102,11 +117,12 @@ std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
 void StoreCellText(cellRecord& cell, bool forFileCache)
 {
     PutFileOptions options;
-    options.copiesStored = false;
+    options.copiesStored = bool(cell.storedContent);
     options.writesFileCache = forFileCache;
     std::string text = WriteCellText(cell, options);
     const auto length = std::uint32_t(text.size());
     cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+    cell.storedContent = {};
 }
 
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)

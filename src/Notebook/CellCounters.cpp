@@ -98,8 +98,7 @@ void appendRuns(Changes& changes, cellRecord const& cell, VXRec const& text, int
 // A text in the file is read only when it says that something in it counts.
 void loadWhatCounts(cellRecord& cell)
 {
-    const bool isStoredText = cell.type == CellType::Text && !cell.content && !cell.textForm;
-    if (isStoredText && cell.stored.text().find("InlineCounter") != std::string_view::npos)
+    if (cell.type == CellType::Text && cell.unreadText().find("InlineCounter") != std::string_view::npos)
         const CellScope scope(cell);
 }
 

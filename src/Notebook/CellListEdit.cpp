@@ -56,10 +56,9 @@ private:
 };
 
 // One thing that was changed. To exchange what is there with what was recorded takes it back, and back again.
-class CellStep
+class CellStep : public FEObject
 {
 public:
-    virtual ~CellStep() = default;
     virtual void exchange(CellsUndo& undo) = 0;
     virtual void markStylesInUse() const {}
     // Whether the cells stay as they are.
@@ -189,16 +188,19 @@ public:
             return 0;
         if (waiting->content)
             return waiting->content->dataSize();
-        const bool isInFile = waiting->stored.source.get() == waiting->notebook().stored.text.get();
-        return isInFile ? 0 : waiting->stored.length;
+        StoredRange const& text = waiting->storedContent ? waiting->storedContent : waiting->stored;
+        const bool isInFile = text.source.get() == waiting->notebook().stored.text.get();
+        return isInFile ? 0 : text.length;
     }
     void leaveFile() override
     {
-        if (!waiting || !waiting->stored || waiting->stored.length == waiting->stored.source->text().size())
+        if (!waiting)
             return;
-        std::string text(waiting->stored.text());
-        waiting->stored.source = FERef<StoredText>::make(std::move(text));
-        waiting->stored.start = 0;
+        for (StoredRange* const range : {&waiting->stored, &waiting->storedContent})
+            if (*range && range->length < range->source->text().size()) {
+                range->source = FERef<StoredText>::make(std::string(range->text()));
+                range->start = 0;
+            }
     }
     // What kernels put into a package is no part of it.
     bool isOnlyView() const override

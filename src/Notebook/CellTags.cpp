@@ -22,7 +22,7 @@ bool changeTags(cellRecord& cell, std::vector<std::string> tags)
 // Cells inside a content that nobody has read are looked for only where it names tags.
 std::vector<cellRecord*> inlineCells(cellRecord& cell)
 {
-    const bool mayHaveTags = cell.content || cell.stored.text().find("CellTags") != std::string_view::npos;
+    const bool mayHaveTags = cell.content || cell.unreadText().find("CellTags") != std::string_view::npos;
     if (!mayHaveTags)
         return {};
     const CellScope scope(cell);

@@ -63,7 +63,7 @@ bool mayMatch(cellRecord const& cell, ContentQuery const& query)
         return false;
     if (cell.content || cell.textForm)
         return true;
-    const std::string text = withoutLineBreaks(cell.stored.text());
+    const std::string text = withoutLineBreaks(cell.unreadText());
     const bool areWhole = cell.type == CellType::Text && text.find("Box[") == text.npos;
     return std::ranges::all_of(partsToFind(query, areWhole), [&](std::string const& part) {
         return contains(text, part, query.ignoresCase);

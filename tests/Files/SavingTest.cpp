@@ -2,14 +2,17 @@
 
 #include "Cells/EditCell.h"
 #include "Editing/Undo.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Notebook/CellTags.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -98,6 +101,37 @@ private:
     rlimit before;
 };
 
+}
+
+// Thousands of cells get another look without being read, and are the same cells as if they had been.
+TEST_F(Saving, KeepsContentsThatNobodyHasReadWhenOptionsChange)
+{
+    constexpr char cells[] = R"(
+Cell["Some \"words\"", "Text", CellTags->"a"],
+Cell[BoxData[FractionBox["x", "2"]], "Input", CellLabel->"In[1]:="],
+Cell[TextData[{"inside: ", Cell[BoxData["y"], CellTags->"b"], StyleBox["bold", FontWeight->"Bold"]}], "Text"])";
+    const auto expressions = [](Notebook& notebook) {
+        std::string all;
+        for (cellRecord& cell : notebook.cells)
+            all += ExprToInputText(ParseStringToExpr(WriteCellText(cell)).get())->text();
+        return all;
+    };
+    for (char const* const steps : {R"(!SelectAll !FontSize:30)", R"(!SelectAll !Style:"Section" !Undo)",
+                                    R"(!SelectAll !FontSize:30 !Copy !Paste)"}) {
+        const LiveOwner<Notebook> unread = test::makeNotebook(cells), read = test::makeNotebook(cells);
+        for (cellRecord& cell : read->cells)
+            const CellScope scope(cell);
+        test::runNotebookSteps(*unread, steps);
+        test::runNotebookSteps(*read, steps);
+        EXPECT_FALSE(unread->cells.at(1)->content) << steps;
+        EXPECT_EQ(expressions(*unread), expressions(*read)) << steps;
+        EXPECT_TRUE(FindTaggedCell(*unread, "b")) << steps;
+        ASSERT_TRUE(SaveNotebookToPath(*unread, path));
+        EXPECT_EQ(expressions(*openFile(path)), expressions(*read)) << steps;
+        for (cellRecord& cell : unread->cells)
+            const CellScope scope(cell);
+        EXPECT_EQ(expressions(*unread), expressions(*read)) << steps;
+    }
 }
 
 TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)
