@@ -204,6 +204,31 @@ void addLargeThings(User& user)
     user.add("longest turn: a kernel prints 200,000 lines", [] { command(NMenuCommand::EvaluateNotebook); });
 }
 
+// Of a year's work; what comes first reads no cell that does not show.
+void addManyCells(User& user)
+{
+    const auto cell = [](std::string const& i) {
+        const std::string boxes = "RowBox[{\"f\",\"[\",FractionBox[\"x\",\"" + i + "\"],\"]\"}]";
+        const std::string words = "\"Nobody waits for the words of cell " + i + " to be read.\"";
+        return i.back() % 2 ? "Cell[BoxData[" + boxes + "],\"Input\",CellLabel->\"In[" + i + "]:=\"]"
+                            : "Cell[" + words + ",\"Text\"]";
+    };
+    const std::string path = folder().notebook("year.nb", 30'000, cell);
+    user.add("longest turn: 30,000 cells open", [=] { open(path); });
+    const auto add = [&](char const* what, NMenuCommand number, std::string const& argument = {}) {
+        user.add(what, [=] { command(number, argument); });
+    };
+    add("", NMenuCommand::SelectAll);
+    add("  all are made bold", NMenuCommand::FontWeight, "Bold");
+    add("  that is taken back", NMenuCommand::Undo);
+    add("  they get another style", NMenuCommand::Style, "Subtitle");
+    add("  they are copied", NMenuCommand::Copy);
+    add("  they are pasted", NMenuCommand::Paste);
+    add("  that is taken back", NMenuCommand::Undo);
+    add("  they are saved", NMenuCommand::Save);
+    add("  they are closed", NMenuCommand::Close);
+}
+
 }
 
 int main()
@@ -214,6 +239,7 @@ int main()
     static User user;
     addPhotograph(user);
     addLargeThings(user);
+    addManyCells(user);
     user.add("", [] { fs::remove_all(folder().path); });
     qAddPreRoutine([] {
         QMetaObject::invokeMethod(
