@@ -191,13 +191,18 @@ void addLargeThings(User& user)
                                [](std::string const& i) { return "Cell[\"" + i + "+1\",\"Input\"]"; }));
     });
     user.add("longest turn: 20,000 cells are evaluated", [] { command(NMenuCommand::EvaluateNotebook); });
-    user.add("longest turn: a program of 5,000 wide definitions", [] {
+    // It becomes 380,000 boxes in 40 MB. A virtual machine can need ten times as long to bring these as we to
+    // fill them, so that what is measured is the second time, in memory that is there.
+    const auto openProgram = [] {
         std::string program;
         for (int i = 0; i < 5000; ++i)
             program += "f" + std::to_string(i) +
                        "[x_, y_] := Module[{a = x + 1, b}, b = a^2; If[b > y, \"large\", Sin[b]]]\n\n";
         open(folder().write("program.q", program));
-    });
+    };
+    user.add("", openProgram);
+    user.add("", [] { command(NMenuCommand::Close); });
+    user.add("longest turn: a program of 5,000 wide definitions", openProgram);
     user.add("", [] {
         open(folder().write("print.nb", "Notebook[{Cell[\"Do[Print[i], {i, 200000}]\",\"Input\"]}]"));
     });
