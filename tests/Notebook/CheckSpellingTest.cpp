@@ -40,7 +40,7 @@ TEST(CheckSpelling, GoesFromWordToWord)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["The intgral is fine.", "Text"], Cell[BoxData["intgral"], "Input"],
            Cell[TextData[{"a ", StyleBox["qui", FontWeight->"Bold"], "kk ", Cell["qwrt"], " fox"}], "Text"],
-           Cell["the the ennd", "Text", SpellingOptions->{"AlwaysStop"->{"RepeatedWords"}}])");
+           Cell["the the ennd", "Text"])");
     EXPECT_EQ(foundFromStart(*notebook), "0:intgral 2:quikk 3:the 3:ennd ");
     // Whoever begins in the middle hears of what stands before it, too, and once of each.
     NoteSelectContent(*notebook, *notebook->cells.at(2), 8, 8);

@@ -116,6 +116,8 @@ public:
             if (kind && options.alwaysSkip & bitOf(*kind))
                 return {};
         }
+        if (isRepeated)
+            return Problem::spellingRepeatedWord;
         const std::u16string word = ListedWord(written);
         if (findEntry(lists.incorrect, word) || findEntry(lists.suggestions, word))
             return Problem::spellingIncorrectWord;
