@@ -334,8 +334,37 @@ static bool convertPictures(Notebook& notebook, std::string_view format)
 // The words of a text are no formula, and stay as they are.
 static bool isProse(cellRecord const& cell)
 {
+    if (cell.isInline())
+        return cell.content && !cell.content->boxTree();
     return cell.type == CellType::Text &&
            GetStyleDefaultFormatType(cell.style(), false).kind != FormatKind::BoxForm;
+}
+
+// The cell itself, or what stands between the words of a text: all of it, or what is selected there.
+static void addFormulas(cellRecord& cell, std::vector<LiveRef<cellRecord>>& formulas)
+{
+    if (!isProse(cell)) {
+        formulas.emplace_back(cell);
+        return;
+    }
+    const CellScope scope(cell);
+    NoteSelection const& selection = cell.notebook().selection;
+    const bool isPart =
+        selection.content && selection.theCell == &cell && !selection.content->range().isCaret();
+    for (cellRecord* const inside : scope.shown().inlineCells()) {
+        const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
+        if (!isPart ||
+            (selection.content->range().start <= place.start && place.end <= selection.content->range().end))
+            addFormulas(*inside, formulas);
+    }
+}
+
+// A text that was not looked at yet may hold some.
+static bool mayHaveFormulas(cellRecord const& cell)
+{
+    return !isProse(cell) || !cell.content ||
+           std::ranges::any_of(cell.content->inlineCells(),
+                               [](cellRecord const* inside) { return mayHaveFormulas(*inside); });
 }
 
 bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
@@ -348,15 +377,19 @@ bool ConvertSelectedCells(Notebook& notebook, std::string_view format)
     });
     if (IsPictureFormat(format) || arePictures)
         return convertPictures(notebook, format);
-    bool isAnyConverted = false;
-    std::vector<LiveRef<cellRecord>> cells;
+    std::vector<LiveRef<cellRecord>> formulas;
     for (cellRecord* const cell : selected)
-        cells.emplace_back(*cell);
-    CommandProgress progress(cells.size());
-    for (LiveRef<cellRecord> const& cell : cells) {
+        addFormulas(*cell, formulas);
+    if (formulas.empty()) {
+        ReportError(TextResource::cellCannotDoThat);
+        return false;
+    }
+    bool isAnyConverted = false;
+    CommandProgress progress(formulas.size());
+    for (LiveRef<cellRecord> const& formula : formulas) {
         if (!progress.goesOn())
             break;
-        isAnyConverted |= cell && !isProse(*cell) && GetEvaluationServices().convertCell(*cell, format);
+        isAnyConverted |= formula && GetEvaluationServices().convertCell(*formula, format);
     }
     return isAnyConverted;
 }
@@ -594,8 +627,9 @@ static bool canConvert(CommandCall const& call)
 {
     if (IsPictureFormat(call.record.keyword()))
         return CanMakePicture(call.record.keyword());
-    return call.notebook() && !std::ranges::all_of(SelectedCells(*call.notebook()),
-                                                   [](cellRecord const* cell) { return isProse(*cell); });
+    return call.notebook() &&
+           std::ranges::any_of(SelectedCells(*call.notebook()),
+                               [](cellRecord const* cell) { return mayHaveFormulas(*cell); });
 }
 
 static bool animate(Notebook& notebook)

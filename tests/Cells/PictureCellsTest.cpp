@@ -217,6 +217,20 @@ TEST(PictureCells, BecomeFormulasInTheFormAskedFor)
     EXPECT_EQ(kernel.asked, "TraditionalForm of " + formula + "\n");
 }
 
+TEST(ConvertTo, TakesTheFormulasAmongWordsAndLeavesTheWords)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["Two words", "Section"], Cell[TextData[{"Let ", Cell[BoxData["x"]], " be ", Cell[BoxData["y"]]}], "Text"])");
+    const ConvertingKernel kernel;
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:TraditionalForm");
+    EXPECT_EQ(kernel.asked,
+              "TraditionalForm of Cell[BoxData[\"x\"]]\nTraditionalForm of Cell[BoxData[\"y\"]]\n");
+    kernel.asked.clear();
+    NoteSelectContent(*notebook, *notebook->cells.last(), 5, 10);
+    test::runNotebookSteps(*notebook, "!SelectionConvert:InputForm");
+    EXPECT_EQ(kernel.asked, "InputForm of Cell[BoxData[\"y\"]]\n") << "of a part only what is in it";
+}
+
 TEST(PictureCells, BecomeWhatTheyWereMadeOf)
 {
     const std::string formula = "Cell[BoxData[\n FractionBox[\"a\", \"b\"]], \"Input\"]";

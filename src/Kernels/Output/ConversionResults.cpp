@@ -1,6 +1,8 @@
 #include "Kernels/Output/ConversionResults.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
@@ -58,6 +60,8 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
     cellRecord& cell = *task.place.cell;
     const UndoScope whole(cell.notebook().changes(), task.command);
     const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
+    if (cell.isInline() && !isSelection)
+        task.savedSelection = {.cells = {cell}, .range = {0, CellScope(cell).shown().length()}};
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());
     if (CellHandle converted = convertedCell(cell, content))
