@@ -290,17 +290,30 @@ static bool isSameFile(FileStamp const& a, FileStamp const& b)
     return a.file != 0 && a.file == b.file && a.device == b.device;
 }
 
-// A link leads to the same file. Of open files little is asked, since their folders may not answer any more.
-Notebook* FindNotebookOfFile(std::string const& path)
+static std::vector<LiveRef<Notebook>> notebooksWithFiles()
 {
     std::vector<LiveRef<Notebook>> open;
     for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
         if (Notebook* const notebook = window->notebook();
-            notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook)) {
-            if (notebook->filePath == path)
-                return notebook;
+            notebook && !notebook->filePath.empty() && !IsHelpBrowser(*notebook))
             open.emplace_back(*notebook);
-        }
+    return open;
+}
+
+Notebook* FindNotebookWithPath(std::string const& path)
+{
+    for (LiveRef<Notebook> const& notebook : notebooksWithFiles())
+        if (notebook->filePath == path)
+            return notebook.get();
+    return nullptr;
+}
+
+// A link leads to the same file. Of open files little is asked, since their folders may not answer any more.
+Notebook* FindNotebookOfFile(std::string const& path)
+{
+    if (Notebook* const notebook = FindNotebookWithPath(path))
+        return notebook;
+    const std::vector<LiveRef<Notebook>> open = notebooksWithFiles();
     const std::optional<FileStamp> stamp = stampNow(path);
     for (LiveRef<Notebook> const& notebook : open) {
         NotebookFile const* const file = notebook && stamp ? FileOfNotebook(*notebook) : nullptr;

@@ -24,5 +24,7 @@ bool AsksAboutChanges(Notebook& notebook);
 
 // The one that shows the file; null for none.
 Notebook* FindNotebookOfFile(std::string const& path);
+// Only by the path that it was opened with, without a look at any file.
+Notebook* FindNotebookWithPath(std::string const& path);
 
 void InitFileCommands();

@@ -72,10 +72,12 @@ bool open(std::string const& path)
     return true;
 }
 
+// Asked of each whenever the menu opens, so it asks no file.
 ItemMark markOfPalette(CommandCall const& call)
 {
     char const* const name = call.record.argument ? call.record.argument->text() : nullptr;
-    return name && openPalette(name) ? ItemMark::On : ItemMark::None;
+    const std::string path = name ? FindFileInPaths(name, Path) : std::string();
+    return !path.empty() && FindNotebookWithPath(path) ? ItemMark::On : ItemMark::None;
 }
 
 // By keys there is no other way to close one.
