@@ -193,7 +193,8 @@ struct MacWindow::Toolkit
     std::map<MacView*, NRect> frames;
     std::unique_ptr<WindowChrome> chrome;
 
-    int heightAboveContent() const { return chrome ? chrome->height(widget->width()) : 0; }
+    int heightAboveContent() const { return heightAboveContent(widget->width()); }
+    int heightAboveContent(int width) const { return chrome ? chrome->height(width) : 0; }
 };
 
 MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& bounds)
@@ -417,7 +418,8 @@ void MacWindow::setAlpha(double alpha)
 void MacWindow::place(NRect const& bounds)
 {
     const QScopedValueRollback<bool> sizing(isSizingItself, true);
-    QRect place = ToQRect(bounds).adjusted(0, -toolkit_->heightAboveContent(), 0, 0);
+    QRect place = ToQRect(bounds);
+    place.adjust(0, -toolkit_->heightAboveContent(place.width()), 0, 0);
     // The toolkit hides a window without a size, such as that of a palette that fits around no cells.
     place.setSize(place.size().expandedTo({1, 1}));
     if (!hasAttribute(Resizable))

@@ -60,6 +60,39 @@ TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
     EXPECT_EQ(u"Paste & More", menu->itemText(paste).view());
 }
 
+TEST(MenuTest, HidesNoneInANarrowWindow)
+{
+    const auto window = openWindow();
+    std::vector<FERef<MacMenu>> menus;
+    for (char16_t const* const title : {u"File", u"Edit", u"Format", u"Evaluation", u"Palettes", u"Help"}) {
+        menus.push_back(FERef<MacMenu>::make(title));
+        menus.back()->appendItem(u"Paste", {NMenuCommand::Paste});
+    }
+    window->setMenus(menus);
+    for (const int width : {120, 200, 900, 160}) {
+        const NRect place{1600, 1600, 1600 + width * 16, 1600 + 200 * 16};
+        window->moveTo({place.left, place.top});
+        window->sizeTo(place.width(), place.height());
+        EXPECT_EQ(place, window->globalContentBounds());
+        qsizetype shown = 0;
+        for (QMenuBar* const row : window->toolkitWidget()->findChildren<QMenuBar*>())
+            for (QAction* const action : row->actions())
+                shown += row->isVisible() && row->rect().contains(row->actionGeometry(action));
+        EXPECT_EQ(qsizetype(menus.size()), shown) << width;
+    }
+    // Keys lead from row to row.
+    QTest::keyClick(window->toolkitWidget(), Qt::Key_F10);
+    for (std::size_t i = 0; i < menus.size(); ++i) {
+        ASSERT_EQ(menus[i]->toolkitMenu(), QApplication::activePopupWidget()) << i;
+        if (i + 1 < menus.size())
+            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Right);
+    }
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Left);
+    EXPECT_EQ(menus[menus.size() - 2]->toolkitMenu(), QApplication::activePopupWidget());
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    EXPECT_EQ(nullptr, QApplication::activePopupWidget());
+}
+
 TEST(MenuTest, PopsUpAndAnswersTheItem)
 {
     const auto window = openWindow();

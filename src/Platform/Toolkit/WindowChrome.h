@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-class QMenuBar;
+class MenuRows;
 class QWidget;
 
 class WindowChrome
@@ -36,6 +36,6 @@ private:
 
     QWidget& window_;
     std::vector<FERef<MacMenu>> menus_;
-    QPointer<QMenuBar> menuBar_;
+    QPointer<MenuRows> menuBar_;
     FERef<MacToolbar> toolbar_;
 };
