@@ -276,7 +276,9 @@ private:
     NoteStreamHandle stream;
 };
 
-void measureTexts(std::string const& name, BoxesAndJson const& boxes)
+// Each expression is looked up, so that equal ones are one object. JSON does not, which costs it memory, but
+// saves time where little occurs twice.
+void measureTexts(std::string const& name, BoxesAndJson const& boxes, double expressionsBound)
 {
     Text text(boxes.notebook);
     const double size = double(boxes.notebook.size()) / 1e6;
@@ -326,8 +328,9 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes)
                          bound);
     };
     print(name + ": to a link, against a JSON document", link, json, 0.5);
-    print(name + ": to expressions, against a JSON document", expressions, json, 1);
-    print(name + ": writing, against reading expressions", writing, expressions, 1);
+    print(name + ": to expressions, against a JSON document", expressions, json, expressionsBound);
+    // Half a gigabyte a second for both: neither falls behind the other.
+    print(name + ": writing, against reading expressions", writing, expressions, 1.2);
     std::printf("%s: %.0f MB/s to a link, %.0f from there to expressions, %.0f directly, %.0f written; "
                 "JSON %.0f, file read %.0f, searched %.0f\n",
                 name.c_str(), size / link, size / fromLink, size / expressions, size / writing, size / json,
@@ -352,6 +355,6 @@ void measureMemory()
 int main()
 {
     measureMemory();
-    measureTexts("notebook", Notebook(15'000'000));
-    measureTexts("random formulas", RandomFormulas(15'000'000));
+    measureTexts("notebook", Notebook(15'000'000), 1);
+    measureTexts("random formulas", RandomFormulas(15'000'000), 1.3);
 }

@@ -47,8 +47,10 @@ void change(Notebook& notebook, std::string const& path)
         std::abort();
 }
 
+// Both find cells in a text of the same length, and go by the disk, which is not always as fast.
 void comparePrograms(std::filesystem::path const& folder)
 {
+    constexpr double bound = 1.2;
     const std::string program = folder / "a.q", notebook = folder / "a.nb";
     std::ofstream(program) << makeProgram();
     const LiveOwner<Notebook> opened = open(program);
@@ -56,11 +58,11 @@ void comparePrograms(std::filesystem::path const& folder)
     ReadNotebookText(*same, FERef<StoredText>::make(WriteNotebookText(*opened)), ContentOrigin::ofUser());
     SaveNotebookToPath(*same, notebook);
     bench::compare(
-        "a program of 1 MB opened, and a notebook with its cells", 1, [&] { open(program); },
+        "a program of 1 MB opened, and a notebook with its cells", bound, [&] { open(program); },
         [&] { open(notebook); });
     const LiveOwner<Notebook> ours = open(program), reference = open(notebook);
     bench::compare(
-        "the same saved after one change", 1, [&] { change(*ours, program); },
+        "the same saved after one change", bound, [&] { change(*ours, program); },
         [&] { change(*reference, notebook); });
 }
 

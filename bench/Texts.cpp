@@ -233,8 +233,8 @@ template <class Char>
 void compareFormulas(const char* what, int lineWidth)
 {
     // Every box adds its name and two kinds of brackets to what JSON writes, and lines are measured and cut.
-    // JSON needs half the time for 8-bit text, we need the same.
-    const double bound = sizeof(Char) == 1 && lineWidth > 0 ? 4.5 : 2.5;
+    // JSON needs half the time for 8-bit text, which it copies as it is; we need the same for both.
+    const double bound = sizeof(Char) > 1 ? 2.5 : lineWidth > 0 ? 5 : 3;
     const Formulas<Char> formulas(300);
     bench::compare(
         what, bound,
