@@ -15,6 +15,7 @@
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/EventTracker.h"
@@ -117,6 +118,13 @@ static bool doKeyCommand(Notebook& notebook, MenuCommandRecord const& record)
                                           : DoMenuCommand(notebook.window(), record);
 }
 
+static bool closesDialog(Notebook& notebook, MenuCommandRecord const& record)
+{
+    return record.command == NMenuCommand::ShortNameDelimiter && IsDialogWindow(notebook) &&
+           !notebook.isOn(CellStyleCommand::Editable) &&
+           DoMenuCommand(notebook.window(), {.command = NMenuCommand::Close});
+}
+
 // Some keys do something else in graphics and in fields.
 static KeyContext contextOf(NoteSelection const& selection)
 {
@@ -152,6 +160,6 @@ bool NoteKey(Notebook& notebook, MacEvent const& event)
         return true;
     bool isDone = false;
     for (MenuCommandRecord const& record : commandsOfKey(notebook.selection, event))
-        isDone = (open && doKeyCommand(*open, record)) || isDone;
+        isDone = (open && (closesDialog(*open, record) || doKeyCommand(*open, record))) || isDone;
     return isDone || !open || trackKey(notebook, event, TrackerPhase::After);
 }

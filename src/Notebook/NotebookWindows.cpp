@@ -1,6 +1,8 @@
 #include "Notebook/NotebookWindows.h"
 
+#include "Files/TrustedPlaces.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/WindowParts.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MacWindow.h"
@@ -47,6 +49,13 @@ bool IsPaletteWindow(MacWindow& window)
 {
     Notebook* const notebook = window.notebook();
     return notebook && !notebook->isOn(CellStyleCommand::WindowClickSelect);
+}
+
+bool IsDialogWindow(Notebook& notebook)
+{
+    constexpr int modeless = 3;
+    return notebook.windowFrame() == modeless && MayReachOut(notebook) &&
+           !HasWindowElement(notebook.style(), WindowElement::MenuBar);
 }
 
 void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)

@@ -12,6 +12,8 @@ Notebook* WindowNotebook(MacWindow* window);
 MacWindow* FindWindowByNotebookNumber(int number);
 // A click leaves the document in front that the user works in.
 bool IsPaletteWindow(MacWindow& window);
+// What shows as a dialog can do without menus, and closes with Escape where that types nothing.
+bool IsDialogWindow(Notebook& notebook);
 
 // The words that are fired when notebooks have come or gone, and when another one is in front.
 int* NotebookListTrigger();

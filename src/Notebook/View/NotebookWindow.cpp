@@ -154,19 +154,11 @@ void placeView(MacView& view, NRect const& frame)
 
 }
 
-// What shows as a dialog can do without menus.
-static bool isDialog(Notebook& notebook)
-{
-    constexpr int modeless = 3;
-    return notebook.windowFrame() == modeless && MayReachOut(notebook) &&
-           !HasWindowElement(notebook.style(), WindowElement::MenuBar);
-}
-
 NotebookWindow::NotebookWindow(Notebook& notebook)
     : MacWindow(frameOf(notebook).windowClass, attributesOf(notebook), placeOf(notebook, DefaultPlace)),
       shown(notebook)
 {
-    if (frameOf(notebook).windowClass == WindowClass::Document && !isDialog(notebook))
+    if (frameOf(notebook).windowClass == WindowClass::Document && !IsDialogWindow(notebook))
         setMenus(notebookMenus());
     const auto control = [this](ControlKind kind) { return FERef<MacControl>::make(this, NRect{}, kind); };
     verticalBar = control(ControlKind::VerticalScrollBar);
