@@ -42,6 +42,11 @@ bool explainLastBeep(CommandCall&)
     return true;
 }
 
+bool hasBeeped(CommandCall const&)
+{
+    return !GetPendingError().text.empty();
+}
+
 }
 
 void InitProgramCommands()
@@ -49,7 +54,7 @@ void InitProgramCommands()
     static constexpr CommandHandler Handlers[] = {
         {NMenuCommand::AboutBoxDialog, showAboutBox},
         {NMenuCommand::ToggleDebugFlag, toggleDebugFlag},
-        {NMenuCommand::ExplainBeepDialog, explainLastBeep},
+        {NMenuCommand::ExplainBeepDialog, explainLastBeep, hasBeeped},
         {.commands = NMenuCommand::ToggleTestingFlag, .run = toggleTesting, .mark = markOfTesting},
     };
     AddCommandHandlers(Handlers);

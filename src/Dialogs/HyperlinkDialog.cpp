@@ -143,7 +143,7 @@ private:
     {
         other.clear();
         tags.clear();
-        editItem(Item::Tag);
+        editItem(Item::Target);
         if (const std::optional<PresentLink> link = presentLink(*notebook))
             show(*link->destination);
         showTags();
@@ -156,7 +156,7 @@ private:
         if (tag->isString())
             tags.choose(tag->text());
         if (!file)
-            return;
+            return editItem(Item::Tag);
         other.choose(file->isCallOf("URL", 1) ? ExprToNoteString(file->part(1))
                      : file->isString()       ? ExprToNoteString(file)
                                               : NString(FromUTF8(FileNameExprToPath(file))));

@@ -42,20 +42,21 @@ private:
     {
         kernel = static_cast<InterruptDialog&>(other).kernel;
         kind = static_cast<InterruptDialog&>(other).kind;
-        enableItems();
+        showItems();
+        fitToItems();
     }
     bool initFunction(bool, bool) override
     {
         PutKernelIntoTitle(*this, *kernel);
-        enableItems();
+        showItems();
         return true;
     }
-    void enableItems()
+    void showItems()
     {
         const bool hasLinkChoices = kind == InterruptKind::LinkRead || kind == InterruptKind::LinkWrite;
-        item(Item::EnterInspector).setEnabled(!isBlocked());
+        setItemVisible(Item::EnterInspector, !isBlocked());
         for (const int choice : {Item::RetryLink, Item::AbortLink, Item::CloseLink})
-            item(choice).setEnabled(hasLinkChoices);
+            setItemVisible(choice, hasLinkChoices);
     }
     bool itemsFunction(int chosen, bool) override
     {

@@ -77,6 +77,12 @@ double FEGetSystemCaretTime()
     return QGuiApplication::styleHints()->cursorFlashTime() / 2000.0;
 }
 
+int GrowWithLetters(int length)
+{
+    constexpr double usual = 13; // pixels
+    return qRound(length * qMax(1., QFontInfo(QApplication::font()).pixelSize() / usual));
+}
+
 void FollowDesktopTheme()
 {
     FollowColorScheme();

@@ -21,5 +21,8 @@ double FEGetSystemTooltipDelay();
 // For how long a caret shows, and then does not; 0 when it shall not blink.
 double FEGetSystemCaretTime();
 
+// What was measured for the usual letters, and larger where the user has chosen larger ones.
+int GrowWithLetters(int length);
+
 // Gives the desktop's colours and the screens to the options, now and whenever they change.
 void FollowDesktopTheme();

@@ -1,5 +1,6 @@
 // Scripts of what people do in the whole program.
 #include "Support/ControlUser.h"
+#include "Support/DialogUser.h"
 #include "Support/ForeignNotebook.h"
 #include "Support/MenuUser.h"
 #include "Support/RandomUser.h"
@@ -110,6 +111,15 @@ TEST_P(Menus, DoNoDamageWhateverIsSelected)
 }
 
 INSTANTIATE_TEST_SUITE_P(Desktops, Menus, testing::Values("light", "dark"));
+
+TEST(Dialogs, ShowAllOfThemselvesAndCloseWithEscape)
+{
+    for (char const* const points : {"10", "20"}) {
+        const std::string shown = play(std::string("--dialogs ") + points);
+        EXPECT_EQ(shown.find("wrong:"), shown.npos) << shown;
+        EXPECT_NE(shown.find("dialogs were seen"), shown.npos) << shown;
+    }
+}
 
 namespace {
 
@@ -236,6 +246,21 @@ static int playMenus(bool isDark)
     return test::playSession(session);
 }
 
+static int playDialogs(int points)
+{
+    test::Session session(
+        R"(: Cell["Some words", "Text", CellTags -> "place"], Cell[BoxData["x"], "Input"])");
+    session.continueWith([points, user = test::DialogUser()]() mutable {
+        QFont font = QApplication::font();
+        if (font.pointSize() != points) {
+            font.setPointSize(points);
+            QApplication::setFont(font);
+        }
+        return user();
+    });
+    return test::playSession(session);
+}
+
 int main(int argumentCount, char** arguments)
 {
     const std::string_view mode = argumentCount == 3 ? arguments[1] : "";
@@ -257,6 +282,8 @@ int main(int argumentCount, char** arguments)
         return playWithForeignContent(unsigned(std::atoi(arguments[2])));
     if (mode == "--menus")
         return playMenus(arguments[2] == std::string_view("dark"));
+    if (mode == "--dialogs")
+        return playDialogs(std::atoi(arguments[2]));
     testing::InitGoogleTest(&argumentCount, arguments);
     return RUN_ALL_TESTS();
 }

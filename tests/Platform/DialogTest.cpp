@@ -15,6 +15,7 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
+#include "Support/DialogLook.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>
@@ -22,6 +23,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 
@@ -171,6 +173,80 @@ TEST(DialogTest, EveryItemHasALabelAndALetterOfItsOwn)
         EXPECT_LT(place.height(), 560 * 16);
         dialog->close();
     }
+}
+
+namespace {
+
+// As the program fills them.
+void fill(NoteDialog& dialog)
+{
+    for (DialogItemRow const& row : FindDialogRow(dialog.dialogID())->items) {
+        const bool isEmpty = row.kind == DialogItemKind::Value || !*row.text;
+        if (row.kind == DialogItemKind::Message)
+            dialog.item(row.item).setText(u"What has happened is told in several sentences, none of which is "
+                                          u"short.\nThe second one says what to do about it.");
+        else if (isEmpty && (row.kind == DialogItemKind::Text || row.kind == DialogItemKind::Value))
+            dialog.item(row.item).setText(u"Some words about it");
+        else if (row.kind == DialogItemKind::PopUp || row.kind == DialogItemKind::List)
+            dialog.item(row.item).setItems(std::vector<ControlItem>{
+                {NString(u"One")}, {NString(u"/home/somebody/Documents/Notebooks/A long name for it.nb")}});
+    }
+    if (dialog.dialogID() == DialogID::OptionInspector) // options show as rows or as text
+        dialog.setItemVisible(OptionInspectorItem::Text, false);
+}
+
+// Down the window, and from left to right where things stand side by side.
+std::string leapsOfTab(QWidget& dialog)
+{
+    std::string leaps;
+    QWidget const* before = nullptr;
+    QWidget* const first = dialog.nextInFocusChain();
+    for (QWidget* next = first; next != &dialog; next = next->nextInFocusChain()) {
+        if (!next->isVisibleTo(&dialog) || !(next->focusPolicy() & Qt::TabFocus) || next->focusProxy())
+            continue;
+        const QPoint from = before ? before->mapTo(&dialog, before->rect().bottomRight()) : QPoint();
+        const QPoint to = next->mapTo(&dialog, next->rect().topLeft());
+        if (before &&
+            next->mapTo(&dialog, next->rect().bottomLeft()).y() <
+                before->mapTo(&dialog, before->rect().topLeft()).y() &&
+            to.x() < from.x())
+            leaps += test::nameOf(*next) + " comes late\n";
+        before = next;
+    }
+    return leaps;
+}
+
+}
+
+TEST(DialogTest, ShowsAllOfItHoweverLargeTheLettersAre)
+{
+    test::loadFonts();
+    const QFont usual = QApplication::font();
+    for (const int size : {10, 20}) {
+        QFont font = usual;
+        font.setPointSize(size);
+        QApplication::setFont(font);
+        for (DialogRow const& row : DialogRows) {
+            SCOPED_TRACE(std::string(row.title) + " in letters of " + std::to_string(size) + " points");
+            const auto dialog = FERef<NoteDialog>::make(row.id);
+            fill(*dialog);
+            ASSERT_TRUE(NoteDialog::create(dialog, {}));
+            QWidget& window = *dialog->toolkitWidget();
+            EXPECT_EQ(test::faultsOfLook(window), "");
+            EXPECT_EQ(leapsOfTab(window), "");
+            if (auto* const first = qobject_cast<QPushButton*>(dialog->item(1).controlWidget())) {
+                EXPECT_TRUE(first->isDefault() && first->isVisibleTo(&window)) << "Return presses nothing";
+            }
+            EXPECT_LE(window.width(), 1366);
+            EXPECT_LE(window.height(), 730);
+            // Nobody can make it too small for what it holds.
+            window.resize(window.minimumSize());
+            QCoreApplication::processEvents();
+            EXPECT_EQ(test::faultsOfLook(window), "") << "made small";
+            dialog->close();
+        }
+    }
+    QApplication::setFont(usual);
 }
 
 TEST(DialogTest, ModalOnesReturnTheAnswer)

@@ -33,6 +33,17 @@ public:
         return {};
     }
 
+    // Of long lists that are alike the first ones will do.
+    static std::vector<std::string> items()
+    {
+        std::vector<std::string> paths;
+        for (FERef<MacMenu> const& menu : MenuBarMenus()) {
+            QMenu& top = *menu->toolkitMenu();
+            collect(top, plainTitle(top.title()).toStdString(), paths);
+        }
+        return paths;
+    }
+
 private:
     static constexpr char const* Cells =
         R"(Notebook[{Cell["One", "Section"], Cell["Words of a text.", "Text"],
@@ -95,7 +106,6 @@ private:
                 CloseNotebook(other);
     }
 
-    // Of long lists that are alike the first ones will do.
     static void collect(QMenu& menu, std::string const& path, std::vector<std::string>& paths)
     {
         constexpr int most = 24;
@@ -109,15 +119,6 @@ private:
                 paths.push_back(item);
         }
         Q_EMIT menu.aboutToHide();
-    }
-    static std::vector<std::string> items()
-    {
-        std::vector<std::string> paths;
-        for (FERef<MacMenu> const& menu : MenuBarMenus()) {
-            QMenu& top = *menu->toolkitMenu();
-            collect(top, plainTitle(top.title()).toStdString(), paths);
-        }
-        return paths;
     }
     static QAction* find(std::string const& item)
     {

@@ -61,10 +61,10 @@ private:
     }
     bool itemsFunction(int chosen, bool) override
     {
-        if (chosen != Item::OK && chosen != CancelItem)
+        if (chosen != Item::OK && chosen != Item::Cancel && chosen != CancelItem)
             return false;
         if (!std::exchange(isAnswered, true))
-            answer(chosen == CancelItem);
+            answer(chosen != Item::OK);
         return true;
     }
     void answer(bool isCancelled)

@@ -2,6 +2,7 @@
 
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/DesktopTheme.h"
 
 #include <algorithm>
 
@@ -49,16 +50,17 @@ WindowParts ComputeWindowParts(NRect const& window, sCellStyle const* style, Win
 
     WindowParts parts;
     parts.cells = window;
+    const FixCoord magnificationWidth = GrowWithLetters(MagnificationWidth);
     if (hasStatus || hasPopUp || hasSidewaysBar) {
         NRect bottom = window;
-        bottom.top = parts.cells.bottom =
-            std::max(window.bottom - (hasStatus || hasPopUp ? BottomHeight : BarWidth), window.top);
+        bottom.top = parts.cells.bottom = std::max(
+            window.bottom - (hasStatus || hasPopUp ? GrowWithLetters(BottomHeight) : BarWidth), window.top);
         if (hasStatus)
             parts.status = takeLeft(
-                bottom, hasSidewaysBar ? StatusWidth : bottom.width() - (hasPopUp ? MagnificationWidth : 0));
+                bottom, hasSidewaysBar ? StatusWidth : bottom.width() - (hasPopUp ? magnificationWidth : 0));
         parts.status.left = std::min(parts.status.left + StatusInset, parts.status.right);
         if (hasPopUp)
-            parts.magnification = takeLeft(bottom, MagnificationWidth);
+            parts.magnification = takeLeft(bottom, magnificationWidth);
         if (hasSidewaysBar)
             parts.horizontalBar = bottom;
     }

@@ -1,5 +1,6 @@
 #include "Platform/Controls/ControlBody.h"
 
+#include "Platform/DesktopTheme.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <QButtonGroup>
@@ -77,7 +78,12 @@ public:
 
     QWidget* widget() const override { return field_; }
     NString text() const override { return ToNString(field_->text()); }
-    void setText(std::u16string_view text) override { field_->setText(ToQString(text)); }
+    void setText(std::u16string_view text) override
+    {
+        field_->setText(ToQString(text));
+        if (!field_->hasFocus())
+            field_->home(false); // of what is too long the beginning shows
+    }
     void selectText(int start, int end) override { field_->setSelection(start, end - start); }
     // Offered while somebody types, and with the Down key; any other text will do, too.
     void setItems(std::span<const ControlItem> items) override
@@ -101,17 +107,18 @@ class TextWidget final : public QPlainTextEdit
 public:
     QSize sizeHint() const override
     {
-        constexpr int Width = 420, LeastLines = 3, MostLines = 16;
+        constexpr int LeastLines = 3, MostLines = 16;
+        const int width = GrowWithLetters(420);
         constexpr int MostMeasured = 10'000; // more characters fill all of the lines
         const QFontMetrics metrics = fontMetrics();
         const int margins = 2 * (frameWidth() + int(document()->documentMargin()));
         const QRect text =
-            metrics.boundingRect(QRect(0, 0, Width - margins, QWIDGETSIZE_MAX),
+            metrics.boundingRect(QRect(0, 0, width - margins, QWIDGETSIZE_MAX),
                                  Qt::TextWordWrap | Qt::TextExpandTabs, toPlainText().left(MostMeasured));
         const int line = metrics.lineSpacing();
-        return {Width, qBound(LeastLines * line, text.height() + line / 2, MostLines * line) + margins};
+        return {width, qBound(LeastLines * line, text.height() + line / 2, MostLines * line) + margins};
     }
-    QSize minimumSizeHint() const override { return {120, sizeHint().height()}; }
+    QSize minimumSizeHint() const override { return {GrowWithLetters(120), sizeHint().height()}; }
 };
 
 class TextAreaBody final : public ControlBody
@@ -125,6 +132,7 @@ public:
             area_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
             area_->setFrameShape(QFrame::NoFrame);
             area_->viewport()->setAutoFillBackground(false);
+            area_->document()->setDocumentMargin(0);
         }
         QObject::connect(area_, &QPlainTextEdit::textChanged, &context_, [this] { tell(); });
     }
@@ -168,10 +176,21 @@ private:
     QLabel* const label_;
 };
 
+// A long text may be cut, such as the name of a file; the list shows all of it.
+class PopUpWidget final : public QComboBox
+{
+public:
+    QSize minimumSizeHint() const override
+    {
+        const QSize whole = QComboBox::minimumSizeHint();
+        return {qMin(whole.width(), GrowWithLetters(200)), whole.height()};
+    }
+};
+
 class PopUpBody final : public ControlBody
 {
 public:
-    PopUpBody() : popUp_(new QComboBox)
+    PopUpBody() : popUp_(new PopUpWidget)
     {
         QObject::connect(popUp_, &QComboBox::activated, &context_, [this] { tell(); });
     }
@@ -246,8 +265,8 @@ private:
 class PlaceWidget final : public QWidget
 {
 public:
-    QSize sizeHint() const override { return {600, 340}; }
-    QSize minimumSizeHint() const override { return {120, 80}; }
+    QSize sizeHint() const override { return {GrowWithLetters(600), 340}; }
+    QSize minimumSizeHint() const override { return {GrowWithLetters(120), GrowWithLetters(80)}; }
 };
 
 class PlaceBody final : public ControlBody

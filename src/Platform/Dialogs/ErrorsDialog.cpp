@@ -13,8 +13,9 @@ namespace {
 
 constexpr double Minute = 60;
 
-namespace Item = StartupErrorItem;
-static_assert(int(Item::Message) == int(ErrorsItem::Message) && int(Item::Age) == int(ErrorsItem::Age));
+namespace Item = ErrorsItem; // all four dialogs have these
+static_assert(int(Item::Message) == int(StartupErrorItem::Message) &&
+              int(Item::Message) == int(StartupMessagesItem::Message));
 
 DialogID dialogForReport(bool modal)
 {
@@ -63,14 +64,11 @@ protected:
 
     bool itemsFunction(int item, bool) override
     {
-        const bool isStarting =
-            dialogID() == DialogID::StartupError || dialogID() == DialogID::StartupMessages;
-        if (item == CancelItem || !isStarting)
-            return item == CancelItem || item == ErrorsItem::OK;
-        const auto quit = MacQuorvelline::shared().handlers().quit;
-        if (item == Item::Quit && quit)
+        const bool isQuit = (dialogID() == DialogID::StartupError && item == StartupErrorItem::Quit) ||
+                            (dialogID() == DialogID::StartupMessages && item == StartupMessagesItem::Quit);
+        if (const auto quit = MacQuorvelline::shared().handlers().quit; isQuit && quit)
             quit();
-        return item == Item::Quit || item == Item::Continue;
+        return item != Item::Message && item != Item::Age;
     }
 
 private:

@@ -11,6 +11,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Platform/Commands.h"
+#include "Platform/DesktopTheme.h"
 #include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/EventLoop.h"
 #include "Platform/Exchange/WebBrowser.h"
@@ -199,17 +200,19 @@ void NoteDialog::updateTitle()
 
 void NoteDialog::fitToItems()
 {
-    constexpr int LeastWidth = 280, MostWidth = 640;
+    const int usualWidth = GrowWithLetters(320), mostWidth = GrowWithLetters(640);
     QLayout* const layout = contentView()->widget()->layout();
     if (!layout)
         return;
     layout->activate();
-    QSize size = layout->totalSizeHint();
-    size.setWidth(qBound(LeastWidth, size.width(), qMax(MostWidth, layout->totalMinimumSize().width())));
-    if (layout->hasHeightForWidth())
+    QSize size = layout->totalSizeHint(), least = layout->totalMinimumSize();
+    size.setWidth(qBound(usualWidth, size.width(), qMax(mostWidth, least.width())));
+    if (layout->hasHeightForWidth()) {
         size.setHeight(layout->totalHeightForWidth(size.width()));
+        least = {size.width(), layout->totalMinimumHeightForWidth(size.width())};
+    }
     if (hasAttribute(Resizable))
-        setSizeLimits(ToNPoint(QPoint(LeastWidth, layout->totalMinimumSize().height())),
+        setSizeLimits(ToNPoint(QPoint(least.width(), least.height())),
                       ToNPoint(QPoint(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX) / FixCoordsPerPoint));
     sizeTo(size.width() * FixCoordsPerPoint, size.height() * FixCoordsPerPoint);
 }

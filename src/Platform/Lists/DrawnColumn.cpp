@@ -1,5 +1,6 @@
 #include "Platform/Lists/DrawnColumn.h"
 
+#include "Platform/DesktopTheme.h"
 #include "Platform/Toolkit/ProgramPainting.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -33,7 +34,8 @@ void DrawnColumn::paint(QPainter* painter, QStyleOptionViewItem const& option, Q
 QSize DrawnColumn::sizeHint(QStyleOptionViewItem const& option, QModelIndex const& index) const
 {
     const QSize usual = QStyledItemDelegate::sizeHint(option, index);
-    return {qMax(usual.width(), column_.width), qMax(usual.height(), column_.rowHeight)};
+    return {qMax(usual.width(), GrowWithLetters(column_.width)),
+            qMax(usual.height(), GrowWithLetters(column_.rowHeight))};
 }
 
 bool DrawnColumn::editorEvent(QEvent* event, QAbstractItemModel* model, QStyleOptionViewItem const&,

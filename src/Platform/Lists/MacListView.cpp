@@ -1,5 +1,6 @@
 #include "Platform/Lists/MacListView.h"
 
+#include "Platform/DesktopTheme.h"
 #include "Platform/Lists/DrawnColumn.h"
 #include "Platform/Lists/NListModel.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
@@ -16,22 +17,6 @@
 #include <QTreeView>
 
 namespace {
-
-// Styles draw boxes a little darker than windows, which doesn't show on dark rows.
-class MarkColumn final : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-private:
-    void initStyleOption(QStyleOptionViewItem* option, QModelIndex const& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        const QColor ground = option->palette.color(QPalette::Window);
-        if (ground.lightness() < 128)
-            option->palette.setColor(QPalette::Window, ground.lighter(280));
-    }
-};
 
 // Keys are for the whole row, whichever of its columns was clicked last.
 class Tree final : public QTreeView
@@ -280,13 +265,11 @@ MacListView::MacListView(MacWindow* window, NRect const& frame, std::vector<List
     setColumns(std::move(columns));
     for (std::size_t i = 0; i < shown.size(); ++i) {
         if (shown[i].width)
-            tree.setColumnWidth(int(i), shown[i].width);
+            tree.setColumnWidth(int(i), GrowWithLetters(shown[i].width));
         if (shown[i].isStretched) {
             tree.header()->setStretchLastSection(false);
             tree.header()->setSectionResizeMode(int(i), QHeaderView::Stretch);
         }
-        if (shown[i].isCheckBox)
-            tree.setItemDelegateForColumn(int(i), new MarkColumn(&tree));
         if (shown[i].isDrawn)
             tree.setItemDelegateForColumn(int(i), new DrawnColumn(&tree, shown[i]));
     }

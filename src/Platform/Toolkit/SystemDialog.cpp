@@ -18,6 +18,8 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
     const ModalScope modal;
     // No widget of the program becomes the dialog's parent: it would take the dialog along when it closes.
     dialog.winId();
+    if (dialog.windowTitle().isEmpty()) // a question; lists of windows would say that it has no name
+        dialog.windowHandle()->setTitle(QCoreApplication::applicationName());
     const bool isShown = parent && parent->isVisible();
     if (isShown && !parent->isActive())
         parent->select();
