@@ -104,6 +104,7 @@ bool readSettings()
     CommandLineChoices const& choices = GetCommandLineChoices();
     if (!InitStartupDirectories({choices.topDirectory, choices.preferencesDirectory}))
         return false;
+    MacQuorvelline::setIcon(GetStartupDirectories().top + "/SystemFiles/FrontEnd/Icon.png");
     std::error_code unreachable; // then the program stays where it was started
     std::filesystem::current_path(GetStartupDirectories().home, unreachable);
     InitCellStyles();
@@ -166,6 +167,7 @@ void reportSettings()
     if (std::string const& path = UnwritableSettings(); !path.empty())
         ReportError(TextResource::preferencesNotSaved, path);
     ReportDamagedInitFiles();
+    FlushErrorDialog(false);
 }
 
 void recoverNotebooks()

@@ -7,6 +7,7 @@
 #include "Images/MacBitmap.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/DesktopStyle.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ReadableView.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
@@ -17,6 +18,7 @@
 #include <clocale>
 #include <QApplication>
 #include <QFileOpenEvent>
+#include <QIcon>
 #include <QImageReader>
 #include <QSessionManager>
 #include <QThread>
@@ -164,8 +166,10 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     if (toolkit_)
         return;
     QCoreApplication::setApplicationName(QStringLiteral("Quorvelline"));
+    QGuiApplication::setDesktopFileName(QStringLiteral("org.quorvelline.FrontEnd"));
     printMessage = qInstallMessageHandler(followMessage);
     toolkit_ = std::make_unique<Toolkit>(argumentCount, arguments);
+    UseDesktopStyle();
     // The toolkit has set the user's locale; the program's numbers have points.
     std::setlocale(LC_NUMERIC, "C");
     QApplication::setQuitOnLastWindowClosed(false);
@@ -176,6 +180,11 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
     ServeScreenReaders();
     StartToolkitLoop();
+}
+
+void MacQuorvelline::setIcon(std::string const& path)
+{
+    QGuiApplication::setWindowIcon(QIcon(QString::fromStdString(path)));
 }
 
 bool MacQuorvelline::areKeysHeld(std::uint16_t modifiers) const
