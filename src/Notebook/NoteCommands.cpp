@@ -18,6 +18,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventTracker.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
@@ -118,10 +119,14 @@ static bool doKeyCommand(Notebook& notebook, MenuCommandRecord const& record)
                                           : DoMenuCommand(notebook.window(), record);
 }
 
+// Escape puts away what the program tells beside the notebook, and also does what it is for there.
 static bool closesDialog(Notebook& notebook, MenuCommandRecord const& record)
 {
-    return record.command == NMenuCommand::ShortNameDelimiter && IsDialogWindow(notebook) &&
-           !notebook.isOn(CellStyleCommand::Editable) &&
+    if (record.command != NMenuCommand::ShortNameDelimiter)
+        return false;
+    if (NoteDialog* const messages = FindDialogWindow(DialogID::Errors))
+        messages->close();
+    return IsDialogWindow(notebook) && !notebook.isOn(CellStyleCommand::Editable) &&
            DoMenuCommand(notebook.window(), {.command = NMenuCommand::Close});
 }
 

@@ -72,6 +72,7 @@ public:
     WindowWidget(MacWindow& window, Qt::WindowFlags flags) : QWidget(nullptr, flags), window_(&window) {}
 
     void detach() { window_ = nullptr; }
+    void beginSettling() { shown_.start(); }
 
 protected:
     void closeEvent(QCloseEvent* event) override
@@ -98,7 +99,7 @@ protected:
                 widget->takeSize();
         });
     }
-    void showEvent(QShowEvent*) override { shown_.start(); }
+    void showEvent(QShowEvent*) override { beginSettling(); }
     // What no view deals with.
     bool event(QEvent* event) override
     {
@@ -129,7 +130,7 @@ private:
         passBounds(true);
     }
 
-    // Before a window shows, and for a moment afterwards, the desktop looks for a place for it.
+    // Before a window shows, and for a moment after the program has placed it, the desktop looks for a place.
     bool isSettled() const
     {
         constexpr int moment = 1000;
@@ -168,7 +169,7 @@ private:
 
     MacWindow* window_;
     NRect bounds_;
-    QElapsedTimer shown_; // since when
+    QElapsedTimer shown_; // where it is, since when
 };
 
 }
@@ -425,6 +426,8 @@ void MacWindow::place(NRect const& bounds)
     if (!hasAttribute(Resizable))
         toolkit_->widget->setFixedSize(place.size());
     toolkit_->widget->setGeometry(place);
+    if (toolkit_->widget->isVisible())
+        toolkit_->widget->beginSettling();
     layOutViews();
 }
 

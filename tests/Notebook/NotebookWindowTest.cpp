@@ -7,6 +7,8 @@
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
@@ -18,6 +20,8 @@
 #include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Dialogs/ErrorsDialog.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
@@ -84,6 +88,22 @@ TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)
 
     setOption(*notebook, NMenuCommand::ScrollingOptionsVerticalScrollRange, "Fit");
     EXPECT_EQ(view.scrollTop(), notebook->cells.totals().height - view.bounds().height());
+}
+
+TEST(NotebookWindow, PutsMessagesAwayWithEscape)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(2));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    MarkStartupComplete();
+    ReportError(kUntranslatedMessage, "Something is wrong");
+    ErrorsDialogRun(false);
+    ASSERT_TRUE(FindDialogWindow(DialogID::Errors));
+    MacEvent letter = KeyPress("a"), escape = KeyPress("Escape");
+    window->view().handleEvent(letter);
+    EXPECT_TRUE(FindDialogWindow(DialogID::Errors));
+    window->view().handleEvent(escape);
+    EXPECT_FALSE(FindDialogWindow(DialogID::Errors));
+    ClearErrorDialogState();
 }
 
 TEST(NotebookWindow, ScrollsSidewaysOnlyToWhatIsWider)
