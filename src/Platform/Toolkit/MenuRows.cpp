@@ -175,7 +175,16 @@ std::vector<std::vector<QMenu*>> MenuRows::divide(int width) const
 
 int MenuRows::heightForWidth(int width) const
 {
-    return int(divide(width).size()) * rows_.front()->heightForWidth(width);
+    if (std::exchange(measuredWidth_, width) != width)
+        measuredHeight_ = int(divide(width).size()) * rows_.front()->heightForWidth(width);
+    return measuredHeight_;
+}
+
+// With other letters all have another size.
+void MenuRows::changeEvent(QEvent* event)
+{
+    measuredWidth_ = -1;
+    QWidget::changeEvent(event);
 }
 
 void MenuRows::resizeEvent(QResizeEvent*)

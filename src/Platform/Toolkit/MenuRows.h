@@ -24,6 +24,7 @@ public:
 protected:
     void leaveEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
 
 private:
     class Row;
@@ -40,4 +41,6 @@ private:
     std::vector<Row*> rows_; // never none
     QPointer<QWidget> edge_; // the window's, which may go first
     bool isBehind_ = false;
+    // Asked for with each look at the content's place.
+    mutable int measuredWidth_ = -1, measuredHeight_ = 0;
 };
