@@ -257,5 +257,5 @@ int main()
     });
     std::string top = test::programPath(), option = "-topDirectory", name = "quorvelline";
     char* arguments[] = {name.data(), option.data(), top.data(), nullptr};
-    return RunProgram(3, arguments);
+    EndProcess(RunProgram(3, arguments));
 }

@@ -20,6 +20,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/System/Processes.h"
 #include "Foundation/System/Signals.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KeptExpressions.h"
@@ -193,12 +194,7 @@ void planLaterSteps()
         AddPendingTask({.name = step->name, .nextStep = [run = step->run] { return run(), true; }});
 }
 
-// The toolkit would wait for a sound server that does not answer. All is saved.
-[[noreturn]] void endAtOnce(int status)
-{
-    std::fflush(nullptr);
-    _exit(status);
-}
+bool isSoundOver = true;
 
 constexpr IdleTask IdleTasks[] = {
     {HandleQuitRequest},
@@ -260,7 +256,15 @@ int RunProgram(int argumentCount, char** arguments)
     SYEndPrograms(ExprLinkEnvironment());
     FEEndCommands();
     ControllerSet::close();
-    if (!EndSound())
-        endAtOnce(status);
+    isSoundOver = EndSound();
     return status;
+}
+
+void EndProcess(int status)
+{
+    std::fflush(nullptr);
+    // The toolkit would wait for a sound server that does not answer, and threads would lose what they use.
+    if (!isSoundOver || RunningThread::count() > 0)
+        _exit(status);
+    std::exit(status);
 }

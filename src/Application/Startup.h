@@ -3,3 +3,5 @@
 
 // Answers the status with which the process ends.
 int RunProgram(int argumentCount, char** arguments);
+// Afterwards, when all is saved.
+[[noreturn]] void EndProcess(int status);

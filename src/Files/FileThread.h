@@ -8,11 +8,12 @@
 // The thread then ends whenever it can. So the call holds all that it uses, and nothing of the main thread.
 #pragma once
 
+#include "Foundation/System/Threads.h"
+
 #include <chrono>
 #include <functional>
 #include <future>
 #include <optional>
-#include <thread>
 
 enum class TextResource : int;
 
@@ -24,7 +25,7 @@ auto CallOnFileThread(TextResource progress, Call call) -> std::optional<decltyp
 {
     std::packaged_task<decltype(call())()> task(std::move(call));
     auto answer = task.get_future();
-    std::thread(std::move(task)).detach();
+    StartThread(std::move(task));
     const auto hasEnded = [&] {
         return answer.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
     };

@@ -3,5 +3,5 @@
 
 int main(int argumentCount, char** arguments)
 {
-    return RunProgram(argumentCount, arguments);
+    EndProcess(RunProgram(argumentCount, arguments));
 }

@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <atomic>
 #include <optional>
-#include <thread>
 
 namespace {
 
@@ -115,5 +114,5 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
                 showChange(*open);
         });
     };
-    std::thread(look).detach();
+    StartThread(look);
 }

@@ -1,6 +1,7 @@
 #include "Files/Opening/KeptFiles.h"
 
 #include "Files/FileText.h"
+#include "Foundation/System/Threads.h"
 
 #include <array>
 #include <charconv>
@@ -10,7 +11,6 @@
 #include <map>
 #include <mutex>
 #include <set>
-#include <thread>
 
 namespace {
 
@@ -142,7 +142,7 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
         const std::lock_guard lock(access);
         waiting[notebook] = std::move(job);
         if (!std::exchange(isRunning, true))
-            std::thread([self = shared_from_this()] { self->run(); }).detach();
+            StartThread([self = shared_from_this()] { self->run(); });
     }
     bool finish(double seconds)
     {

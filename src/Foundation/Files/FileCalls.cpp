@@ -1,5 +1,7 @@
 #include "Foundation/Files/FileCalls.h"
 
+#include "Foundation/System/Threads.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -7,7 +9,6 @@
 #include <filesystem>
 #include <sys/stat.h>
 #include <sys/xattr.h>
-#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -164,7 +165,7 @@ public:
         constexpr off_t largeSize = 1 << 20;
         struct stat status;
         if (descriptor >= 0 && fstat(descriptor, &status) == 0 && status.st_size >= largeSize)
-            std::thread([file = descriptor] { close(file); }).detach();
+            StartThread([file = descriptor] { close(file); });
         else if (descriptor >= 0)
             close(descriptor);
     }

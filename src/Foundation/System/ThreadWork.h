@@ -5,11 +5,12 @@
 // The call holds all that it uses, and nothing of the main thread.
 #pragma once
 
+#include "Foundation/System/Threads.h"
+
 #include <chrono>
 #include <future>
 #include <semaphore>
 #include <system_error>
-#include <thread>
 
 // As many at a time as leave the main thread its own processor.
 class ThreadTurn
@@ -32,7 +33,7 @@ auto WorkOnThread(Call call) -> std::shared_future<decltype(call())>
         return call();
     });
     try {
-        std::thread([task] { (*task)(); }).detach();
+        StartThread([task] { (*task)(); });
     } catch (std::system_error const&) {
         (*task)(); // no more threads to have
     }

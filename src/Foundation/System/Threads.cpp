@@ -5,7 +5,10 @@
 #include "Foundation/System/ThreadWork.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
+
+static std::atomic<int> runningThreads = 0;
 
 void CallOnMainThread(std::function<void()> function)
 {
@@ -13,6 +16,21 @@ void CallOnMainThread(std::function<void()> function)
         loop->call(std::move(function));
     else
         PrintAssertionFailure("GetMainLoop()");
+}
+
+RunningThread::RunningThread()
+{
+    ++runningThreads;
+}
+
+RunningThread::~RunningThread()
+{
+    --runningThreads;
+}
+
+int RunningThread::count()
+{
+    return runningThreads;
 }
 
 void NCondition::notify()

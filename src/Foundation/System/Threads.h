@@ -1,13 +1,32 @@
-// For the little that leaves the main thread. Locks, counters and the threads themselves are the standard
-// library's.
+// For the little that leaves the main thread. Locks and counters are the standard library's.
 #pragma once
 
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <thread>
+#include <utility>
 
 // Has the main thread call the function, and returns at once. From any thread.
 void CallOnMainThread(std::function<void()> function);
+
+// One of the threads that nobody waits for. While there are any, nothing that they may use is taken down: the
+// process then ends at once.
+class RunningThread
+{
+public:
+    RunningThread();
+    RunningThread(RunningThread&&) noexcept : RunningThread() {}
+    ~RunningThread();
+
+    static int count();
+};
+
+template <class Work>
+void StartThread(Work work)
+{
+    std::thread([work = std::move(work), running = RunningThread()]() mutable { work(); }).detach();
+}
 
 // Counts notifications: each wait takes one, also one given before anybody waited.
 class NCondition

@@ -25,7 +25,6 @@
 #include <fstream>
 #include <iterator>
 #include <map>
-#include <thread>
 
 namespace {
 
@@ -156,7 +155,7 @@ void answerFromWeb(PacketCall& call, WebRequest const& request, AnswerOfPage ans
     call.answersLater = true;
     const PacketOrigin origin = call;
     const std::stop_token ended = call.task ? call.task->end.get_token() : std::stop_token();
-    std::thread([=] {
+    StartThread([=] {
         const WebAnswer answer = FetchWebPage(request, ended);
         if (ended.stop_requested())
             return;
@@ -168,7 +167,7 @@ void answerFromWeb(PacketCall& call, WebRequest const& request, AnswerOfPage ans
                 answer.askingSite.empty() ? answer.page : FetchURLToData(request);
             AnswerLater(origin, page ? answerOf(request.url, *page) : ExprRef(Symbol::Failed));
         });
-    }).detach();
+    });
 }
 
 // A request whose URL is none names a file.
