@@ -11,7 +11,6 @@
 
 TEST(Packets, AreServedOrHaveAnAnswer)
 {
-    test::loadDocuments();
     InitEvaluation();
     InitMenus();
     InitDialogCommands();

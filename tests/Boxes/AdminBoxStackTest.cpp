@@ -16,13 +16,7 @@ std::string around(char const* box)
     return test::expressionText(*other);
 }
 
-class AdminBoxStackTest : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(AdminBoxStackTest, JoinsWhatItHolds)
+TEST(AdminBoxStackTest, JoinsWhatItHolds)
 {
     EXPECT_EQ(around(R"("x")"), R"("y")");
     EXPECT_EQ(around(R"(StyleBox[AdjustmentBox[StyleBox["x", FontSize->9], BoxBaselineShift->1],
@@ -31,7 +25,7 @@ TEST_F(AdminBoxStackTest, JoinsWhatItHolds)
 }
 
 // The name would override the options around it.
-TEST_F(AdminBoxStackTest, KeepsStylesThatDoNotJoin)
+TEST(AdminBoxStackTest, KeepsStylesThatDoNotJoin)
 {
     constexpr char both[] = R"(StyleBox[StyleBox["y", "Title"], FontSize->8])";
     EXPECT_EQ(around(both), both);

@@ -14,13 +14,7 @@ std::string converted(char16_t const* box, BoxContext from, BoxContext to)
     return test::expressionText(*BoxConvertToContext(ParseBoxText(box, from), to));
 }
 
-class BoxContextsTest : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(BoxContextsTest, LeadsFromOneToAnother)
+TEST(BoxContextsTest, LeadsFromOneToAnother)
 {
     using enum BoxContext;
     EXPECT_EQ(converted(u"\"x\"", Typeset, Typeset), "\"x\"");
@@ -31,7 +25,7 @@ TEST_F(BoxContextsTest, LeadsFromOneToAnother)
               "InsetBox[Graphics3DBox[Point3DBox[{0, 0, 0}]]]");
 }
 
-TEST_F(BoxContextsTest, TakesDirectivesAlong)
+TEST(BoxContextsTest, TakesDirectivesAlong)
 {
     BoxSlot point = ParseBoxText(u"PointBox[{0, 0}]", BoxContext::Graphics2D);
     sCellStyle* const plain = CellStyleWithoutValues(GetBaseCellStyle());

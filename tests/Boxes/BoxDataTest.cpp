@@ -13,13 +13,7 @@
 
 namespace {
 
-class BoxDataTest : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(BoxDataTest, WritesWhatItRead)
+TEST(BoxDataTest, WritesWhatItRead)
 {
     constexpr char const* cases[] = {
         R"(BoxData[""])",
@@ -40,7 +34,7 @@ TEST_F(BoxDataTest, WritesWhatItRead)
 }
 
 // As it is typed, what the kernel gets, and how it is stored.
-TEST_F(BoxDataTest, DividesStatements)
+TEST(BoxDataTest, DividesStatements)
 {
     constexpr struct
     {
@@ -70,7 +64,7 @@ TEST_F(BoxDataTest, DividesStatements)
     }
 }
 
-TEST_F(BoxDataTest, KeepsStylesThatGoToTheKernelAroundEachStatement)
+TEST(BoxDataTest, KeepsStylesThatGoToTheKernelAroundEachStatement)
 {
     constexpr char const* cases[][2] = {
         {R"(BoxData[StyleBox["x", StripOnInput->False]])", R"(BoxData[StyleBox["x", StripOnInput->False]])"},
@@ -86,13 +80,13 @@ TEST_F(BoxDataTest, KeepsStylesThatGoToTheKernelAroundEachStatement)
     }
 }
 
-TEST_F(BoxDataTest, EvaluatesLineByLine)
+TEST(BoxDataTest, EvaluatesLineByLine)
 {
     const BoxSlot box = test::cellFromText(R"(BoxData[{RowBox[{"a", "+", "b"}], "\n", "\n", "c"}])");
     EXPECT_EQ(test::inputText(*box), R"(BoxData[{RowBox[{"a", "+", "b"}], "c"}])");
 }
 
-TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
+TEST(BoxDataTest, IsReadAgainForOtherCalls)
 {
     sCellStyle* const standard = DefaultSheetStyle();
     sCellStyle* const traditional = DefaultSheetStyle("Output", "TraditionalForm");
@@ -109,7 +103,7 @@ TEST_F(BoxDataTest, IsReadAgainForOtherCalls)
     EXPECT_EQ(caret.left(), 2);
 }
 
-TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
+TEST(BoxDataTest, TakesTheFormOfWhatReplacesIt)
 {
     BoxSlot box = test::cellFromText(R"(BoxData["x"])");
     FormatBox(box, DefaultSheetStyle());
@@ -121,7 +115,7 @@ TEST_F(BoxDataTest, TakesTheFormOfWhatReplacesIt)
     EXPECT_EQ(update.valid, eRectSizeChanged);
 }
 
-TEST_F(BoxDataTest, IsAtLeastAsHighAsALine)
+TEST(BoxDataTest, IsAtLeastAsHighAsALine)
 {
     sCellStyle* const style = GetBaseCellStyle();
     BoxSlot low = test::cellFromText(R"(BoxData["."])"),

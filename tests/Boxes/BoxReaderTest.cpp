@@ -19,8 +19,6 @@ using enum TextResource;
 class BoxReaderTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     static SYLinkHandle parsed(std::string const& text)
     {
         SYLink* link = nullptr;

@@ -10,8 +10,6 @@ namespace {
 class BoxTextTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     static std::string written(std::string_view source, BoxTextMode mode)
     {
         const BoxSlot box = ReadFormula(source, nullptr);

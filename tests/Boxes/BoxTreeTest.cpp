@@ -66,13 +66,7 @@ BoxSlot nested(int depth)
     return box;
 }
 
-class BoxTreeTest : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(BoxTreeTest, CountsCharactersAndWalks)
+TEST(BoxTreeTest, CountsCharactersAndWalks)
 {
     const BoxSlot box = pile(word("ab"), pile(word("c"), word("d"), word("e")), word("f"));
     EXPECT_EQ(box->nChars, 14);
@@ -96,7 +90,7 @@ TEST_F(BoxTreeTest, CountsCharactersAndWalks)
     EXPECT_EQ(order, "14s 13b 12s 11b 4s 3b 1s ");
 }
 
-TEST_F(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
+TEST(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
 {
     const BoxSlot deep = nested(50000);
     const BoxSlot copy = deep->clone();
@@ -105,7 +99,7 @@ TEST_F(BoxTreeTest, CopiesAndDestroysTreesOfAnyDepth)
     EXPECT_GT(copy->bytes(), 50000 * sizeof(PileBox));
 }
 
-TEST_F(BoxTreeTest, LaysOutOnlyWhatChanged)
+TEST(BoxTreeTest, LaysOutOnlyWhatChanged)
 {
     BoxSlot root = pile(pile(word("a"), word("b"), word("c")), word("d"), word("e"));
     sCellStyle* const style = GetBaseCellStyle();
@@ -121,7 +115,7 @@ TEST_F(BoxTreeTest, LaysOutOnlyWhatChanged)
     EXPECT_EQ(inner.layouts, 1);
 }
 
-TEST_F(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
+TEST(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
 {
     BoxSlot root = nested(FormatDepthLimit + 20);
     const int characters = root->nChars;
@@ -142,7 +136,7 @@ TEST_F(BoxTreeTest, KeepsWhatIsNestedTooDeeply)
     EXPECT_GT(characters, part->nChars);
 }
 
-TEST_F(BoxTreeTest, KeepsErrorsWithTheirBoxes)
+TEST(BoxTreeTest, KeepsErrorsWithTheirBoxes)
 {
     const ErrorMessage message = {MakeStringExpr("wrong"), 7};
     BoxSlot box = pile(word("a"), nested(1), word("c"));

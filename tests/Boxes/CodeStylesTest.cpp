@@ -76,7 +76,6 @@ void appendReasons(std::string& text, Box const& box)
 
 std::string reasonsIn(std::u16string_view code)
 {
-    test::loadBoxes();
     sCellStyle* style = GetBaseCellStyle();
     for (const CellStyleCommand option :
          {CellStyleCommand::ShowSyntaxStyles, CellStyleCommand::ShowAutoStyles,

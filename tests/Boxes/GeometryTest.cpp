@@ -109,7 +109,6 @@ TEST(InvalidRectListTest, JoinsAndWaits)
 
 TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)
 {
-    test::loadBoxes();
     sCellStyle* const style = GetBaseCellStyle();
     const FixCoord axis = GetNoteFontMetrics(style->font).axisOffset;
     struct Case

@@ -28,7 +28,6 @@ ExprRef directive(NMenuCommand option, ExprObject const* value, ExprObject const
 class GraphicsDirectivesTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
     void SetUp() override { SetDirectiveFormOfOption(directive); }
     void TearDown() override { SetDirectiveFormOfOption(nullptr); }
 

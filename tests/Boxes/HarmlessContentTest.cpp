@@ -6,12 +6,6 @@
 
 namespace {
 
-class HarmlessContent : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
 ExprRef parsed(std::string_view text)
 {
     return ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
@@ -19,7 +13,7 @@ ExprRef parsed(std::string_view text)
 
 }
 
-TEST_F(HarmlessContent, IsWhatComesBackAsItIsWritten)
+TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
 {
     constexpr std::string_view harmless[] = {
         "2.5",
@@ -77,7 +71,7 @@ TEST_F(HarmlessContent, IsWhatComesBackAsItIsWritten)
         EXPECT_FALSE(IsHarmless(*parsed(text))) << text;
 }
 
-TEST_F(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
+TEST(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
 {
     constexpr std::pair<std::string_view, bool> cases[] = {
         {"BoxData[RowBox[{\"2\", \"+\", FractionBox[\"x\", \"3\"]}]]", true},

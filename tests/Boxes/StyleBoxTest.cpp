@@ -12,8 +12,6 @@ namespace {
 class StyleBoxTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     static std::string reread(char const* text) { return test::expressionText(*test::boxFromText(text)); }
     static sCellStyle* sized(int points)
     {

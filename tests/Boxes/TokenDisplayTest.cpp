@@ -29,7 +29,6 @@ std::u16string shown(char const* formula, sCellStyle* style)
 
 TEST(TokenDisplay, HasMinusSignsInFormulas)
 {
-    test::loadBoxes();
     sCellStyle* const formula = DefaultSheetStyle("Output", "TraditionalForm");
     EXPECT_EQ(shown("a-b", formula), u"a\u2212b");
     EXPECT_EQ(shown("-a", formula), u"\u2212a");

@@ -27,11 +27,7 @@ void layOut(BoxSlot& root, sCellStyle* style)
 class TypingTest : public testing::TestWithParam<char const*>
 {
 protected:
-    static void SetUpTestSuite()
-    {
-        test::loadBoxes();
-        test::gatherFailedAssertions();
-    }
+    static void SetUpTestSuite() { test::gatherFailedAssertions(); }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 

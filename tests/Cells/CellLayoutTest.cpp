@@ -74,7 +74,6 @@ class LayoutFixture : public testing::TestWithParam<std::filesystem::path>
 
 TEST_P(LayoutFixture, GivesTheExpectedPlaces)
 {
-    test::loadDocuments();
     std::string dump;
     const std::string fixture = test::readFile(GetParam());
     for (std::string_view text = fixture; !text.empty();) {
@@ -129,7 +128,6 @@ TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
 
 TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
 {
-    test::loadDocuments();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook,
                      FERef<StoredText>::make(std::string(

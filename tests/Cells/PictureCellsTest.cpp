@@ -97,14 +97,12 @@ TEST(PictureCells, AppearWhenTheyAreReady)
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(first.colorIn(*notebook, view, i), white) << "nobody waits for it";
     Shown shown;
-    const bool isReady = loop.runUntil(
-        [&] {
-            RunPendingTasks(1);
-            shown = draw(*window);
-            return std::ranges::all_of(std::array{0, 1, 2},
-                                       [&](int i) { return shown.colorIn(*notebook, view, i) == colors[i]; });
-        },
-        20);
+    const bool isReady = loop.runUntil([&] {
+        RunPendingTasks(1);
+        shown = draw(*window);
+        return std::ranges::all_of(std::array{0, 1, 2},
+                                   [&](int i) { return shown.colorIn(*notebook, view, i) == colors[i]; });
+    });
     EXPECT_TRUE(isReady);
     const std::unique_ptr<NData> data = ExportBitmapToData(shown.bitmap.get(), FileFormat::PNG);
     std::ofstream(test::programPath("../picture-cells.png"), std::ios::binary) << data->text();
@@ -127,7 +125,10 @@ TEST(PictureCells, GetReadyBeforeTheyShow)
             RunPendingTasks(1);
             return !static_cast<PictureContent&>(*last.content).keptLooks().empty();
         };
-        EXPECT_EQ(loop.runUntil(isReady, isWanted ? 20 : 0.2), isWanted);
+        if (isWanted)
+            EXPECT_TRUE(loop.runUntil(isReady));
+        for (int turn = 0; turn < 50; ++turn, loop.runFor(0.1))
+            EXPECT_EQ(isReady(), isWanted);
         EXPECT_GT(window->view().placeOf(last).y, window->view().bounds().bottom);
         window->view().scrollTo(notebook->cells.topOf(last));
         draw(*window);
@@ -260,12 +261,10 @@ TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
     window->view().update();
     const auto color = [&] { return draw(*window).colorIn(*notebook, window->view(), 0); };
     EXPECT_EQ(color(), 0xFFFFFFFF);
-    EXPECT_TRUE(loop.runUntil(
-        [&] {
-            RunPendingTasks(1);
-            return color() == 0xFF00FF00;
-        },
-        20));
+    EXPECT_TRUE(loop.runUntil([&] {
+        RunPendingTasks(1);
+        return color() == 0xFF00FF00;
+    }));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
 }
 
@@ -310,19 +309,17 @@ TEST(PictureCells, AreFramesOfAnAnimationAsSoonAsTheyAreReady)
     ASSERT_TRUE(AnimateSelection(*notebook, {.frameTime = 0.05}));
     std::vector<std::uint32_t> seen;
     loop.ticklesPosted = 0;
-    const bool isPlayed = loop.runUntil(
-        [&] {
-            // As in the program, where nothing is pending unless somebody says so.
-            if (std::exchange(loop.ticklesPosted, 0) > 0)
-                while (RunOnePendingTask()) {
-                }
-            const std::uint32_t now = draw(*window).colorIn(*notebook, window->view(), 0);
-            if (seen.empty() || seen.back() != now)
-                seen.push_back(now);
-            return std::ranges::all_of(
-                colors, [&](std::uint32_t color) { return std::ranges::count(seen, color) > 1; });
-        },
-        20);
+    const bool isPlayed = loop.runUntil([&] {
+        // As in the program, where nothing is pending unless somebody says so.
+        if (std::exchange(loop.ticklesPosted, 0) > 0)
+            while (RunOnePendingTask()) {
+            }
+        const std::uint32_t now = draw(*window).colorIn(*notebook, window->view(), 0);
+        if (seen.empty() || seen.back() != now)
+            seen.push_back(now);
+        return std::ranges::all_of(colors,
+                                   [&](std::uint32_t color) { return std::ranges::count(seen, color) > 1; });
+    });
     EXPECT_TRUE(isPlayed) << testing::PrintToString(seen);
     EXPECT_LE(std::ranges::count(seen, 0xFFFFFFFF), 1) << "before the first one";
     EventTrackerList::shared().trackCommand(window.get(), {}, TrackerPhase::Before);
@@ -373,12 +370,10 @@ TEST(PictureCells, ShowThePreviewOfWhatCannotBeDrawn)
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     window->view().update();
     constexpr std::uint32_t gray = 0xFFAAAAAA, shown = 0xFF00FF00;
-    const bool isOver = loop.runUntil(
-        [&] {
-            RunPendingTasks(1);
-            return draw(*window).colorIn(*notebook, window->view(), 1) == gray;
-        },
-        20);
+    const bool isOver = loop.runUntil([&] {
+        RunPendingTasks(1);
+        return draw(*window).colorIn(*notebook, window->view(), 1) == gray;
+    });
     EXPECT_TRUE(isOver);
     EXPECT_EQ(draw(*window).colorIn(*notebook, window->view(), 0), shown);
     EXPECT_EQ(colorInDocument(*notebook->cells.first()), shown);

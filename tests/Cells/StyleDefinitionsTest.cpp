@@ -27,7 +27,6 @@ sCellStyle* withFontSize(sCellStyle* style, int points)
 
 TEST(StyleDefinitions, ComeFromTheSheetThatWasNamedFirst)
 {
-    test::loadDocuments();
     const test::TemporaryDirectory folder;
     const std::string below = folder.write("below.nb", R"(Notebook[{Cell[StyleData["Below"]]}])");
     const std::string path = folder / "own.nb";
@@ -85,7 +84,6 @@ std::string sheetWithFontSize(int points)
 
 TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
 {
-    test::loadDocuments();
     const test::TemporaryDirectory folder;
     const std::string path = folder.write("House.nb", sheetWithFontSize(41));
     const ExprRef name = FileNameToExpression(path);
@@ -107,7 +105,6 @@ TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
 
 TEST(StyleDefinitions, FollowTheFileOfTheSheet)
 {
-    test::loadDocuments();
     const test::TemporaryDirectory folder;
     const std::string path = folder.write("House.nb", sheetWithFontSize(41));
     const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");

@@ -33,7 +33,6 @@ struct Shown
 
 TEST(LocatorRange, IsThatOfThePlot)
 {
-    test::loadBoxes();
     const Shown shown("{{0, 0}, {10, 5}, {5, 2.5}}, " + std::string(Plot));
     auto const& graphic =
         static_cast<GraphEditRootBox const&>(*firstOfType(*shown.pane, BoxTypeNumber::GraphicsBox));
@@ -47,7 +46,6 @@ TEST(LocatorRange, IsThatOfThePlot)
 
 TEST(LocatorRange, CanBeItsOwn)
 {
-    test::loadBoxes();
     // Within the plot, and over the whole pane where nobody asks for a plot.
     const Shown part("{{2, 1}, {4, 3}}, " + std::string(Plot) + ", {{2, 1}, {4, 3}}");
     const Shown whole("{0, 1}, " + std::string(Plot) + ", UseGraphicsRange -> False");

@@ -2,7 +2,6 @@
 
 TEST(Controls, AreWrittenAsTheyWereRead)
 {
-    test::loadBoxes();
     constexpr char const* controls[] = {
         R"(SliderBox[0.5])",
         R"(SliderBox[Dynamic[x], {0, 10, 1}, Enabled -> False])",
@@ -28,7 +27,6 @@ TEST(Controls, AreWrittenAsTheyWereRead)
 
 TEST(Controls, WithRangesThatAreNoneAreErrorsThatKeepTheirText)
 {
-    test::loadBoxes();
     for (std::string const head : {"SliderBox", "AnimatorBox", "ProgressIndicatorBox"})
         for (std::string const range : {"10", "x", "\"a\"", "{}", "{1, 2, 3, 4, 5}"}) {
             const ExprRef control = ParseStringToExpr(head + "[0.5, " + range + "]");

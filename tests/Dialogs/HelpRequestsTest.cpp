@@ -27,7 +27,6 @@ std::string ask(std::string const& packet)
 
 TEST(HelpRequests, AreAnsweredFromTheIndex)
 {
-    test::connectKernels();
     InitDialogCommands();
     const fs::path folder = fs::path(testing::TempDir()) / "help-requests",
                    files = folder / "Documentation/English";

@@ -49,8 +49,6 @@ Info at(NRect const& bounds, bool plain)
 class Controls : public testing::TestWithParam<bool>
 {
 protected:
-    void SetUp() override { test::loadFonts(); }
-
     // Two states look different, and neither leaves its bounds.
     template <class Info, class Change>
     void expectVisible(char const* what, Info info, Change change)

@@ -89,13 +89,7 @@ bool contains(std::string const& text, std::string_view part)
 
 }
 
-class Documents : public testing::Test
-{
-protected:
-    void SetUp() override { test::loadFonts(); }
-};
-
-TEST_F(Documents, pdfKeepsPagesAndText)
+TEST(Documents, pdfKeepsPagesAndText)
 {
     PDFGraphics graphics(nullptr);
     const std::string pdf = written(
@@ -113,7 +107,7 @@ TEST_F(Documents, pdfKeepsPagesAndText)
     EXPECT_TRUE(contains(asked("pdffonts %", pdf), "Identity-H       yes")) << "the font is embedded";
 }
 
-TEST_F(Documents, postScriptRunsWhateverTheNames)
+TEST(Documents, postScriptRunsWhateverTheNames)
 {
     PostScriptDocumentInfo info;
     info.title = "a file\n(1) showpage quit %!";
@@ -143,7 +137,7 @@ TEST_F(Documents, postScriptRunsWhateverTheNames)
     EXPECT_NE(pages.find("%%BoundingBox"), pages.rfind("%%BoundingBox")) << "two pages";
 }
 
-TEST_F(Documents, postScriptTakesFontFilesIn)
+TEST(Documents, postScriptTakesFontFilesIn)
 {
     const std::string directory = std::getenv("HOME");
     std::ofstream(directory + "/Supplied.pfa") << "%!PS-AdobeFont-1.0: Supplied\n";
@@ -160,7 +154,7 @@ TEST_F(Documents, postScriptTakesFontFilesIn)
     EXPECT_TRUE(contains(program, "%%DocumentNeededFonts: Wanted\n%%DocumentSuppliedFonts: Supplied\n"));
 }
 
-TEST_F(Documents, postScriptPicturesCanBeGray)
+TEST(Documents, postScriptPicturesCanBeGray)
 {
     const FERef<NBitmap> red = NBitmap::create(1, 1, false);
     SetBitmapPixel(red.get(), 0, 0, 0xFFFF0000);
@@ -169,14 +163,13 @@ TEST_F(Documents, postScriptPicturesCanBeGray)
         return contains(written(graphics, [&] { graphics.drawBitmapF(red.get(), {0, 1, 1, 0}); }), line);
     };
     EXPECT_TRUE(hasLine("\nFF0000\n"));
-    InitCellStyles();
     ApplyGlobalOptionChanges(SetCellStyleBool(
         GetGlobalCellStyle(), CellStyleCommand::ToPostScriptOptionsRemoveColorFromBitmaps, true));
     EXPECT_TRUE(hasLine("\n4D\n"));
     ApplyGlobalOptionChanges(GetBaseCellStyle());
 }
 
-TEST_F(Documents, postScriptFragmentsStandAlone)
+TEST(Documents, postScriptFragmentsStandAlone)
 {
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Fragment);
     graphics.gsave();
@@ -195,7 +188,7 @@ TEST_F(Documents, postScriptFragmentsStandAlone)
 }
 
 // Each page must print without the others.
-TEST_F(Documents, postScriptDefinesFontsInFrontOfThePages)
+TEST(Documents, postScriptDefinesFontsInFrontOfThePages)
 {
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Document);
     const std::string program = written(
@@ -209,7 +202,7 @@ TEST_F(Documents, postScriptDefinesFontsInFrontOfThePages)
     EXPECT_LT(program.rfind("QISOfy\n"), program.find("%%Page: 1 1"));
 }
 
-TEST_F(Documents, postScriptShowsEveryCharacter)
+TEST(Documents, postScriptShowsEveryCharacter)
 {
     for (char const* family : {"Times", "TeX Gyre Termes", "Latin Modern Roman"}) {
         const auto inkOf = [&](std::u16string_view text) {
@@ -229,7 +222,7 @@ TEST_F(Documents, postScriptShowsEveryCharacter)
     }
 }
 
-TEST_F(Documents, postScriptMixesTranslucentPicturesWithThePaper)
+TEST(Documents, postScriptMixesTranslucentPicturesWithThePaper)
 {
     const FERef<NBitmap> black = NBitmap::create(1, 1, false);
     SetBitmapPixel(black.get(), 0, 0, 0xFF000000);
@@ -243,7 +236,7 @@ TEST_F(Documents, postScriptMixesTranslucentPicturesWithThePaper)
 }
 
 // Photographs take as much room as people see of them, all else keeps its pixels.
-TEST_F(Documents, pdfMakesPhotographsSmaller)
+TEST(Documents, pdfMakesPhotographsSmaller)
 {
     constexpr int width = 1200, height = 900;
     std::size_t sizes[2];
@@ -271,7 +264,7 @@ TEST_F(Documents, pdfMakesPhotographsSmaller)
 }
 
 // Whatever fonts the reader has, and though viewers kern and join letters.
-TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
+TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
 {
     sNoteFont* const font = fontOf("TeX Gyre Pagella");
     constexpr std::u16string_view text = u"AVAVATo Wa. fi ffl Tr.";
@@ -293,7 +286,7 @@ TEST_F(Documents, svgTextIsAsWideAsItWasLaidOut)
 }
 
 // Whatever a picture's rectangle holds, the document can be read.
-TEST_F(Documents, areSoundWithPicturesThatHaveNoPlace)
+TEST(Documents, areSoundWithPicturesThatHaveNoPlace)
 {
     const FERef<NBitmap> bitmap = NBitmap::create(2, 2, true);
     const auto draw = [&](NGraphics& graphics) {
@@ -315,7 +308,7 @@ TEST_F(Documents, areSoundWithPicturesThatHaveNoPlace)
     draw(*graphics);
 }
 
-TEST_F(Documents, letScriptLettersBeFound)
+TEST(Documents, letScriptLettersBeFound)
 {
     PDFGraphics graphics(nullptr);
     const std::string pdf = written(graphics, [&] {
@@ -330,7 +323,7 @@ TEST_F(Documents, letScriptLettersBeFound)
     EXPECT_EQ(asked("pdfinfo % > /dev/null", pdf), "");
 }
 
-TEST_F(Documents, writeDotsBriefly)
+TEST(Documents, writeDotsBriefly)
 {
     constexpr int count = 1000;
     std::vector<NPoint> points;
@@ -359,7 +352,7 @@ TEST_F(Documents, writeDotsBriefly)
     }
 }
 
-TEST_F(Documents, svgHoldsNoMarkupOfOthers)
+TEST(Documents, svgHoldsNoMarkupOfOthers)
 {
     SVGGraphics graphics(nullptr);
     const std::string svg = written(graphics, [&] {
@@ -373,7 +366,7 @@ TEST_F(Documents, svgHoldsNoMarkupOfOthers)
     EXPECT_EQ(asked("python3 -c 'import sys, xml.dom.minidom as m; m.parse(sys.argv[1])' %", svg), "");
 }
 
-TEST_F(Documents, inputFormCutsShapesToTheClip)
+TEST(Documents, inputFormCutsShapesToTheClip)
 {
     InputFormGraphics graphics(nullptr, true);
     const std::string expression = written(graphics, [&] {
@@ -401,7 +394,7 @@ TEST_F(Documents, inputFormCutsShapesToTheClip)
               "90}, {Left, Baseline}]}, PlotRange -> {{0, 200}, {0, 100}}, ImageSize -> {200, 100}]");
 }
 
-TEST_F(Documents, holdWhatIsOnPagesOnly)
+TEST(Documents, holdWhatIsOnPagesOnly)
 {
     SVGGraphics graphics(nullptr);
     graphics.paintRect(page);
@@ -410,7 +403,7 @@ TEST_F(Documents, holdWhatIsOnPagesOnly)
     EXPECT_EQ(graphics.drawnBounds(), EmptyRect);
 }
 
-TEST_F(Documents, pdfPagesOfOthersAreDrawn)
+TEST(Documents, pdfPagesOfOthersAreDrawn)
 {
     PDFGraphics writer(nullptr);
     const std::string pdf = written(writer, [&] {
@@ -453,7 +446,7 @@ TEST_F(Documents, pdfPagesOfOthersAreDrawn)
 }
 
 // Forms within forms, which would take years.
-TEST_F(Documents, pdfPagesWithoutEndHoldUpNobody)
+TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
 {
     // Its list of pages names itself.
     EXPECT_FALSE(PDFPicture::open("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
@@ -487,7 +480,7 @@ TEST_F(Documents, pdfPagesWithoutEndHoldUpNobody)
     EXPECT_FALSE(run->goOn(0.01));
 }
 
-TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
+TEST(Documents, postScriptOfOthersIsHeldInCheck)
 {
     constexpr std::string_view header = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 30 20\n";
     const auto convert = [&](char const* program, std::function<bool()> isStopped = {}) {
@@ -510,7 +503,7 @@ TEST_F(Documents, postScriptOfOthersIsHeldInCheck)
 }
 
 // A page that does not begin at the origin of the coordinates.
-TEST_F(Documents, placeDrawingOnTheirPage)
+TEST(Documents, placeDrawingOnTheirPage)
 {
     constexpr NRect away{100 * pt, 50 * pt, 300 * pt, 150 * pt};
     const auto draw = [&](ConversionGraphics& graphics) {

@@ -32,7 +32,6 @@ TEST(LegibleText, IsDarkOnLightAndLightOnDark)
 
 TEST(LegibleText, ChangesOnlyWhatIsDrawnInItsScope)
 {
-    test::loadFonts();
     sNoteFont* const font =
         SetNoteFontBackground(SetNoteFontColor(GetDefaultNoteFont(), black), TypedColor(darkPage));
     EXPECT_EQ(ShownFontColor(font), black);

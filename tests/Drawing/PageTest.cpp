@@ -74,11 +74,7 @@ std::vector<int> coarse(NBitmap const& bitmap)
 class DrawingPage : public testing::Test
 {
 protected:
-    void SetUp() override
-    {
-        test::loadFonts();
-        std::filesystem::create_directories(folder);
-    }
+    void SetUp() override { std::filesystem::create_directories(folder); }
 };
 
 TEST_F(DrawingPage, isTheSameCallsAsEver)

@@ -30,7 +30,6 @@ class Surface : public testing::Test
 protected:
     void SetUp() override
     {
-        test::loadFonts();
         bitmap = NBitmap::create(side, side, false);
         graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
     }

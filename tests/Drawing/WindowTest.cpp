@@ -38,7 +38,6 @@ class Windows : public testing::Test
 protected:
     void SetUp() override
     {
-        test::loadFonts();
         window = FERef<LargeWindow>::make();
         window->setVisible(true);
         window->surface();

@@ -9,13 +9,7 @@
 
 namespace {
 
-class CodeContext : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(CodeContext, KnowsTheCallAndTheArgument)
+TEST(CodeContext, KnowsTheCallAndTheArgument)
 {
     struct Case
     {
@@ -40,7 +34,7 @@ TEST_F(CodeContext, KnowsTheCallAndTheArgument)
     }
 }
 
-TEST_F(CodeContext, KnowsWhatCanBeCompleted)
+TEST(CodeContext, KnowsWhatCanBeCompleted)
 {
     struct Case
     {

@@ -20,7 +20,6 @@ NRect areaOf(FormulaEditor& editor, int character)
 
 TEST(DelimiterFlash, ShowsThePartnerForAMoment)
 {
-    test::loadBoxes();
     test::PlainMainLoop loop;
     FormulaEditor editor;
     for (char16_t const character : u"(a+b")
@@ -42,7 +41,6 @@ TEST(DelimiterFlash, ShowsThePartnerForAMoment)
 
 TEST(CursorTracker, ShowsEachCompletePairForASecondAtMost)
 {
-    test::loadBoxes();
     test::PlainMainLoop loop;
     const ExprRef rules = ParseStringToExpr("{CursorTrackerParameters -> {24, 0.01, 12, 1000, 6}}");
     ExprObject const* const list = rules.get();

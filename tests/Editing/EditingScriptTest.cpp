@@ -7,7 +7,6 @@ namespace {
 class EditingFixture : public testing::TestWithParam<std::filesystem::path>
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
 };
 
 TEST_P(EditingFixture, GoesAsBefore)

@@ -55,11 +55,7 @@ bool isNumber(FormulaEditor& editor, int left, int right)
 class Everywhere : public testing::TestWithParam<char const*>
 {
 protected:
-    static void SetUpTestSuite()
-    {
-        test::loadBoxes();
-        test::gatherFailedAssertions();
-    }
+    static void SetUpTestSuite() { test::gatherFailedAssertions(); }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 
     using Check = std::function<std::string(FormulaEditor& editor)>;

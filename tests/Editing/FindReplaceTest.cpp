@@ -17,13 +17,7 @@ BoxSlot boxes(std::string_view text)
     return ReadFormula(text, DefaultSheetStyle("Input"));
 }
 
-class FindReplace : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(FindReplace, MatchesTextWithoutWhatTheSystemPutsIn)
+TEST(FindReplace, MatchesTextWithoutWhatTheSystemPutsIn)
 {
     const auto match = [](std::u16string_view text, std::u16string_view pattern, bool ignoresCase = false) {
         return MatchAt(text, pattern, ignoresCase);
@@ -38,7 +32,7 @@ TEST_F(FindReplace, MatchesTextWithoutWhatTheSystemPutsIn)
     EXPECT_EQ(match(u"a", u""), 0);
 }
 
-TEST_F(FindReplace, SelectsTheNextMatch)
+TEST(FindReplace, SelectsTheNextMatch)
 {
     FormulaEditor editor(boxes("alpha+beta*Alp+Sqrt[alp]"));
     Selection& selection = editor.selection();
@@ -58,7 +52,7 @@ TEST_F(FindReplace, SelectsTheNextMatch)
     EXPECT_EQ(selection.left(), 20) << "it stays where nothing is found";
 }
 
-TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
+TEST(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
 {
     struct Case
     {
@@ -92,7 +86,7 @@ TEST_F(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
             }
 }
 
-TEST_F(FindReplace, AllAtOnceIsOneAfterTheOther)
+TEST(FindReplace, AllAtOnceIsOneAfterTheOther)
 {
     for (unsigned seed = 0; seed < 100; ++seed) {
         const std::string formula = test::RandomFormula(seed).make(3);

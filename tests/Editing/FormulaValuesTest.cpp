@@ -110,7 +110,6 @@ std::string firstWrongStep(unsigned seed, double width)
 
 TEST(FormulaValues, AreThoseOfTheStepsThatBuiltThem)
 {
-    test::loadBoxes();
     for (unsigned seed = 0; seed < 400; ++seed)
         for (const double width : {40.0, 100000.0})
             EXPECT_EQ(firstWrongStep(seed, width), "") << "seed " << seed << ", width " << width;

@@ -44,7 +44,6 @@ Selection selectionOf(Box& root, Box* box)
 
 TEST(GraphicsContext, IsThatOfTheInnermostContainer)
 {
-    test::loadBoxes();
     struct Case
     {
         std::vector<BoxTypeNumber> around;

@@ -43,7 +43,6 @@ Outcome after(std::u16string_view formula, int left, int right, ActionProc actio
 
 TEST(GridActions, AddRowsAndColumns)
 {
-    test::loadBoxes();
     constexpr char16_t grid[] = uR"(GridBox[{{"a", "b"}, {"c", "d"}}])";
     EXPECT_EQ(after(grid, 2, 2, NewRow), (Outcome{"GridBox[{{a, b}, {#, #}, {c, d}}]", 5, 6}));
     EXPECT_EQ(after(grid, 1, 1, NewRow), (Outcome{"GridBox[{{#, #}, {a, b}, {c, d}}]", 1, 2}));
@@ -58,7 +57,6 @@ TEST(GridActions, AddRowsAndColumns)
 
 TEST(GridActions, MergeAndSplitItems)
 {
-    test::loadBoxes();
     constexpr char16_t grid[] = uR"(GridBox[{{"a", "b", "x"}, {"#", "c", "y"}}])";
     EXPECT_EQ(after(grid, 1, 4, MakeSelectionSpanning).boxes,
               "GridBox[{{RowBox[{a,  , b}], \\[LeftSpanMarker], x}, {#, c, y}}]");

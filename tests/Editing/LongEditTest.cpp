@@ -18,8 +18,6 @@ namespace {
 class LongEditTest : public testing::TestWithParam<char16_t const*>
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     void SetUp() override
     {
         std::u16string text;

@@ -14,7 +14,6 @@ constexpr StepPlace inCharacter(double place)
 
 TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
 {
-    test::loadBoxes();
     FormulaEditor editor(ReadFormula("alpha+beta+gamma", DefaultSheetStyle("Input")));
     const auto send = [&](EventKind kind, double place) {
         MacEvent event(kind);
@@ -36,7 +35,6 @@ TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
 
 TEST(MouseSelection, FindsTheBoxUnderAPoint)
 {
-    test::loadBoxes();
     FormulaEditor editor(
         ReadFormula(R"(RowBox[{"alpha", "+", FractionBox["b", "c"]}])", DefaultSheetStyle("Input")));
     const std::pair<StepPlace, char const*> cases[] = {
@@ -52,7 +50,6 @@ TEST(MouseSelection, FindsTheBoxUnderAPoint)
 
 TEST(MouseSelection, ShowsTheCaretWhereverItGoes)
 {
-    test::loadBoxes();
     FormulaEditor editor(ReadFormula("alpha+beta", DefaultSheetStyle("Input")));
     FormulaPlayer player(editor);
     for (char const* const step : {"Right", "End", "@:2.2*2", "@:1.2", "Left", "@:1.2-4.8", "Right"}) {

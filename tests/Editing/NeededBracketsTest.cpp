@@ -11,7 +11,6 @@ namespace {
 
 TEST(NeededBrackets, OfFormulas)
 {
-    test::loadBoxes();
     // What goes into the place of "z".
     struct
     {

@@ -9,7 +9,6 @@ namespace {
 
 std::string parsed(std::string_view text, TextReading const& reading = {.matchesDelimiters = true})
 {
-    test::loadBoxes();
     return test::treeText(*TokenizeAndCreate(FromUTF8(text), nullptr, reading));
 }
 

@@ -51,7 +51,6 @@ private:
 class PastedMarkup : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
     void TearDown() override { ApplyGlobalOptionChanges(before); }
 
     sCellStyle* const before = GetGlobalCellStyle();

@@ -296,11 +296,7 @@ std::string firstDifference(test::ScriptStart const& start, test::Script& script
 class RandomScript : public testing::Test
 {
 protected:
-    static void SetUpTestSuite()
-    {
-        test::loadBoxes();
-        test::gatherFailedAssertions();
-    }
+    static void SetUpTestSuite() { test::gatherFailedAssertions(); }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 

@@ -13,11 +13,7 @@ namespace {
 class RangeCutTest : public testing::TestWithParam<char const*>
 {
 protected:
-    static void SetUpTestSuite()
-    {
-        test::loadBoxes();
-        test::gatherFailedAssertions();
-    }
+    static void SetUpTestSuite() { test::gatherFailedAssertions(); }
     static void TearDownTestSuite() { FESetAssertionReporter(nullptr); }
 };
 

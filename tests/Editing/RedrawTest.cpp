@@ -72,13 +72,11 @@ std::string firstFault(test::ScriptStart const& start, test::Script& script)
 
 TEST(Redraw, DrawsAllThatHasChanged)
 {
-    test::loadBoxes();
     test::expectSoundScripts(14, firstFault);
 }
 
 TEST(Redraw, LeavesOtherLinesInPlaceWhenTheFirstAsksForSpace)
 {
-    test::loadBoxes();
     test::Script script = {"!Linebreak", "!MoveCellBeginning", "\">\""};
     EXPECT_EQ(firstFault({"a+b", Width}, script), "");
 }

@@ -12,13 +12,7 @@
 
 namespace {
 
-class SelectionCopy : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
+TEST(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
 {
     struct Case
     {
@@ -39,7 +33,7 @@ TEST_F(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
     }
 }
 
-TEST_F(SelectionCopy, KnowsWhatStandsAroundARange)
+TEST(SelectionCopy, KnowsWhatStandsAroundARange)
 {
     // Places: a 0, + 1, the string 2 to 9, + 9, the root 10 to 13.
     FormulaEditor editor(ReadFormula(
@@ -62,7 +56,7 @@ TEST_F(SelectionCopy, KnowsWhatStandsAroundARange)
     EXPECT_EQ(EnclosingCellOrGraphics(root, 11, 12).box, &root);
 }
 
-TEST_F(SelectionCopy, TellsPlainTextFromStructure)
+TEST(SelectionCopy, TellsPlainTextFromStructure)
 {
     struct Case
     {
@@ -79,7 +73,7 @@ TEST_F(SelectionCopy, TellsPlainTextFromStructure)
     }
 }
 
-TEST_F(SelectionCopy, DividesBetweenStructures)
+TEST(SelectionCopy, DividesBetweenStructures)
 {
     FormulaEditor editor(ReadFormula("a+b\nf[c]", DefaultSheetStyle("Input")));
     Selection selection(&editor.root(), nullptr);

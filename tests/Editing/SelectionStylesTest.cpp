@@ -12,8 +12,6 @@ namespace {
 class SelectionStyles : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     // The formula with the characters from `left` on selected; a caret without any.
     void select(char const* formula, int left, int right)
     {

@@ -89,7 +89,6 @@ class BrokenSelectionTest : public testing::Test
 protected:
     BrokenSelectionTest()
     {
-        test::loadBoxes();
         root = MakeBoxDataBox(TokenizeAndCreate(u"a+b+c+d+e+f+g+h+i+j+k+l+m+n"));
         FormatInfo info;
         info.setFormatWidth(PointsToFixCoord(110));

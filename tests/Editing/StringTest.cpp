@@ -19,7 +19,6 @@ namespace {
 
 sCellStyle* styleOf(bool showsSource)
 {
-    test::loadBoxes();
     return SetCellStyleBool(GetBaseCellStyle(), CellStyleCommand::ShowStringCharacters, showsSource);
 }
 
@@ -82,7 +81,6 @@ TEST(TextBox, GoesFromOneFormToTheOtherWithoutLoss)
 
 TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
 {
-    test::loadBoxes();
     const auto written = [](FormulaEditor& editor) {
         return ToUTF8(DecodeLinkText(ReadExprThroughLoopback(*BoxShownContent(&editor.root()))->text()));
     };
@@ -103,7 +101,6 @@ TEST(TextBox, HoldsTypedSpacesAsPlainOnes)
 // On the screen and in the file.
 TEST(TextBox, KeepsItsBoxesUnderEdits)
 {
-    test::loadBoxes();
     constexpr char const* boxes[] = {
         R"(FractionBox["b", "2"])",
         R"(SuperscriptBox["x", "2"])",
@@ -173,7 +170,6 @@ TEST(TextBox, KeepsTheSelectionWithItsCharacters)
 
 TEST(TokenizeString, RefusesWhatIsMalformed)
 {
-    test::loadBoxes();
     for (std::u16string_view const source :
          {u"\\n", u"\"a\\", u"\"a\\:12g4\"", u"\"a\\[Nonsense]\"", u"\"a\\.4", u"\"open", u"\"a\\!\\(b\""})
         EXPECT_EQ(ScanAndTokenizeString(source, {}), nullptr) << ToUTF8(source);

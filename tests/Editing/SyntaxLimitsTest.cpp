@@ -21,13 +21,7 @@ std::u16string repeated(std::u16string_view text, int times)
     return all;
 }
 
-class SyntaxLimits : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(SyntaxLimits, ReadsAndEditsNestingWithoutEnd)
+TEST(SyntaxLimits, ReadsAndEditsNestingWithoutEnd)
 {
     constexpr int depth = 20000;
     const struct
@@ -57,7 +51,7 @@ const std::vector<std::string> samples = {
     "a->b;\nc=.\n\td |x| || y [[1]] /. z:>w ~~ q @@@ r // s",
 };
 
-TEST_F(SyntaxLimits, ReadsDamagedText)
+TEST(SyntaxLimits, ReadsDamagedText)
 {
     test::fuzz(samples, 4000, [](std::string const& text) {
         for (const bool isBoxText : {false, true}) {
@@ -68,7 +62,7 @@ TEST_F(SyntaxLimits, ReadsDamagedText)
     });
 }
 
-TEST_F(SyntaxLimits, ReadsLinearSyntaxInAnyOrder)
+TEST(SyntaxLimits, ReadsLinearSyntaxInAnyOrder)
 {
     constexpr std::u16string_view characters =
         u"\uF7C0\uF7C1\uF7C2\uF7C3\uF7C4\uF7C5\uF7C6\uF7C7\uF7C8\uF7C9\uF7CA\uF7CB\uF7CC\uF7CDa+ \"";
@@ -81,7 +75,7 @@ TEST_F(SyntaxLimits, ReadsLinearSyntaxInAnyOrder)
     }
 }
 
-TEST_F(SyntaxLimits, LosesNoCharacter)
+TEST(SyntaxLimits, LosesNoCharacter)
 {
     test::fuzz(samples, 2000, [](std::string const& damaged) {
         std::u16string text;
@@ -93,7 +87,7 @@ TEST_F(SyntaxLimits, LosesNoCharacter)
     });
 }
 
-TEST_F(SyntaxLimits, ReadsAMillionCharacters)
+TEST(SyntaxLimits, ReadsAMillionCharacters)
 {
     constexpr int length = 1000000;
     for (char16_t const* const part : {u"a", u" ", u"*", u"f[x, 1];\n"}) {

@@ -11,8 +11,6 @@ namespace {
 class TemplatesTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     // "@" stands for the placeholder that takes the selection, "#" for the others.
     static BoxSlot boxes(std::string text)
     {

@@ -18,8 +18,6 @@ namespace {
 class Typist
 {
 public:
-    Typist() { test::loadBoxes(); }
-
     void type(std::u16string_view text)
     {
         for (const Unicode c : text)
@@ -169,7 +167,6 @@ TEST(Tokenize, FillsTemplatesOfTheStyle)
         {CellStyleCommand::InputAutoReplacements,
          R"-({"~~" -> SqrtBox["\[SelectionPlaceholder]"], ParentList, "->" -> "no"})-"},
     };
-    test::loadBoxes();
     sCellStyle* style = GetBaseCellStyle();
     for (auto const& [option, list] : rules)
         style = SetCellStyleExpr(style, option, ParseStringToExpr(list).get());
@@ -214,7 +211,6 @@ TEST(Tokenize, KeepsStyles)
         {R"(RowBox[{"a", "-", <"b">, "+", <"c">}])", 2, u">",
          R"(RowBox[{"a", "\[Rule]", RowBox[{<"b">, "+", <"c">}]}])"},
     };
-    test::loadBoxes();
     const auto withStyles = [](std::string text) {
         for (std::size_t at; (at = text.find('<')) != text.npos;)
             text.replace(at, 1, "StyleBox[");

@@ -99,7 +99,6 @@ int placeOf(Box& root, Unicode sign)
 
 TEST(TypingOrder, MakesNoDifference)
 {
-    test::loadBoxes();
     test::gatherFailedAssertions();
     char const* const wanted = std::getenv("SCRIPTS");
     const unsigned count = wanted ? unsigned(std::atoi(wanted)) : 40;

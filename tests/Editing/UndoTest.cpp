@@ -52,7 +52,6 @@ struct Document
 
 TEST(Undo, GoesBackStepByStepAndForthAgain)
 {
-    test::loadBoxes();
     Document document;
     document.write(0, "a");
     document.write(0, "a"); // no change
@@ -83,7 +82,6 @@ TEST(Undo, GoesBackStepByStepAndForthAgain)
 
 TEST(Undo, JoinsTypingInOnePlaceUntilItEnds)
 {
-    test::loadBoxes();
     Document document;
     document.write(0, "a", UndoType::Typing);
     document.write(0, "ab", UndoType::Typing);
@@ -108,7 +106,6 @@ TEST(Undo, JoinsTypingInOnePlaceUntilItEnds)
 
 TEST(Undo, ForgetsWhatIsOutdatedOrTooLarge)
 {
-    test::loadBoxes();
     Document document;
     document.write(0, "a");
     document.write(1, "b");
@@ -134,7 +131,6 @@ TEST(Undo, ForgetsWhatIsOutdatedOrTooLarge)
 
 TEST(Undo, KeepsThePlaceOfWhatComesLater)
 {
-    test::loadBoxes();
     Document document;
     document.write(0, "a");
     document.changes.add(std::make_unique<PageStep>(document.pages[1], 2));

@@ -38,7 +38,6 @@ int endOfWay(FormulaEditor& editor, int start, NMenuCommand step)
 
 TEST(VerticalSteps, ArriveFromEverywhere)
 {
-    test::loadBoxes();
     constexpr int narrow = 120, wide = 600;
     for (const unsigned seed : {0, 1, 2, 3, 47, 53, 97, 119, 205, 239}) {
         FormulaEditor editor(ReadFormula(threeLines(seed), DefaultSheetStyle("Input")), nullptr,

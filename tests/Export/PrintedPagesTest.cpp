@@ -26,7 +26,6 @@ using enum CellStyleCommand;
 // What the drawing calls say of texts and pages; where the lines of a page stand is theirs.
 std::string pagesOf(std::string_view text, PrintedPart part = PrintedPart::All)
 {
-    test::loadDocuments();
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return DrawPrintedPages(*notebook, part, FileFormat::Text);

@@ -47,7 +47,6 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
         {"Notebook[{Cell[\"one\"]]], Cell[\"two\"]}]", 2},
         {"Notebook[{Cell[\"a\\\"], \\\"b\", \"Text\"],,, Cell[\"two\"]}, Option->]", 2},
     };
-    test::loadDocuments();
     for (auto const& [text, cells] : cases) {
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         const bool isRead =
@@ -58,7 +57,6 @@ TEST(DamagedFiles, OpenWithAllThatCanBeRead)
 
 TEST(DamagedFiles, LoseNoOptionButTheDamagedOne)
 {
-    test::loadDocuments();
     const std::string written = readAndWrite(R"(Notebook[{
 Cell["a", "Text", CellTags->"tag", Broken->, FontSize->30],
 Cell[CellGroupData[{Cell["b", "Section"], Cell["c", "Text"]}, Open], Other->1, Name->"group"]
@@ -70,7 +68,6 @@ Cell[CellGroupData[{Cell["b", "Section"], Cell["c", "Text"]}, Open], Other->1, N
 
 TEST(DamagedFiles, AreReadWhateverHappenedToThem)
 {
-    test::loadDocuments();
     const std::string written = readAndWrite(Whole);
     EXPECT_NE(written.find("NotebookFileOutline"), written.npos);
     test::fuzz({Whole, written}, 400, [](std::string const& text) { readAndWrite(text); });
@@ -78,7 +75,6 @@ TEST(DamagedFiles, AreReadWhateverHappenedToThem)
 
 TEST(DamagedFiles, AreWholeOnceTheyWereSaved)
 {
-    test::loadDocuments();
     test::fuzz({Whole, readAndWrite(Whole)}, 400, [](std::string const& text) {
         const std::string saved = readAndWrite(text, true);
         const std::string again = readAndWrite(saved, true);
@@ -89,7 +85,6 @@ TEST(DamagedFiles, AreWholeOnceTheyWereSaved)
 // Merging, mailing and editing by hand make such files.
 TEST(DamagedFiles, LoseNoWordToOneCharacter)
 {
-    test::loadDocuments();
     int words = 0;
     const auto word = [](int number) { return "word" + std::to_string(100 + number); };
     const auto next = [&] { return '"' + word(words++) + '"'; };
@@ -120,7 +115,6 @@ TEST(DamagedFiles, LoseNoWordToOneCharacter)
 // Lines are broken between tokens, too, where no blank offers a better place.
 TEST(StoredCells, OfEveryLengthComeBack)
 {
-    test::loadDocuments();
     for (int length = 1; length <= 250; ++length) {
         const std::string token(std::size_t(length), '7');
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
@@ -138,7 +132,6 @@ TEST(StoredCells, OfEveryLengthComeBack)
 
 TEST(StoredCells, WithManyTagsTakeNoSquareOfThem)
 {
-    test::loadDocuments();
     std::string tags = "\"t\"";
     for (int i = 0; i < 2000; ++i)
         tags += ", \"t" + std::to_string(i) + '"';
@@ -147,7 +140,6 @@ TEST(StoredCells, WithManyTagsTakeNoSquareOfThem)
 
 TEST(DamagedFiles, NestAsDeepAsTheyLike)
 {
-    test::loadDocuments();
     std::string groups = "Notebook[{", boxes = "Notebook[{Cell[BoxData[";
     for (int i = 0; i < 100'000; ++i) {
         groups += "Cell[CellGroupData[{Cell[\"a\"],";

@@ -17,7 +17,6 @@ std::string textOf(FileAction const& action)
 
 TEST(FileFilters, SayWhatBecomesOfFiles)
 {
-    test::loadDocuments();
     const ExprRef items = ParseStringToExpr(R"({Item["Data", old, "csv", {"*.dat", "*.csv"}],
 Item["Too short", f, "x"], Item["No patterns", f, "x", 3], Item["Any", FindOpenFilter, "", "*"],
 Item["Tables", new, "csv", "*.csv", "MenuEvaluator" -> "Remote"]})");

@@ -35,8 +35,6 @@ std::string newNotebook()
 class Merging : public testing::Test
 {
 protected:
-    Merging() { test::loadDocuments(); }
-
     // Somebody writes the word into one cell and saves.
     std::string changed(std::string const& base, int cell, std::string const& word)
     {

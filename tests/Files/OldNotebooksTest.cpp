@@ -34,7 +34,6 @@ std::string cellsOf(std::string const& file)
 
 TEST(OldNotebooks, AreReadAsCells)
 {
-    test::loadDocuments();
     EXPECT_EQ(cellsOf(Sample), R"(    Cell["A title", "Section"]
       Cell["na\:00efve\nlines", "SmallText"]
       Cell["1 + 1", "Input"]
@@ -79,7 +78,6 @@ TEST(OldNotebooks, AreReadAsCells)
 
 TEST(OldNotebooks, OpenInAFileBesideThem)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const test::TemporaryDirectory folder;
     const std::string old = folder.write("a.qa", Sample);
@@ -108,7 +106,6 @@ TEST(OldNotebooks, OpenInAFileBesideThem)
 
 TEST(OldNotebooks, KeepTheLookOfTheirText)
 {
-    test::loadDocuments();
     const std::string text =
         R"(    Cell[TextData[{"a\n", StyleBox["\:03b1b", FontWeight->"Bold"], "\n :[c ", )"
         R"(StyleBox["d", FontSize->20, FontVariations->{"Underline"->True}], )"

@@ -16,6 +16,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/NotebookWindows.h"
@@ -27,11 +28,10 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
 #include "Support/TrustedFolder.h"
 
-#include <chrono>
 #include <QCoreApplication>
-#include <thread>
 
 namespace {
 
@@ -40,7 +40,6 @@ class Opening : public testing::Test
 protected:
     void SetUp() override
     {
-        test::loadDocuments();
         NoDialogMode = true;
         ResetMessageCounts();
     }
@@ -173,10 +172,8 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     NoteSelectContent(notebook, *notebook.cells.last(), 1, 1);
     const auto looksLike = [&](std::u16string_view text) {
         FollowFileOfNotebook(notebook);
-        for (int tries = 0; tries < 100 && TextOfCell(*notebook.cells.first()) != text; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            QCoreApplication::processEvents();
-        }
+        EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
+        QCoreApplication::processEvents();
         return TextOfCell(*notebook.cells.first()) == text;
     };
     write("another version");

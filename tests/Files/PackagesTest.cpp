@@ -27,11 +27,7 @@ namespace {
 class Packages : public testing::Test
 {
 protected:
-    void SetUp() override
-    {
-        test::loadDocuments();
-        NoDialogMode = true;
-    }
+    void SetUp() override { NoDialogMode = true; }
     LiveOwner<Notebook> open(std::string const& text)
     {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();

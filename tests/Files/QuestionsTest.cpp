@@ -12,6 +12,7 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
 
 #include <future>
 #include <QAbstractButton>
@@ -142,7 +143,7 @@ TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
 {
     std::promise<void> disk;
     const auto stalledCall = [answer = disk.get_future().share()] {
-        return answer.wait_for(std::chrono::seconds(10)) == std::future_status::ready;
+        return answer.wait_for(test::Patience) == std::future_status::ready;
     };
     const auto window =
         FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});

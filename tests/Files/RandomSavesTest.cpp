@@ -171,7 +171,6 @@ unsigned numberOr(char const* variable, unsigned otherwise)
 
 TEST(RandomSaves, ReadBackAsTheNotebook)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const unsigned start = numberOr("SEED", 1), end = start + numberOr("ROUNDS", 4);
     for (unsigned seed = start; seed < end; ++seed) {

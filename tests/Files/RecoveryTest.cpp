@@ -46,7 +46,6 @@ std::vector<Notebook*> openNotebooks()
 class Recovery : public testing::Test
 {
 protected:
-    Recovery() { test::loadDocuments(); }
     ~Recovery() override
     {
         NoDialogMode = false;

@@ -27,7 +27,6 @@ constexpr char Pixel[] =
 
 TEST(RichText, IsReadWithItsLook)
 {
-    test::loadDocuments();
     constexpr struct
     {
         char const *text, *cell;
@@ -71,7 +70,6 @@ TEST(RichText, IsReadWithItsLook)
 // As several word processors write it.
 TEST(RichText, LosesNothingWithoutAMark)
 {
-    test::loadDocuments();
     constexpr struct
     {
         char const *text, *cell;
@@ -102,7 +100,6 @@ TEST(RichText, LosesNothingWithoutAMark)
 
 TEST(RichText, SurvivesDamage)
 {
-    test::loadDocuments();
     const std::string deep =
         "{\\rtf1 " + std::string(100'000, '{') + "deep" + std::string(100'000, '}') + " end}";
     EXPECT_EQ(cellsOf(deep), R"(Cell[TextData[{"deep end"}], "Text"])");

@@ -35,7 +35,6 @@ Cell["Text with \"quotes\" and (* no comment", "Text", FontSize->20])";
 
 LiveOwner<Notebook> openFile(std::string const& path)
 {
-    test::loadDocuments();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     EXPECT_TRUE(ReadNoteFile(*notebook, path));
     NoteSelectStart(*notebook);
@@ -53,7 +52,6 @@ class Saving : public testing::Test
 protected:
     void SetUp() override
     {
-        test::loadDocuments();
         NoDialogMode = true;
         ClearErrorDialogState();
         ResetMessageCounts();

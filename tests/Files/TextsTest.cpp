@@ -70,7 +70,6 @@ TEST(FileTypes, AreReadOffTheName)
 
 TEST(FileHints, AreReadFromTheFirstLinesOnly)
 {
-    test::loadDocuments();
     const NotebookFileHints all =
         HintsInText("MenuPosition->70\r\nWindowFrame->Palette*)\nContainsDynamic->True \nNotebook[{}]");
     EXPECT_GT(all.windowFrame, 1);
@@ -86,7 +85,6 @@ TEST(FileHints, AreReadFromTheFirstLinesOnly)
 
 TEST(Texts, InParagraphsAreSavedAsTheyWere)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const std::string text = "\n\nAB\n\nCD\nEF\n\n\n\nlast\n\n";
     constexpr struct
@@ -126,7 +124,6 @@ TEST(Texts, InParagraphsAreSavedAsTheyWere)
 TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
 {
     using namespace std::string_literals;
-    test::loadDocuments();
     NoDialogMode = true;
     const struct
     {
@@ -157,7 +154,6 @@ TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
 
 TEST(Texts, OfProgramsHoldNoResults)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const test::TemporaryDirectory folder;
     const std::string path = folder.write("a.q", "twice[x_] := 2 x\n");
@@ -173,7 +169,6 @@ TEST(Texts, OfProgramsHoldNoResults)
 
 TEST(Texts, OfManyMegabytesOpenAndSaveAtOnce)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     std::string text;
     for (int line = 0; text.size() < 4'000'000; ++line)
@@ -188,7 +183,6 @@ TEST(Texts, OfManyMegabytesOpenAndSaveAtOnce)
 
 TEST(NotebookExpressions, AreReadInEveryForm)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const test::TemporaryDirectory folder;
     const std::string file = folder.write("a.nb", "Notebook[{Cell[\"a\"], Cell[\"b\"]}]"),
@@ -221,7 +215,6 @@ TEST(NotebookExpressions, AreReadInEveryForm)
 
 TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const test::TemporaryDirectory folder;
     const std::string path = folder / "out.txt";

@@ -95,7 +95,6 @@ private:
 
 TEST(WebFiles, OpenWithTheirLinks)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     const WebServer server({{"/notes/a.nb", R"(Notebook[{Cell["a", "Text"]},
                                 RelatedFilesMenu->{"b"->{"../b.nb", True, True, False}}])"},
@@ -133,7 +132,6 @@ TEST(WebFiles, OpenWithTheirLinks)
 
 TEST(WebFiles, OpenForWhomTheSiteKnows)
 {
-    test::loadDocuments();
     NoDialogMode = true;
     WebServer other({{"/a.nb", "free"}, {"/b.nb", ForKnownUsers}});
     const WebServer server({{"/a.nb", ForKnownUsers},
@@ -158,7 +156,6 @@ TEST(WebFiles, OpenForWhomTheSiteKnows)
 // Once for each site and run of the program, and again after a wrong answer.
 TEST(WebFiles, AskWhoTheUserIs)
 {
-    test::loadDocuments();
     NoDialogMode = false;
     const WebServer server({{"/a.nb", ForKnownUsers}, {"/b.nb", ForKnownUsers}});
     std::vector<std::string> answers = {"secret", "wrong"};
@@ -188,7 +185,6 @@ TEST(WebFiles, AskWhoTheUserIs)
 
 TEST(WebFiles, AreGivenUpWhenTheServerStalls)
 {
-    test::loadDocuments();
     const auto server = std::make_unique<WebServer>(std::map<std::string, std::string>{{"/slow.nb", Stalls}});
     const TimeLimitScope limit(std::chrono::milliseconds(300));
     EXPECT_FALSE(FetchURLToData({server->host + "/slow.nb"}));
@@ -197,7 +193,6 @@ TEST(WebFiles, AreGivenUpWhenTheServerStalls)
 
 TEST(WebFiles, StandInTheirFolder)
 {
-    test::loadDocuments();
     constexpr struct
     {
         char const* url;

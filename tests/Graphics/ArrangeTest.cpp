@@ -14,8 +14,6 @@ namespace {
 class ArrangeTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     ArrangeTest()
         : box(MakeBoxDataBox(test::boxFromText("GraphicsBox[{PointBox[{1, 1}], RGBColor[1, 0, 0], "
                                                "PointBox[{2, 2}], PointBox[{3, 3}]}]")))

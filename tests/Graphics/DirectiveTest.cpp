@@ -37,13 +37,7 @@ Reading read(char const* directive)
     return reading;
 }
 
-class DirectiveTest : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(DirectiveTest, SetsOptions)
+TEST(DirectiveTest, SetsOptions)
 {
     constexpr std::pair<char const*, char const*> cases[] = {
         {"RGBColor[{1, 0, 0}]", "BackFaceColor RGBColor[1, 0, 0], FrontFaceColor RGBColor[1, 0, 0], "
@@ -77,7 +71,7 @@ TEST_F(DirectiveTest, SetsOptions)
     }
 }
 
-TEST_F(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
+TEST(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
 {
     constexpr std::pair<char const*, int> cases[] = {
         {"RGBColor[1, 0]", 416},
@@ -99,7 +93,7 @@ TEST_F(DirectiveTest, LeavesTheStyleAloneWhenItIsWrong)
     EXPECT_TRUE(read("{RGBColor[1, 0, 0]}").errors.empty());
 }
 
-TEST_F(DirectiveTest, IsWrittenFromOptions)
+TEST(DirectiveTest, IsWrittenFromOptions)
 {
     using enum NMenuCommand;
     struct
@@ -136,7 +130,7 @@ sCellStyle* with(sCellStyle* around, std::span<ExprObject const* const> rules)
 }
 
 // Whatever a shape was given by hand looks the same from the file.
-TEST_F(DirectiveTest, WrittenStylesReadTheSame)
+TEST(DirectiveTest, WrittenStylesReadTheSame)
 {
     static constexpr char const* settings[] = {
         "DrawEdges -> True",

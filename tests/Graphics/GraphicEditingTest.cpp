@@ -24,8 +24,6 @@ namespace {
 class GraphicEditingTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     static BoxSlot laidOut(std::string const& text)
     {
         BoxSlot box = test::boxFromText(text);

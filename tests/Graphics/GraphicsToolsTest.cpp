@@ -8,7 +8,6 @@
 
 TEST(GraphicsTools, GoBackToTheLastThatSelects)
 {
-    test::loadBoxes();
     const auto choose = [](GraphicsToolSet const& tools, std::string_view name) {
         SetGraphicsTool(tools, GraphicsToolFromName(name), false);
         return CurrentGraphicsTool(tools);

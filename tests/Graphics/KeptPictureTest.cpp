@@ -43,14 +43,12 @@ int differentPixels(NBitmap const& a, NBitmap const& b)
 
 TEST(KeptPicture, LooksAsTheGraphicDoes)
 {
-    test::loadBoxes();
     const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False");
     EXPECT_EQ(differentPixels(*direct, *drawnTwice("", "CacheGraphics -> True")), 0);
 }
 
 TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
 {
-    test::loadBoxes();
     const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False");
     OffscreenWorld grey;
     ASSERT_TRUE(BeginDrawingToBitmap(grey, {0, 0, PointsToFixCoord(100), PointsToFixCoord(100)}, false));
@@ -65,7 +63,6 @@ TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
 
 TEST(KeptPicture, GoesIntoFilesThatMayHoldIt)
 {
-    test::loadBoxes();
     constexpr char source[] =
         "StyleBox[GraphicsBox[PointBox[{0, 0}], ImageSize -> {10, 10}], CacheGraphics -> ";
     const auto written = [](std::string const& text, bool holdsPictures) {

@@ -12,7 +12,6 @@ namespace {
 
 BoxSlot laidOut(std::string const& source)
 {
-    test::loadBoxes();
     BoxSlot box = test::boxFromText(source);
     FormatBox(box, DefaultSheetStyle("Output"));
     return box;

@@ -91,8 +91,6 @@ TEST(PlotRangeTest, BringsTheOriginIntoView)
 class PlotRangePaddingTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     static PlotRange padded(char const* padding, double aspectRatio = 0, PlotRangeEnd end = All)
     {
         PlotRangeRequest asked = request(end, All);

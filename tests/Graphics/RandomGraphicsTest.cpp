@@ -156,7 +156,6 @@ private:
 
 TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
 {
-    test::loadBoxes();
     for (unsigned seed = 1; seed <= 500; ++seed) {
         const std::string source = RandomGraphic(seed).make();
         BoxSlot box = test::boxFromText(source);

@@ -28,7 +28,6 @@ struct Case
 
 TEST(RasterColors, FollowTheColorFunction)
 {
-    test::loadBoxes();
     constexpr char palette[] = "Apply[RGBColor, Part[{RGBColor[1, 0, 0], RGBColor[0, 0, 1]}, #]] &";
     const RasterColoring toTwo = {{}, true, 0, 2}, toByte = {{}, true, 0, 255};
     const Case cases[] = {
@@ -56,7 +55,6 @@ TEST(RasterColors, FollowTheColorFunction)
 
 TEST(RasterColors, OfGreysAreBytesWithTheSameLooks)
 {
-    test::loadBoxes();
     const ExprRef array = ParseStringToExpr("{{0, 0.25, 0.5}, {2, 1, -1}}");
     const RasterShape shape = ShapeOfRaster(array.get());
     const RasterColoring coloring = {Symbol::Automatic, true, 0, 0.5};
@@ -87,7 +85,6 @@ TEST(RasterColors, AreAveragedWhereSeveralFallOnAPixel)
 
 TEST(RasterColors, AreAskedOfAKernel)
 {
-    test::loadBoxes();
     const ExprRef array = ParseStringToExpr("{{1, 2}}");
     const RasterColoring coloring = {ParseStringToExpr("f"), true, 1, 3};
     const std::vector<std::uint32_t> white(2, 0xFFFFFFFF);

@@ -25,7 +25,6 @@ void listLabels(Box const& box, std::vector<NRect>& shown)
 // Where two axes meet, and where one is seen nearly from its end.
 TEST(AxesLabels, DoNotRunIntoOneAnother)
 {
-    test::loadBoxes();
     for (std::string const view : {"{1.3, -2.4, 2}", "{0.3, -3, 0.2}", "{2, 0.2, 1}", "{-1, -1, -2}"}) {
         SCOPED_TRACE(view);
         FormulaSheet const sheet(

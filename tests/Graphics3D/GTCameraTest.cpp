@@ -42,7 +42,6 @@ TEST(GTCamera, FollowsTheLineOfSightThroughTheBox)
 // A kernel gets the view in numbers. Set again, they show the same.
 TEST(GTCamera, LooksTheSameWithTheNumbersThatItTells)
 {
-    test::loadBoxes();
     char const* const views[] = {"",
                                  "ViewPoint -> {-1, 2, 0.3}, BoxRatios -> {1, 2, 0.5}",
                                  "ViewPoint -> {0, Infinity, 0}",
@@ -69,7 +68,6 @@ TEST(GTCamera, LooksTheSameWithTheNumbersThatItTells)
 
 TEST(GTCamera, ReportsWhatIsWrongWithAView)
 {
-    test::loadBoxes();
     struct
     {
         char const* option;

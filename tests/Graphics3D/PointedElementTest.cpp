@@ -9,7 +9,6 @@
 // A point of a graphic in space is in the element that shows there.
 TEST(PointedElement, LiesNearestToTheEye)
 {
-    test::loadBoxes();
     FormulaSheet const sheet("Graphics3DBox[{{SphereBox[{-2, 0, 0}]}, Text3DBox[GraphicsBox[{}], {0, 0, 9}], "
                              "TagBox[SphereBox[{2, 0, 0}], \"right\"], SphereBox[{2, 9, 0}, 2]}, "
                              "ViewPoint -> {0, -Infinity, 0}, PlotRange -> {{-4, 4}, {-1, 11}, {-2, 2}}, "

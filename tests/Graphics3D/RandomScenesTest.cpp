@@ -159,7 +159,6 @@ Graphics3DBox* graphicIn(Box& box)
 
 TEST(RandomScenes, AreDrawnTurnedAndComeBackAsTheyWereWritten)
 {
-    test::loadBoxes();
     for (unsigned seed = 1; seed <= 60; ++seed) {
         const std::string source = RandomScene(seed).make();
         SCOPED_TRACE(std::to_string(seed) + ": " + source);

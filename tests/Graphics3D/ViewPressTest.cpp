@@ -48,7 +48,6 @@ constexpr char ThroughMatrix[] =
 // What is nearest to the eye, in the middle, goes where the mouse goes.
 TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
 {
-    test::loadBoxes();
     struct Case
     {
         char const* options;
@@ -89,7 +88,6 @@ TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
 // All of it goes as far as the mouse, however often it is moved: nothing is scaled.
 TEST(ViewPress, PansWithoutScaling)
 {
-    test::loadBoxes();
     for (char const* const options :
          {"", ", Axes -> True", ", ViewAngle -> 0.5", ", SphericalRegion -> True"}) {
         SCOPED_TRACE(options);
@@ -118,7 +116,6 @@ TEST(ViewPress, PansWithoutScaling)
 
 TEST(ViewPress, EndsWhenTheGraphicHasGone)
 {
-    test::loadBoxes();
     FormulaSheet const sheet("Graphics3DBox[SphereBox[{0, 0, 0}]]\n\nFractionBox[\"a\", \"b\"]");
     const std::unique_ptr<GraphicsPress> press =
         PressView(graphicIn(*sheet.formulas().at(0).box), ViewMotion::Rotate);
@@ -128,7 +125,6 @@ TEST(ViewPress, EndsWhenTheGraphicHasGone)
 // They jump to other edges of the box when the mouse is released.
 TEST(ViewPress, KeepsTheAxesWhereTheyAre)
 {
-    test::loadBoxes();
     struct
     {
         char const* method;
@@ -163,7 +159,6 @@ TEST(ViewPress, KeepsTheAxesWhereTheyAre)
 // say.
 TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
 {
-    test::loadBoxes();
     struct
     {
         char const* options;
@@ -203,7 +198,6 @@ TEST(ViewPress, KeepsTheSizeOfTheBoxWhileItTurns)
 // Also one from infinity, or through a matrix: at first as large as before, then larger each time.
 TEST(ViewPress, ZoomsIntoEveryView)
 {
-    test::loadBoxes();
     for (std::string const options : {"", ", ViewPoint -> {0, 0, Infinity}", ThroughMatrix}) {
         SCOPED_TRACE(options);
         FormulaSheet const sheet("Graphics3DBox[CuboidBox[{0, 0, 0}]" + options + ", ImageSize -> 200]");
@@ -226,7 +220,6 @@ TEST(ViewPress, ZoomsIntoEveryView)
 // Everything but their places stays as it is.
 TEST(ViewPress, TurnsLightsWithTheMouse)
 {
-    test::loadBoxes();
     FormulaSheet const sheet(
         "Graphics3DBox[SphereBox[{0, 0, 0}], Lighting -> {{\"Ambient\", GrayLevel[0.2]}, "
         "{\"Directional\", GrayLevel[1], ImageScaled[{0, 0, 1}]}, "

@@ -183,7 +183,6 @@ TEST(Bitmap, IsTextInNotebooks)
 
 TEST(Bitmap, GoesThroughOtherFormats)
 {
-    test::desktop();
     for (const FileFormat format : {FileFormat::PNG, FileFormat::TIFF}) {
         const std::unique_ptr<NData> data = ExportBitmapToData(sample(true).get(), format);
         ASSERT_TRUE(data) << int(format);
@@ -224,7 +223,6 @@ TEST(Bitmap, LiesOnWhiteWhereAFormatKnowsNoOpacity)
 
 TEST(Bitmap, IsDrawnIntoAtItsOwnPlace)
 {
-    test::desktop();
     OffscreenWorld world;
     ASSERT_TRUE(BeginDrawingToBitmap(world, {160, 320, 320, 480}, false));
     NGraphics& graphics = *world.targetGraphics;

@@ -35,7 +35,6 @@ std::string pathOfPicture()
 
 TEST(Converters, ReadFilesThatTheProgramDoesNotKnow)
 {
-    test::connectKernels();
     const std::string path = pathOfPicture();
     for (std::string const options : {"", ", Persist -> False"}) {
         registerConverter("Import", "Good", options);
@@ -55,7 +54,6 @@ TEST(Converters, ReadFilesThatTheProgramDoesNotKnow)
 
 TEST(Converters, WriteFilesInTheirFormats)
 {
-    test::connectKernels();
     registerConverter("Export", "Good");
     const std::string path = testing::TempDir() + "exported.odd";
     std::filesystem::remove(path);
@@ -66,12 +64,11 @@ TEST(Converters, WriteFilesInTheirFormats)
 
 TEST(Converters, ThatFailAreMissedByNobody)
 {
-    test::connectKernels();
     const std::string path = pathOfPicture();
     for (char const* const function : {"Failing", "Lying", "Dying", "Stalling", "Missing"}) {
         registerConverter("Import", function);
-        const TimeLimitScope limit(
-            std::chrono::milliseconds(function == std::string_view("Stalling") ? 300 : 20000));
+        const bool isEndless = function == std::string_view("Stalling");
+        const TimeLimitScope limit(isEndless ? std::chrono::milliseconds(300) : test::Patience);
         EXPECT_FALSE(GetPictureConverters().importFile(path)) << function;
     }
     // The next one is not harmed.

@@ -42,7 +42,6 @@ int numberOfPart(cellRecord& cell, int place)
 
 TEST(Debugger, NumbersTheBoxesOfWhatIsSent)
 {
-    test::connectKernels();
     const DebuggingScope debugging;
     const LiveOwner<Notebook> notebook =
         test::makeNotebook("Cell[BoxData[FractionBox[\"a\", \"b\"]], \"Input\"], "
@@ -58,7 +57,6 @@ TEST(Debugger, NumbersTheBoxesOfWhatIsSent)
 
 TEST(Debugger, HaltsAtABreakpointAndGoesOn)
 {
-    test::connectKernels();
     const DebuggingScope debugging;
     const auto notebook = test::makeNotebook(
         R"(Cell[BoxData[RowBox[{"1", "+", RowBox[{"Range", "[", RowBox[{"1", "+", "2"}], "]"}]}]], "Input"])");

@@ -31,7 +31,6 @@ class DynamicGraphics : public testing::TestWithParam<char const*>
 protected:
     DynamicGraphics()
     {
-        test::connectKernels();
         notebook = test::makeNotebook(R"(Cell[BoxData[DynamicModuleBox[{x$$ = 3}, RowBox[{
             SliderBox[Dynamic[x$$], {0, 10, 1}],
             GraphicsBox[{Thickness[Dynamic[x$$ / 100]], )" +

@@ -50,7 +50,6 @@ bool showsInTheEnd(cellRecord& cell, std::string_view text)
 
 TEST(DynamicValues, FollowWhatIsEvaluated)
 {
-    test::connectKernels();
     const auto shown =
         test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[followed^2, StandardForm]]], "Output"])");
     cellRecord& cell = *shown->cells.first();
@@ -63,7 +62,6 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
 // Alone, where they are lists, and inside of what only the kernel works out.
 TEST(DynamicValues, FollowWhatTheProgramKnows)
 {
-    test::connectKernels();
     const auto notebook = test::makeNotebook(R"(
         Cell[BoxData[DynamicBox[ToBoxes[CurrentValue[WindowTitle], StandardForm]]], "Output"],
         Cell[BoxData[DynamicBox[ToBoxes[CurrentValue[WindowSize], StandardForm]]], "Output"],
@@ -93,7 +91,6 @@ TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
 
 TEST(DynamicValues, NameTheNotebookOnPaper)
 {
-    test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
     notebook->name = "waves";
     const ExprRef header = ParseStringToExpr(R"(PageHeaders -> {{None, None, None},
@@ -107,7 +104,6 @@ TEST(DynamicValues, NameTheNotebookOnPaper)
 // What a parameter does not follow stays as it is.
 TEST(DynamicValues, FollowParametersOfApplets)
 {
-    test::connectKernels();
     const auto notebook = test::makeNotebook(
         R"(Cell[JavaApplet["code", {}, {"size" -> Dynamic[appletSize], "name" -> "a"}], "Graphics"],)"
         R"(Cell[BoxData[DynamicBox[ToBoxes[appletSize, StandardForm]]], "Output"])");
@@ -124,7 +120,6 @@ TEST(DynamicValues, FollowParametersOfApplets)
 
 TEST(DynamicValues, FollowInOptionsOfCells)
 {
-    test::connectKernels();
     const auto shown = test::makeNotebook(R"(Cell["Text", "Text", FontSize -> Dynamic[letterSize]])");
     cellRecord& cell = *shown->cells.first();
     {

@@ -18,8 +18,8 @@
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
-#include "Synaptor/Environment.h"
 #include "Synaptor/Peers/Descriptor.h"
+#include "Synaptor/Programs.h"
 
 #include <arpa/inet.h>
 #include <csignal>
@@ -51,6 +51,14 @@ bool isEvaluatingCell(Notebook& notebook)
 {
     Kernel* const kernel = KernelForPlace({notebook, nullptr}, Launch::Never);
     return kernel && kernel->isEvaluating() && kernel->currentTask()->kind == TaskKind::Cell;
+}
+
+void killKernel(Notebook& notebook)
+{
+    Kernel* const kernel = KernelForPlace({notebook, nullptr}, Launch::Never);
+    const int program = kernel ? SYLinkProgram(kernel->links.main.get()) : 0;
+    ASSERT_GT(program, 0);
+    kill(program, SIGKILL);
 }
 
 TEST(Evaluation, AnswersStandBelowTheirCells)
@@ -96,7 +104,7 @@ TEST(Evaluation, AKernelThatDiesCostsItsTaskAlone)
         test::makeNotebook(R"(Cell[BoxData["Pause[60]"], "Input"], Cell[BoxData["7"], "Input"])");
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
-    kill(ExprLinkEnvironment()->launched.back(), SIGKILL);
+    killKernel(*notebook);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     ASSERT_TRUE(test::evaluateAll(*test::makeNotebook(R"(Cell[BoxData["1"], "Input"])")));
 }
@@ -310,7 +318,7 @@ TEST(Evaluation, GoesOnWithANewKernelAsBefore)
                KernelForPlace({*notebook, nullptr}, Launch::Never)->currentTask()->place.cell.get() ==
                    notebook->cells.at(1);
     }));
-    kill(ExprLinkEnvironment()->launched.back(), SIGKILL);
+    killKernel(*notebook);
     EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     NoDialogMode = false;
     ApplyGlobalOptionChanges(settings);

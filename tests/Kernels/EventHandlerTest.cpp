@@ -17,7 +17,6 @@ std::string recorded;
 // Record["a"] in a rule leaves its text here.
 void registerRecorder()
 {
-    test::connectKernels();
     RegisterEvaluatorFunction("Record", [](ExprObject const* call, FullFormEvaluationData&) {
         recorded += call->text(1);
         return ExprRef(call->part(1));

@@ -159,7 +159,6 @@ private:
 
 TEST(FormulaValue, StaysWhateverIsDone)
 {
-    test::connectKernels();
     unsigned const start = std::getenv("SEED") ? unsigned(std::atoi(std::getenv("SEED"))) : 1;
     unsigned const rounds = std::getenv("ROUNDS") ? unsigned(std::atoi(std::getenv("ROUNDS"))) : 40;
     for (unsigned seed = start; seed < start + rounds && !testing::Test::HasFailure(); ++seed) {

@@ -31,8 +31,7 @@ public:
         made.links.main.link =
             OpenKernelLink({"-linkmode", "connect", "-linkname", SYLinkName(end.get())}, error);
         kernel = made;
-        for (int tries = 0; tries < 1000 && !(SYReady(end.get()) && SYReady(made.links.main.get())); ++tries)
-            usleep(1000);
+        test::eventually([&] { return SYReady(end.get()) && SYReady(made.links.main.get()); });
         SYConnect(end.get());
         made.links.isConnected = SYConnect(made.links.main.get());
 
@@ -163,7 +162,6 @@ std::vector<PacketCommand> shuffledPackets(RandomArguments& random)
 
 TEST(HostileKernel, AnyArgumentsInAnyOrder)
 {
-    test::connectKernels();
     const std::filesystem::path folder = std::filesystem::current_path();
     std::filesystem::current_path(std::getenv("HOME")); // files are written too
     char const* const given = std::getenv("SEED");
@@ -205,7 +203,6 @@ TEST(HostileKernel, AnyArgumentsInAnyOrder)
 // Whoever calls gets exactly one answer, whatever is wrong with the packet.
 TEST(HostileKernel, EveryCallIsAnsweredOnce)
 {
-    test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input"])");
     PretendedKernel pretended(*notebook);
     constexpr std::pair<char const*, char const*> cases[] = {

@@ -18,7 +18,6 @@ namespace {
 
 LiveOwner<Notebook> openNotebook(std::string_view text)
 {
-    test::connectKernels();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
     return notebook;
@@ -69,7 +68,6 @@ TEST(ModuleValues, OfNotebooksServeAllCells)
 
 TEST(ModuleValues, AreTakenOutOfWhatAKernelHolds)
 {
-    test::connectKernels();
     const auto module = DynamicModuleBox::forNotebook(ParseStringToExpr("{x = 1, y = 2}").get(), nullptr);
     const ExprRef value = module->valueIn(ParseStringToExpr("{Hold[5], Hold[{{2, 7}}], {}}"), [](int*) {});
     EXPECT_EQ(value, ParseStringToExpr("5"));

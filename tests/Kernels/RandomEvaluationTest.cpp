@@ -94,7 +94,6 @@ private:
 
 TEST(RandomEvaluation, Ends)
 {
-    test::connectKernels();
     unsigned const start = std::getenv("SEED") ? unsigned(std::atoi(std::getenv("SEED"))) : 1;
     unsigned const rounds = std::getenv("ROUNDS") ? unsigned(std::atoi(std::getenv("ROUNDS"))) : 15;
     for (unsigned seed = start; seed < start + rounds; ++seed) {

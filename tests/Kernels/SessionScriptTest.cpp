@@ -70,7 +70,6 @@ class EvaluationFixture : public testing::TestWithParam<std::filesystem::path>
 
 TEST_P(EvaluationFixture, LeavesNotebooksAsBefore)
 {
-    test::connectKernels();
     std::string dump;
     LiveOwner<Notebook> notebook;
     const auto beginCase = [&] {

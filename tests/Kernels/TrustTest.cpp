@@ -34,7 +34,6 @@ class TrustInDocuments : public testing::Test
 protected:
     TrustInDocuments()
     {
-        test::connectKernels();
         std::filesystem::create_directories(downloads);
         GetStartupDirectories().downloads = downloads;
         foreign->origin = ContentOrigin::ofFile(downloads + "/foreign.nb");

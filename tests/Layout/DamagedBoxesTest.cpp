@@ -48,7 +48,6 @@ void checkEdit(BoxSlot& box, std::mt19937& random)
 
 TEST(DamagedBoxesTest, AreSoundWhateverIsDone)
 {
-    test::loadBoxes();
     test::gatherFailedAssertions();
     NullGraphics graphics;
     const PortScope port(graphics);

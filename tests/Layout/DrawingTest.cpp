@@ -9,7 +9,6 @@ namespace {
 class FormulaDrawing : public testing::TestWithParam<std::filesystem::path>
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
 };
 
 TEST_P(FormulaDrawing, MakesTheSameCallsAsBefore)

@@ -11,13 +11,7 @@ using test::EditCase;
 using test::laidOut;
 using test::shown;
 
-class FormulaEditing : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(FormulaEditing, EmptiesPartsBeforeItTakesThemAway)
+TEST(FormulaEditing, EmptiesPartsBeforeItTakesThemAway)
 {
     const EditCase cases[] = {
         {"FractionBox[\"a\", \"b\"]", 1, 2, "", {"FractionBox[#, b]", 1, 1}},
@@ -48,7 +42,7 @@ TEST_F(FormulaEditing, EmptiesPartsBeforeItTakesThemAway)
     test::checkEdits(cases);
 }
 
-TEST_F(FormulaEditing, StepsOverStructure)
+TEST(FormulaEditing, StepsOverStructure)
 {
     const EditCase cases[] = {
         {"FractionBox[\"a\", \"b\"]", 0, 1, "", {"FractionBox[a, b]", 0, 0}},
@@ -61,7 +55,7 @@ TEST_F(FormulaEditing, StepsOverStructure)
     test::checkEdits(cases);
 }
 
-TEST_F(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
+TEST(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
 {
     const EditCase cases[] = {
         {"SuperscriptBox[\"x\", \"2\"]",
@@ -75,7 +69,7 @@ TEST_F(FormulaEditing, KeepsABaseTogetherThatIsReplaced)
     test::checkEdits(cases);
 }
 
-TEST_F(FormulaEditing, AddsTheOtherScript)
+TEST(FormulaEditing, AddsTheOtherScript)
 {
     struct
     {
@@ -101,7 +95,7 @@ TEST_F(FormulaEditing, AddsTheOtherScript)
 }
 
 // From the left of a square root to its right the caret passes the sign, the body and the end of the bar.
-TEST_F(FormulaEditing, TakesClicksOnASquareRootByHalves)
+TEST(FormulaEditing, TakesClicksOnASquareRootByHalves)
 {
     const BoxSlot root = laidOut("SqrtBox[\"a\"]");
     const FixCoord bodyX = root->xyOffsetToChild(0).x, bodyEnd = bodyX + root->child(0)->width;
@@ -118,7 +112,7 @@ TEST_F(FormulaEditing, TakesClicksOnASquareRootByHalves)
     EXPECT_EQ(root->boxAtPoint({bodyX - 1, 0}), root->child(0));
 }
 
-TEST_F(FormulaEditing, IsWrittenAsPeopleTypeIt)
+TEST(FormulaEditing, IsWrittenAsPeopleTypeIt)
 {
     using enum BoxTextMode;
     struct
@@ -149,7 +143,7 @@ TEST_F(FormulaEditing, IsWrittenAsPeopleTypeIt)
     }
 }
 
-TEST_F(FormulaEditing, TakesAnyLengthThatOptionsAskFor)
+TEST(FormulaEditing, TakesAnyLengthThatOptionsAskFor)
 {
     for (const std::string shape :
          {"FractionBox[$, \"b\", FractionLine -> 1.*^12]",

@@ -15,12 +15,6 @@ using test::EditCase;
 using test::laidOut;
 using test::shown;
 
-class Grid : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
 GridBox& gridIn(BoxSlot const& slot)
 {
     EXPECT_TRUE(slot->is(BoxTypeNumber::GridBox));
@@ -30,7 +24,7 @@ GridBox& gridIn(BoxSlot const& slot)
 constexpr char Spanning[] =
     R"(GridBox[{{"a", "\[LeftSpanMarker]", "b"}, {"\[AboveSpanMarker]", "\[BothSpanMarker]", "c"}, {"d", "e", "f"}}])";
 
-TEST_F(Grid, RepeatsTheBlockOfAList)
+TEST(Grid, RepeatsTheBlockOfAList)
 {
     const auto entries = [](char const* list, int count) {
         const ExprRef expression = ParseStringToExpr(list);
@@ -47,7 +41,7 @@ TEST_F(Grid, RepeatsTheBlockOfAList)
     EXPECT_EQ(entries("{x, y}", 3), "xy-");
 }
 
-TEST_F(Grid, WritesOlderOptionsAsSpecifications)
+TEST(Grid, WritesOlderOptionsAsSpecifications)
 {
     const auto options = [](std::string const& given) {
         const std::string text = shown(laidOut("GridBox[{{\"a\"}}, " + given + "]").get());
@@ -62,7 +56,7 @@ TEST_F(Grid, WritesOlderOptionsAsSpecifications)
     EXPECT_EQ(options("GridBoxFrame -> {\"Rows\" -> {True}}"), "GridBoxFrame->{Rows->{True}}]");
 }
 
-TEST_F(Grid, FindsCompleteBlocksOnly)
+TEST(Grid, FindsCompleteBlocksOnly)
 {
     const BoxSlot whole = laidOut(Spanning);
     GridSpans const& spans = gridIn(whole).spans();
@@ -77,7 +71,7 @@ TEST_F(Grid, FindsCompleteBlocksOnly)
     EXPECT_EQ(gridIn(broken).spans().all()[0], (GridBlock{0, 0, 0, 1}));
 }
 
-TEST_F(Grid, EditsItemsRowsAndColumns)
+TEST(Grid, EditsItemsRowsAndColumns)
 {
     constexpr char Two[] = R"(GridBox[{{"a", "b"}, {"c", "d"}}])";
     const EditCase cases[] = {
@@ -98,7 +92,7 @@ TEST_F(Grid, EditsItemsRowsAndColumns)
     test::checkEdits(cases);
 }
 
-TEST_F(Grid, KeepsSpansWhole)
+TEST(Grid, KeepsSpansWhole)
 {
     // Without their item the markers go; with it they stay.
     BoxSlot slot = laidOut(Spanning);
@@ -121,7 +115,7 @@ TEST_F(Grid, KeepsSpansWhole)
     EXPECT_EQ(CheckBoxTree(*slot, BoxState::LaidOut), "");
 }
 
-TEST_F(Grid, MergesAndSplitsItems)
+TEST(Grid, MergesAndSplitsItems)
 {
     BoxSlot slot = laidOut(R"(GridBox[{{"a", "b", "x"}, {"#", "c", "y"}}])");
     const GridBlock block = {0, 1, 0, 1};
@@ -138,7 +132,7 @@ TEST_F(Grid, MergesAndSplitsItems)
 }
 
 // An edit that changes no size is done in place; the result is the layout that a new grid has.
-TEST_F(Grid, LaysOutOneItemAsAllOfThem)
+TEST(Grid, LaysOutOneItemAsAllOfThem)
 {
     const auto dump = [](GridBox const& grid) {
         std::string text;
@@ -168,7 +162,7 @@ TEST_F(Grid, LaysOutOneItemAsAllOfThem)
     }
 }
 
-TEST_F(Grid, SelectsBlocksOfWholeItems)
+TEST(Grid, SelectsBlocksOfWholeItems)
 {
     const BoxSlot slot = laidOut(Spanning);
     GridBox const& grid = gridIn(slot);
@@ -197,7 +191,7 @@ TEST_F(Grid, SelectsBlocksOfWholeItems)
     EXPECT_EQ(adjusted(from(1), from(1)), block(0, 0));
 }
 
-TEST_F(Grid, IsCutBetweenRowsThatNothingCrosses)
+TEST(Grid, IsCutBetweenRowsThatNothingCrosses)
 {
     const BoxSlot slot = laidOut(Spanning);
     GridBox const& grid = gridIn(slot);
@@ -211,7 +205,7 @@ TEST_F(Grid, IsCutBetweenRowsThatNothingCrosses)
     EXPECT_EQ(merged.places, (std::vector<FixCoord>{0, 20, 30}));
 }
 
-TEST_F(Grid, FindsTheItemThatAPointBelongsTo)
+TEST(Grid, FindsTheItemThatAPointBelongsTo)
 {
     const BoxSlot slot = laidOut(Spanning);
     GridBox const& grid = gridIn(slot);

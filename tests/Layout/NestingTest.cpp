@@ -1,8 +1,8 @@
 // The time of a layout grows with the number of boxes, however deep they are nested.
 #include "Boxes/FormatInfo.h"
 #include "Support/BoxText.h"
+#include "Support/Patience.h"
 
-#include <chrono>
 #include <gtest/gtest.h>
 
 namespace {
@@ -20,17 +20,14 @@ std::string nested(std::string const& box, std::string const& other, int levels)
 double secondsToLayOut(std::string const& text)
 {
     BoxSlot box = test::boxFromText(text);
-    const auto start = std::chrono::steady_clock::now();
     FormatInfo info;
     info.setFormatWidth(100 * FixCoordsPerPoint);
-    box->format(box, DefaultSheetStyle(), 0, &info);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return test::secondsOfWork([&] { box->format(box, DefaultSheetStyle(), 0, &info); });
 }
 
 // Were a level to double the time, 40 of them would take for ever.
 TEST(Nesting, CostsNoMoreThanItsBoxes)
 {
-    test::loadBoxes();
     constexpr char const* boxes[] = {
         R"(UnderoverscriptBox[@, "\[RightArrow]", "averylongtext"])",
         R"(OverscriptBox[OverscriptBox[@, "\[RightArrow]"], "averylongtext"])",

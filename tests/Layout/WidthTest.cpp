@@ -27,7 +27,6 @@ std::string laidOut(BoxSlot& root, int width)
 // A window that changes its width leaves no traces in what it shows.
 TEST(LineWidth, GivesTheSameLinesWhateverItWasBefore)
 {
-    test::loadBoxes();
     constexpr char const* formulas[] = {
         R"(RowBox[{"a", "+", FractionBox[RowBox[{"b", "+", "c", "+", "d", "+", "e", "+", "f"}], "2"], "\n", "x"}])",
         R"(RowBox[{"f", "[", RowBox[{"averylongname", ",", SqrtBox[RowBox[{"b", "+", FractionBox["1", "c"]}]]}], "]"}])",
@@ -44,7 +43,6 @@ TEST(LineWidth, GivesTheSameLinesWhateverItWasBefore)
 // Ticks of a graphic, notebooks that are shown small and paper have formulas of the same shape.
 TEST(FontSize, ChangesNothingButTheSize)
 {
-    test::loadBoxes();
     constexpr char const* formulas[] = {
         R"(FractionBox["x", RowBox[{"y", "+", "1"}]])",
         R"(SqrtBox[SuperscriptBox["x", "2"]])",

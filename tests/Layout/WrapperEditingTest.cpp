@@ -8,13 +8,7 @@ namespace {
 using test::EditCase;
 using test::laidOut;
 
-class WrapperEditing : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-};
-
-TEST_F(WrapperEditing, LeavesContentOrTakesItAlong)
+TEST(WrapperEditing, LeavesContentOrTakesItAlong)
 {
     const EditCase cases[] = {
         {R"(FrameBox["ab"])", 0, 1, "", {"<ab>", -2, 0}},
@@ -30,7 +24,7 @@ TEST_F(WrapperEditing, LeavesContentOrTakesItAlong)
     test::checkEdits(cases);
 }
 
-TEST_F(WrapperEditing, RefusesWhatIsLocked)
+TEST(WrapperEditing, RefusesWhatIsLocked)
 {
     const EditCase cases[] = {
         {R"(TagBox["ab", t, Editable -> False])", 1, 3, "", {"TagBox[ab, t, Editable->False]", 1, 2}},
@@ -41,7 +35,7 @@ TEST_F(WrapperEditing, RefusesWhatIsLocked)
     test::checkEdits(cases);
 }
 
-TEST_F(WrapperEditing, KeepsTheStyleOfPieces)
+TEST(WrapperEditing, KeepsTheStyleOfPieces)
 {
     const EditCase cases[] = {
         {R"(StyleBox["ab", FontSize -> 9])", 0, 1, "", {"<>StyleBox[b, FontSize->9]", 0, 0}},
@@ -68,7 +62,7 @@ TEST_F(WrapperEditing, KeepsTheStyleOfPieces)
 }
 
 // What is typed into one slot is the argument, in every place of the display.
-TEST_F(WrapperEditing, GivesTemplatesTheirArguments)
+TEST(WrapperEditing, GivesTemplatesTheirArguments)
 {
     constexpr char twice[] = R"(TemplateBox[{"a"}, t, Wrapper -> (RowBox[{Slot[1], "+", Slot[1]}]&)])";
     const EditCase cases[] = {
@@ -85,7 +79,7 @@ TEST_F(WrapperEditing, GivesTemplatesTheirArguments)
 }
 
 // Clicks go where the content shows.
-TEST_F(WrapperEditing, TakesClicksOnWhatTheyHold)
+TEST(WrapperEditing, TakesClicksOnWhatTheyHold)
 {
     struct
     {

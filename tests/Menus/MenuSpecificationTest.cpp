@@ -56,7 +56,6 @@ std::string outline(MenuSpecification const& menu)
 
 TEST(MenuSpecification, UnderstandsEveryItemOfTheProgram)
 {
-    test::loadDocuments();
     const ExprRef setup = GetResourceExpression(TextResource::MenuSetup);
     const std::optional<MenuSpecification> menu = ReadMenuSpecification(setup.get());
     ASSERT_TRUE(menu);
@@ -71,7 +70,6 @@ TEST(MenuSpecification, UnderstandsEveryItemOfTheProgram)
 
 TEST(MenuSpecification, LeavesOutWhatCannotBeRead)
 {
-    test::loadDocuments();
     struct
     {
         char const* text;

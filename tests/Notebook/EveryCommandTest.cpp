@@ -131,7 +131,6 @@ void tryCommands(unsigned kind, unsigned rounds, std::mt19937& random)
 TEST(EveryCommand, IsTakenBackOnEachKindOfCell)
 {
     NoDialogMode = true;
-    test::loadDocuments();
     test::gatherFailedAssertions();
     std::mt19937 random(test::numberOr("SEED", 1));
     for (unsigned kind = 0; kind < std::size(Cells); ++kind)

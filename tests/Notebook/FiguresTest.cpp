@@ -31,7 +31,6 @@ constexpr int density = 2;
 
 LiveOwner<Notebook> figuresOn(char const* environment)
 {
-    test::loadDocuments();
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ReadNotebookText(*notebook,
                      FERef<StoredText>::make(test::readFile(test::sourcePath("tests/Notebook/figures.nb"))),

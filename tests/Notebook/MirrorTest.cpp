@@ -209,7 +209,6 @@ std::string randomClick(auto const& below)
 
 TEST(Mirror, ShowsWhatThereIs)
 {
-    test::loadDocuments();
     test::gatherFailedAssertions();
     QGuiApplication::styleHints()->setCursorFlashTime(0);
     const Lines allCells = linesOf("cells.txt"), allSteps = linesOf("steps.txt");

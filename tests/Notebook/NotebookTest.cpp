@@ -347,7 +347,6 @@ TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
     const std::string two = page("two", R"(Cell["Two", "Title"])");
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    test::loadDocuments();
     ASSERT_TRUE(ReadNoteFile(*notebook, one));
     GoBackHistory& history = notebook->history();
     EXPECT_TRUE(history.isFresh());

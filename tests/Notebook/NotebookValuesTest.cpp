@@ -9,7 +9,6 @@ TEST(NotebookValues, AreThoseOfTheNotebookThatAsks)
 {
     const LiveOwner<Notebook> notebook =
         test::makeNotebook(R"(Cell["a", "Section"], Cell["b", "Section"], Cell["c", "Text"])");
-    RegisterFrontEndValueSymbols();
     EvaluationContext context(*notebook->cells.last());
     const auto valueOf = [&](char const* expression) {
         return EvaluateFullFormForOption(context, ParseStringToExpr(expression).get())->debugPrint();

@@ -192,7 +192,6 @@ class Boxes : public testing::Test
 protected:
     Boxes()
     {
-        test::loadDocuments();
         NoDialogMode = true;
         test::gatherFailedAssertions();
         // Menus that a click has opened.

@@ -35,7 +35,6 @@ class SampleNotebook : public testing::TestWithParam<Sample>
 
 TEST_P(SampleNotebook, ShowsThemAll)
 {
-    test::loadDocuments();
     auto const& [file, types] = GetParam();
     const std::string text = test::readFile(test::sourcePath("resources/Samples/" + std::string(file)));
     const auto notebook = LiveOwner<Notebook>::make();

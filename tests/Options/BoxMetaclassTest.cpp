@@ -28,7 +28,6 @@ class BoxMetaclassTest : public OptionsTest
 protected:
     static void SetUpTestSuite()
     {
-        OptionsTest::SetUpTestSuite();
         static const BoxMetaclassShared frame("FrameBox", 9, FrameBoxOptionsBaseStyle,
                                               FrameBoxOptionsStripOnInput);
         static const BoxMetaclassShared row("RowBox", 78, None, None);

@@ -116,7 +116,6 @@ TEST_F(DynamicTest, tellsWhenControlsBecomeActiveAndIdle)
     PlainMainLoop loop;
     const Triggers triggers;
     const Program program;
-    RegisterFrontEndValueSymbols();
     EvaluationContext context;
     FullFormEvaluationData data(&context);
     const auto ask = [&] { return text(FindFrontEndValue("$ControlActive")->get(nullptr, data)); };

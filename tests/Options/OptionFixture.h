@@ -29,11 +29,6 @@ inline std::string text(ExprRef const& expression)
 class OptionsTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite()
-    {
-        InitCellStyles();
-        RegisterFrontEndValueSymbols();
-    }
     void SetUp() override { SetFrontEndServices(&services); }
     void TearDown() override { SetFrontEndServices(nullptr); }
 

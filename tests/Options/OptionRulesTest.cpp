@@ -24,7 +24,6 @@ std::string rulesOf(sCellStyle const* style, std::vector<NMenuCommand> const& op
 
 TEST(OptionRules, TellWhatIsAskedFor)
 {
-    InitCellStyles();
     const ExprRef options = ParseStringToExpr("{Editable -> False, HyphenationOptions -> "
                                               "{\"HyphenationCharacter\" -> \"~\"}}");
     ExprObject const* const list = options.get();

@@ -65,7 +65,6 @@ class CommandsTest : public testing::Test
 protected:
     CommandsTest()
     {
-        test::desktop();
         [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(Handlers), true);
         window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
         steps.clear();

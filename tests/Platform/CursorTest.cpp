@@ -15,7 +15,6 @@
 
 TEST(CursorTest, IsThatOfTheViewUnderTheMouse)
 {
-    test::desktop();
     const auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes,
                                                NRect{1600, 1600, 4800, 3200});
     const auto view = FERef<MacCustomView>::make(window.get(), window->contentBounds());
@@ -39,7 +38,6 @@ TEST(CursorTest, IsThatOfTheViewUnderTheMouse)
 
 TEST(CoordinateTooltipTest, ShowsCoordinatesAsTheGraphicWants)
 {
-    test::loadFonts();
     EvaluationContext context;
     const auto tooltip = [&](char const* function, bool withHint) {
         return ExprToString(

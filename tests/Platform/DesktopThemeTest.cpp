@@ -9,8 +9,6 @@
 
 TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 {
-    test::desktop();
-    InitCellStyles();
     FollowDesktopTheme();
     EXPECT_EQ(GetCellStyleRect(GetGlobalCellStyle(), CellStyleCommand::ScreenRectangle),
               (NRect{0, 0, 800 * 16, 800 * 16}));
@@ -23,6 +21,5 @@ TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 
 TEST(DesktopTheme, KnowsFontsAndDelays)
 {
-    test::desktop();
     EXPECT_GT(FEGetSystemTooltipDelay(), 0.1);
 }

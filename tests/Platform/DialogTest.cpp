@@ -60,7 +60,7 @@ FERef<TagDialog> open(std::string name, NoteDialog::Request const& request = {})
     test::loadFonts();
     const auto dialog = FERef<TagDialog>::make(std::move(name));
     NoteDialog::create(dialog, request);
-    runUntil([&] { return dialog->isActive(); }, 500);
+    runUntil([&] { return dialog->isActive(); }, std::chrono::milliseconds(500));
     return dialog;
 }
 

@@ -15,7 +15,6 @@
 
 TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
 {
-    test::desktop();
     int promises = 0;
     MacDragItem item;
     item.addFlavor(Flavor::Text, "a\nβ");
@@ -58,7 +57,6 @@ TEST(DragTest, ViewsTakeWhatTheyAccept)
         }
         std::string dropped;
     };
-    test::desktop();
     const auto window = FERef<MacWindow>::make(WindowClass::Document, 0, NRect{0, 0, 1600, 1600});
     const auto view = FERef<TargetView>::make(window.get(), window->contentBounds());
     view->setAcceptsDrags(true);

@@ -20,7 +20,6 @@ class EventLoopTest : public testing::Test
 protected:
     EventLoopTest()
     {
-        test::desktop();
         static constexpr IdleTask tasks[] = {{[] { ++passes; }}, {[] { ++mousePasses; }, true}};
         SetIdleTasks(tasks);
         passes = mousePasses = 0;

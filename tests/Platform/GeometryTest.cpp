@@ -30,7 +30,6 @@ constexpr NRect NoMargins{Automatic, Automatic, Automatic, Automatic};
 
 TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
 {
-    test::loadFonts();
     const NRect screen = GetMainScreenBounds(true), now = points(10, 20, 110, 70);
     const auto place = [&](NPoint size, NRect margins) {
         const NRect found = ComputeWindowRects(now, style(size, margins), Both, {points(0, 0, 640, 400), [] {
@@ -60,7 +59,6 @@ TEST(GeometryTest, SizesAndMarginsPlaceTheWindow)
 
 TEST(GeometryTest, ThePlaceIsRecordedFromTheNearerEdges)
 {
-    test::loadFonts();
     const NRect screen = GetMainScreenBounds(true);
     const NRect nearRight{screen.right - 210 * 16, screen.top + 320, screen.right - 160,
                           screen.top + 100 * 16};

@@ -8,7 +8,6 @@ namespace {
 
 std::string commandsOf(char const* key, KeyContext context = KeyContext::Plain)
 {
-    test::loadFonts();
     std::string text;
     for (MenuCommandRecord const& record : TranslateKeyEvent(0, context, KeyPress(key)))
         text += CommandName(record.command) + (record.text.isEmpty() ? "" : ':' + record.text.toUTF8()) + ' ';

@@ -27,7 +27,6 @@ constexpr CommandHandler Handlers[] = {{NMenuCommand::Paste, [](CommandCall&) { 
 
 FERef<MacWindow> openWindow()
 {
-    test::desktop();
     [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(Handlers), true);
     runs = 0;
     auto window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);

@@ -66,7 +66,6 @@ class MousePressTest : public testing::Test
 protected:
     void SetUp() override
     {
-        test::desktop();
         window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
         view = FERef<PressedView>::make(window.get(), log);
         window->setVisible(true);
@@ -96,9 +95,8 @@ TEST_F(MousePressTest, GetsMovementsAndTheReleaseWhileKeysWait)
         movement.location = {Place.left + x * 16, Place.top + 30 * 16};
         movement.post();
     }
-    ASSERT_TRUE(runUntil([&] { return log.drags.size() >= 3; }));
-    EXPECT_EQ((NPoint{640, 480}), log.drags[0]);
-    EXPECT_EQ((NPoint{640, 480}), log.drags[2]);
+    ASSERT_TRUE(runUntil([&] { return std::ranges::count(log.drags, NPoint{640, 480}) >= 3; }));
+    EXPECT_EQ(0, std::ranges::count(log.drags, NPoint{480, 480}));
 
     QTest::keyClick(desktopWindow(), Qt::Key_A);
     QTest::mouseClick(desktopWindow(), Qt::RightButton, {}, {50, 50});

@@ -52,7 +52,6 @@ public:
 
 TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 {
-    test::desktop();
     const auto window =
         FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
     const auto view = FERef<ClickedView>::make(window.get(), window->contentBounds());
@@ -82,7 +81,6 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 
 TEST(PollTest, OnlyInputIsSeen)
 {
-    test::desktop();
     const auto window =
         FERef<ClosingWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
     const auto view = FERef<CountingView>::make(window.get(), window->contentBounds());

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Support/Desktop.h"
+#include "Support/Patience.h"
 
 #include <functional>
 #include <QCoreApplication>
@@ -9,19 +10,22 @@
 #include <QTimer>
 
 // Runs the main loop until the condition holds; answers whether it did within the time.
-inline bool runUntil(std::function<bool()> const& condition, int milliseconds = 3000)
+inline bool runUntil(std::function<bool()> const& condition, std::chrono::milliseconds time = test::Patience)
 {
-    test::desktop();
     bool isLate = false;
     QTimer limit;
     QObject::connect(&limit, &QTimer::timeout, &limit, [&] { isLate = true; });
-    limit.start(milliseconds);
+    limit.start(time);
     while (!condition() && !isLate)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return condition();
 }
 
+// Whatever is due in that time has happened, also when the machine had no time for it.
 inline void runFor(int milliseconds)
 {
-    runUntil([] { return false; }, milliseconds);
+    constexpr int turns = 10; // of what brings more
+    runUntil([] { return false; }, std::chrono::milliseconds(milliseconds));
+    for (int turn = 0; turn < turns; ++turn)
+        QCoreApplication::processEvents();
 }

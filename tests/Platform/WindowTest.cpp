@@ -64,7 +64,6 @@ class WindowTest : public testing::Test
 protected:
     WindowTest()
     {
-        test::desktop();
         window = FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, Place);
         view = FERef<RecordingView>::make(window.get(), window->contentBounds());
     }

@@ -68,13 +68,7 @@ void expectResults(std::initializer_list<Case> cases)
         EXPECT_EQ(result(each.program), each.result) << each.program;
 }
 
-class Interpreter : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadFonts(); }
-};
-
-TEST_F(Interpreter, readsTokens)
+TEST(Interpreter, readsTokens)
 {
     expectResults({
         {"3.5e2 -.25 +7 1e2 0.1 123456789012345678", "350 -0.25 7 100 0.1 1.23457e+17"},
@@ -91,7 +85,7 @@ TEST_F(Interpreter, readsTokens)
     });
 }
 
-TEST_F(Interpreter, computes)
+TEST(Interpreter, computes)
 {
     expectResults({
         {"7 2 sub 3 mul 2 div neg abs", "7.5"},
@@ -117,7 +111,7 @@ TEST_F(Interpreter, computes)
     });
 }
 
-TEST_F(Interpreter, runsProceduresAndLoops)
+TEST(Interpreter, runsProceduresAndLoops)
 {
     expectResults({
         {"1 1 3 { } for 3 -1 1 { } for 1 1 0 { } for", "1 2 3 3 2 1"},
@@ -136,7 +130,7 @@ TEST_F(Interpreter, runsProceduresAndLoops)
     });
 }
 
-TEST_F(Interpreter, knowsMatricesAndPaths)
+TEST(Interpreter, knowsMatricesAndPaths)
 {
     expectResults({
         {"2 3 translate 4 5 scale matrix currentmatrix", "[4 0 0 5 2 3]"},
@@ -159,7 +153,7 @@ TEST_F(Interpreter, knowsMatricesAndPaths)
 }
 
 // Nothing that a program does takes more than its share.
-TEST_F(Interpreter, isHeldInCheck)
+TEST(Interpreter, isHeldInCheck)
 {
     expectResults({
         {"{ 65535 string pop } loop", "813 memory"},
@@ -178,7 +172,7 @@ TEST_F(Interpreter, isHeldInCheck)
 }
 
 // Two programs take turns, in the middle of loops.
-TEST_F(Interpreter, pausesAnywhere)
+TEST(Interpreter, pausesAnywhere)
 {
     const std::string program = "0 1 1 300000 { add } for";
     PSV first(program, nullptr, page, {}), second(program, nullptr, page, {});

@@ -15,12 +15,6 @@ namespace {
 
 constexpr int width = 300, height = 200;
 
-class PlotPictures : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadFonts(); }
-};
-
 // Pictures such as old kernels wrote them, with all that they knew.
 class RandomPicture
 {
@@ -125,7 +119,7 @@ private:
     std::string out;
 };
 
-TEST_F(PlotPictures, lookAsOnPrinters)
+TEST(PlotPictures, lookAsOnPrinters)
 {
     constexpr int pictures = 8, tolerance = 24;
     for (unsigned seed = 1; seed <= pictures; ++seed) {
@@ -148,7 +142,7 @@ std::string dumped(std::string const& text)
     return graphics.takeText();
 }
 
-TEST_F(PlotPictures, tellTheirSizeAndCoordinates)
+TEST(PlotPictures, tellTheirSizeAndCoordinates)
 {
     const auto sizeOf = [](std::string const& comment, std::string const& body = "") {
         return OpenPostScriptPicture("%!\n%%Creator: Quorvelline\n" + comment + "QuorPictureStart " + body)
@@ -176,7 +170,7 @@ TEST_F(PlotPictures, tellTheirSizeAndCoordinates)
     EXPECT_NEAR(part.scale.y * 50, 0.1, 0.01);
 }
 
-TEST_F(PlotPictures, leaveTheirFontsBehind)
+TEST(PlotPictures, leaveTheirFontsBehind)
 {
     const std::string font = "%%BeginResource: font A\n/A\n%%EndResource";
     std::string text = "a" + font + "b" + font + "c%%BeginResource: font cut";
@@ -184,7 +178,7 @@ TEST_F(PlotPictures, leaveTheirFontsBehind)
     EXPECT_EQ(text, "abc%%BeginResource: font cut");
 }
 
-TEST_F(PlotPictures, areDrawnAsVectors)
+TEST(PlotPictures, areDrawnAsVectors)
 {
     EXPECT_EQ(
         dumped(test::plotText("1 0 0 r 2 w 0 0 m 100 50 L s 0 0 1 r 10 10 m 20 10 L 20 20 L F "
@@ -195,7 +189,7 @@ TEST_F(PlotPictures, areDrawnAsVectors)
         "line 10,70 19,61 width 2 butt #0000ff\n");
 }
 
-TEST_F(PlotPictures, surviveDamage)
+TEST(PlotPictures, surviveDamage)
 {
     std::vector<std::string> samples;
     for (unsigned seed = 1; seed <= 10; ++seed)

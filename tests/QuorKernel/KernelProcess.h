@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Support/Folders.h"
+#include "Support/Patience.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
@@ -39,10 +40,11 @@ public:
         send(MakeFunctionExpr("EnterTextPacket", MakeStringExpr(text)));
     }
 
-    // The next packet; null when none comes within ten seconds.
+    // The next packet; null when none comes.
     ExprRef receive() const
     {
-        return SYReadyParallel(environment, &link, 1, 10, 0) == 0 ? ReadExprFromLink(link) : nullptr;
+        const bool isThere = SYReadyParallel(environment, &link, 1, int(Patience.count()), 0) == 0;
+        return isThere ? ReadExprFromLink(link) : nullptr;
     }
     std::string receiveText() const
     {

@@ -129,8 +129,8 @@ TEST_F(RunningKernel, EvaluatesUrgentThingsInBetween)
     // Each link's abort ends what runs for it, the main one's also what runs inside.
     startEndlessLoop();
     for (SYLink* const link : {preemptive, kernel.link}) {
-        sendUrgent("EvaluatePacket[CompoundExpression[Set[y, 7], Do[y, List[1000000000]]]]");
-        usleep(100'000);
+        sendUrgent("EvaluatePacket[CompoundExpression[Print[2], Do[7, List[1000000000]]]]");
+        EXPECT_EQ(urgentAnswer(), "TextPacket[\"2\n\"]");
         SYPutMessage(link, SYMessageAbort);
         EXPECT_EQ(urgentAnswer(), "ReturnPacket[$Aborted]");
     }
@@ -183,10 +183,7 @@ TEST_F(RunningKernel, EndsInTheMiddleWhenTheFrontEndIsGone)
 {
     startEndlessLoop();
     SYClose(kernel.link);
-    int waited = 0;
-    while (waitpid(-1, nullptr, WNOHANG) == 0 && ++waited < 1000)
-        usleep(10'000);
-    EXPECT_LT(waited, 1000);
+    EXPECT_TRUE(test::eventually([] { return waitpid(-1, nullptr, WNOHANG) != 0; }));
 }
 
 TEST_F(RunningKernel, SurvivesDeepAndStrangePackets)

@@ -59,7 +59,6 @@ class Preferences : public testing::Test
 protected:
     void SetUp() override
     {
-        InitCellStyles();
         forgetOptions();
         GetStartupDirectories().settings = root.path();
         std::filesystem::create_directories(root / "FrontEnd");
@@ -68,6 +67,7 @@ protected:
 
     void TearDown() override
     {
+        SavePreferences(true); // or the next test would still owe it
         forgetOptions();
         CleanStartFlag = false;
     }
@@ -239,6 +239,7 @@ TEST_F(Preferences, TakeOverWhatAnotherCopyHasChanged)
     root.write("FrontEnd/init.q", "SetOptions[$FrontEnd, HomePage -> \"two\"]");
     ApplyGlobalOptionChanges(
         SetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ShowFrameRateCounter, true));
+    PreferencesChanged(false);
     timers.fire();
     SavePreferences(false);
     EXPECT_EQ(homePage(), "two");

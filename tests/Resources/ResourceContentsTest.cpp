@@ -27,7 +27,6 @@ class ResourceContents : public testing::Test
 protected:
     void SetUp() override
     {
-        InitCellStyles();
         GetStartupDirectories().caches = root.path();
         ASSERT_TRUE(LoadTextResourceIndex({{test::programPath("SystemFiles/FrontEnd/TextResources")}}, true));
     }

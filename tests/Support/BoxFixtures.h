@@ -29,8 +29,6 @@ inline auto boxFixtures(std::string const& folder)
 class BoxFixture : public testing::TestWithParam<std::filesystem::path>
 {
 protected:
-    static void SetUpTestSuite() { test::loadBoxes(); }
-
     FormulaSheet const sheet{test::readFile(GetParam())};
 };
 

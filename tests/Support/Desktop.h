@@ -2,14 +2,17 @@
 #pragma once
 
 #include "Drawing/Fonts/FontTables.h"
-#include "Options/GlobalStyles.h"
 #include "Platform/MacQuorvelline.h"
+#include "Platform/MacWindow.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
+#include "Support/AfterEachTest.h"
 #include "Support/Folders.h"
+#include "Support/Styles.h"
 
 #include <cstdio>
 #include <cstdlib>
+#include <vector>
 
 namespace test {
 
@@ -22,12 +25,25 @@ inline MacQuorvelline& desktop()
     return MacQuorvelline::shared();
 }
 
+// One with the keyboard takes commands from the next test.
+inline void hideWindows()
+{
+    std::vector<FERef<MacWindow>> windows;
+    for (MacWindow* window = GetFirstWindowInList(); window; window = GetWindowAfter(window))
+        windows.emplace_back(window);
+    for (FERef<MacWindow> const& window : windows) {
+        window->setFocus(nullptr);
+        window->setVisible(false);
+    }
+}
+
 // Styles, character tables and fonts as after start-up.
 inline void loadFonts()
 {
     static const bool isLoaded = [] {
         desktop();
-        InitCellStyles();
+        afterEachTest.push_back(hideWindows);
+        loadStyles();
         return InitStartupDirectories({programPath()}) &&
                LoadTextResourceIndex({{programPath("SystemFiles/FrontEnd/TextResources")}}, true) &&
                InitFontTables();

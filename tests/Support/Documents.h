@@ -1,7 +1,10 @@
 // Notebooks, with everything below them as after start-up.
 #pragma once
 
+#include "Files/Opening/Documents.h"
+#include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
+#include "Support/AfterEachTest.h"
 #include "Support/Boxes.h"
 
 namespace test {
@@ -9,7 +12,15 @@ namespace test {
 inline void loadDocuments()
 {
     loadBoxes();
-    static const bool isConnected = (InitDocuments(), true);
+    static const bool isConnected = [] {
+        InitDocuments();
+        NoDialogMode = true; // nobody answers
+        afterEachTest.push_back([] {
+            AbandonAllNotebooks();
+            NoDialogMode = true;
+        });
+        return true;
+    }();
     (void)isConnected;
 }
 

@@ -5,9 +5,12 @@
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Options/FrontEndValues.h"
+#include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
 
 #include <chrono>
 
@@ -19,16 +22,17 @@ inline void connectKernels()
     static const bool isConnected = [] {
         GetStartupDirectories().executable = programPath("QuorKernel");
         InitEvaluation();
-        RegisterFrontEndValueSymbols();
+        ApplyGlobalOptionChanges(SetCellStyleDouble(
+            GetGlobalCellStyle(), CellStyleCommand::DynamicEvaluationTimeout, double(Patience.count())));
         return true;
     }();
     (void)isConnected;
 }
 
-// False when it is not so in ten seconds.
+// False when the test loses its patience.
 inline bool serveUntil(std::function<bool()> const& isDone)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto end = std::chrono::steady_clock::now() + Patience;
     while (!isDone()) {
         if (std::chrono::steady_clock::now() > end)
             return false;

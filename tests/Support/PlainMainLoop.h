@@ -1,8 +1,10 @@
-// A main loop without a desktop, for tests of what runs on one.
+// A main loop without a desktop, for tests of what runs on one. Nobody waits for its timers: the time until
+// the next one is skipped.
 #pragma once
 
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/System/MainLoop.h"
+#include "Support/Patience.h"
 
 #include <algorithm>
 #include <chrono>
@@ -17,22 +19,38 @@ class PlainMainLoop : public MainLoop
 {
 public:
     PlainMainLoop() { SetMainLoop(this); }
-    ~PlainMainLoop() override { SetMainLoop(nullptr); }
+    ~PlainMainLoop() override
+    {
+        SetMainLoop(previous);
+        for (PlainTimer* const timer : timers)
+            timer->loop = nullptr;
+        for (PlainWatcher* const watcher : watchers)
+            watcher->loop = nullptr;
+    }
 
     int ticklesPosted = 0;
 
-    // Runs until the condition holds or the time is up; answers whether it holds.
+    // Runs until the condition holds; answers false when the test loses its patience.
     template <class Condition>
-    bool runUntil(Condition condition, double seconds = 5)
+    bool runUntil(Condition condition)
     {
-        const double end = now() + seconds;
+        const double end = now() + double(Patience.count());
         while (!condition() && now() < end)
             runOnce();
         return condition();
     }
+    // Whatever is due in that time happens, at once.
     void runFor(double seconds)
     {
-        runUntil([] { return false; }, seconds);
+        const double end = now() + seconds;
+        do {
+            runOnce();
+            double next = end;
+            for (PlainTimer const* const timer : timers)
+                next = std::min(next, timer->due);
+            skipped += std::max(next - now(), 0.0);
+        } while (now() < end);
+        runOnce();
     }
 
     std::unique_ptr<Timer> makeTimer(std::function<void()> fired) override
@@ -58,41 +76,50 @@ private:
 
     struct PlainTimer : Timer
     {
-        PlainTimer(PlainMainLoop& loop, std::function<void()> fired) : loop(loop), fired(std::move(fired))
+        PlainTimer(PlainMainLoop& loop, std::function<void()> fired) : loop(&loop), fired(std::move(fired))
         {
             loop.timers.push_back(this);
         }
-        ~PlainTimer() override { std::erase(loop.timers, this); }
+        ~PlainTimer() override
+        {
+            if (loop)
+                std::erase(loop->timers, this);
+        }
         void start(double seconds, bool repeating) override
         {
-            due = now() + seconds;
+            due = loop ? loop->now() + seconds : never;
             interval = repeating ? seconds : never;
         }
         void stop() override { due = never; }
 
-        PlainMainLoop& loop;
+        PlainMainLoop* loop; // none when it has ended
         std::function<void()> fired;
         double due = never, interval = never;
     };
     struct PlainWatcher : Watcher
     {
         PlainWatcher(PlainMainLoop& loop, int descriptor, std::function<void()> readable)
-            : loop(loop), descriptor(descriptor), readable(std::move(readable))
+            : loop(&loop), descriptor(descriptor), readable(std::move(readable))
         {
             loop.watchers.push_back(this);
         }
-        ~PlainWatcher() override { std::erase(loop.watchers, this); }
+        ~PlainWatcher() override
+        {
+            if (loop)
+                std::erase(loop->watchers, this);
+        }
         void setEnabled(bool enable) override { enabled = enable; }
 
-        PlainMainLoop& loop;
+        PlainMainLoop* loop; // none when it has ended
         int descriptor;
         std::function<void()> readable;
         bool enabled = true;
     };
 
-    static double now()
+    double now() const
     {
-        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+        return skipped +
+               std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
     }
 
     // Handlers may end any timer or watcher, so each is looked up again.
@@ -122,6 +149,8 @@ private:
         ::poll(nullptr, 0, 1);
     }
 
+    MainLoop* const previous = GetMainLoop();
+    double skipped = 0;
     std::vector<PlainTimer*> timers;
     std::vector<PlainWatcher*> watchers;
     std::mutex mutex;

@@ -13,6 +13,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/System/Threads.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
@@ -24,6 +25,7 @@
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Support/Fixtures.h"
+#include "Support/Patience.h"
 #include "Support/ShownState.h"
 
 #include <cstdio>
@@ -62,7 +64,7 @@ public:
 private:
     // In which windows open and answer, and until which something must have shown.
     static constexpr double Moment = 0.02;
-    static constexpr int MostMoments = 1500;
+    static constexpr int MostMoments = int(double(Patience.count()) / Moment);
 
     // A small add-on of the user's own.
     static void installDocumentation()
@@ -283,6 +285,7 @@ inline int playSession(Session& played)
     std::string top = programPath(), option = "-topDirectory", name = "quorvelline";
     char* arguments[] = {name.data(), option.data(), top.data(), nullptr};
     std::printf("the program ends with status %d\n", RunProgram(3, arguments));
+    eventually([] { return RunningThread::count() == 0; });
     return 0;
 }
 

@@ -43,7 +43,7 @@ void reportDescriptors(SYLink* link)
     if (task == "die")
         _exit(3);
     if (task == "sleep") {
-        sleep(20);
+        sleep(60);
         _exit(0);
     }
     int error;
@@ -62,7 +62,7 @@ void reportDescriptors(SYLink* link)
         SYFlush(link);
         _exit(3);
     } else if (task == "deaf")
-        sleep(20);
+        sleep(60);
     SYDeinitialize(environment);
     _exit(0);
 }

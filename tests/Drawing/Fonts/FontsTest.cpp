@@ -26,7 +26,6 @@ constexpr FixCoord Size = 12 * FixCoordsPerPoint;
 
 sNoteFont* fontOf(const char* family, FixCoord size = Size)
 {
-    test::loadFonts();
     return SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), InternCString(family)), size);
 }
 
@@ -308,7 +307,6 @@ TEST(Fonts, SlantedSignsLeanOut)
 
 TEST(Fonts, ABrokenPairOfBytesTakesNothingAlong)
 {
-    test::loadFonts();
     EXPECT_EQ(u"\uFFFD\"", FontEncoding::named("ShiftJIS").decodeText("\x83\""));
     EXPECT_EQ(u"\uFFFD\n\u30A2", FontEncoding::named("ShiftJIS").decodeText("\x83\n\x83\x41"));
 }

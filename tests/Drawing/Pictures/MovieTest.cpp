@@ -53,7 +53,6 @@ void expectColors(int width, int height)
 
 TEST(Movies, ShowThePicturesThatTheyWereWrittenFrom)
 {
-    test::desktop();
     expectColors(64, 48);
     expectColors(63, 47); // a decoder works on pairs of rows and columns
 }

@@ -7,8 +7,8 @@
 #include "Images/PixelAccess.h"
 #include "Support/Desktop.h"
 #include "Support/Fuzz.h"
+#include "Support/Patience.h"
 
-#include <chrono>
 #include <cstdio>
 #include <gtest/gtest.h>
 
@@ -50,12 +50,6 @@ std::string drawn(std::string_view operations)
     return graphics.takeText();
 }
 
-class PICT : public testing::Test
-{
-protected:
-    static void SetUpTestSuite() { test::loadFonts(); }
-};
-
 constexpr std::string_view Shapes[] = {
     // A line with a pen of 3 by 3, and on from its end.
     "0007 0003 0003 0020 000A 000A 0014 0014 0023 0500 ",
@@ -79,7 +73,7 @@ constexpr std::string_view Shapes[] = {
     "00000000 00000000 00000000 0000 0000 0001 0002 0000 0000 0001 0002 0000 07 05 FF 00 00 FF 00 00 ",
 };
 
-TEST_F(PICT, IsDrawnInItsRectangle)
+TEST(PICT, IsDrawnInItsRectangle)
 {
     std::string dump;
     for (const std::string_view shapes : Shapes)
@@ -111,7 +105,7 @@ image 2,2 2x2 of 1x1 pixels
     EXPECT_TRUE(OpenPICT(std::string(512, '\0') + bytes(std::string(Head) + "00FF"))) << "a file has a head";
 }
 
-TEST_F(PICT, IsWrittenWithItsPixelsAndItsCell)
+TEST(PICT, IsWrittenWithItsPixelsAndItsCell)
 {
     const std::string cell(40'000, 'x');
     for (const int width : {1, 2, 300, 4500}) {
@@ -136,7 +130,7 @@ TEST_F(PICT, IsWrittenWithItsPixelsAndItsCell)
 }
 
 // A region of a few kilobytes, in which each row repeats thousands of edges, and rectangles without end.
-TEST_F(PICT, HoldsUpNobody)
+TEST(PICT, HoldsUpNobody)
 {
     std::string region = "0081 3E84 0000 0000 7D00 7D00 0000 ";
     char number[8];
@@ -157,13 +151,14 @@ TEST_F(PICT, HoldsUpNobody)
     ASSERT_TRUE(opened);
     const FERef<NBitmap> bitmap = NBitmap::create(500, 500, false);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
-    const auto start = std::chrono::steady_clock::now();
-    const std::unique_ptr<PictureRun> run = opened->draw(*graphics, {0, 500, 500, 0}, nullptr);
-    EXPECT_FALSE(run->goOn(0.01));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+    const double seconds = test::secondsOfWork([&] {
+        const std::unique_ptr<PictureRun> run = opened->draw(*graphics, {0, 500, 500, 0}, nullptr);
+        EXPECT_FALSE(run->goOn(0.01));
+    });
+    EXPECT_LT(seconds, 3);
 }
 
-TEST_F(PICT, SurvivesDamage)
+TEST(PICT, SurvivesDamage)
 {
     std::vector<std::string> samples;
     for (const std::string_view shapes : Shapes)

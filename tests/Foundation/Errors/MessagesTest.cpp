@@ -47,6 +47,7 @@ protected:
     {
         SetMessageServices(nullptr);
         FESetAssertionReporter(nullptr);
+        MarkStartupComplete();
     }
 
     TestServices services;

@@ -7,6 +7,7 @@
 
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
+#include "Support/Patience.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -322,7 +323,5 @@ TEST_F(NoteStreamFile, CommandsReadWhatIsWritten)
     ASSERT_TRUE(stream);
     WriteStringToNoteStream(stream, "text");
     CloseNoteStream(stream);
-    for (int i = 0; i < 100 && contents().empty(); ++i)
-        usleep(20000);
-    EXPECT_EQ(contents(), "TEXT");
+    EXPECT_TRUE(test::eventually([this] { return contents() == "TEXT"; })) << contents();
 }

@@ -21,11 +21,7 @@ constexpr Unicode Sum = 0x2211, Arrow = 0x2192;
 class SpanBoxes : public testing::Test
 {
 protected:
-    SpanBoxes()
-    {
-        test::loadBoxes();
-        style = GetBaseCellStyle();
-    }
+    SpanBoxes() { style = GetBaseCellStyle(); }
 
     BoxSlot formula(std::string_view text) const
     {

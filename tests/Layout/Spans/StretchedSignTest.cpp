@@ -28,7 +28,6 @@ class StretchedSigns : public testing::Test
 protected:
     StretchedSigns()
     {
-        test::loadFonts();
         font = SetNoteFontSize(SetNoteFontFamily(GetDefaultNoteFont(), "TeX Gyre Pagella"), Size);
         axis = GetNoteFontMetrics(GetSpanNoteFont(font)).axisOffset;
         options = SpanOptions::exact();

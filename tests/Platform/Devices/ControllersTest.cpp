@@ -129,7 +129,6 @@ struct TestDevices final : public InputDevices
 
 TEST(InputControllers, ComeAndGo)
 {
-    test::loadFonts();
     auto* const devices = new TestDevices;
     InputControllerList list{std::unique_ptr<InputDevices>(devices)};
     EXPECT_EQ(list.controllerCount(), 0) << "the right to open it comes a moment later";
@@ -157,8 +156,6 @@ protected:
         return *static_cast<T*>(dlsym(library, name));
     }
     void tick() { reinterpret_cast<void (*)()>(dlsym(library, "testTick"))(); }
-
-    HapticArm() { test::loadFonts(); }
 
     std::unique_ptr<NControllerList> const list = FindHapticControllers(HAPTIC_KIT);
     void* const library = dlopen(HAPTIC_KIT, RTLD_NOW);

@@ -1,5 +1,6 @@
 /* A haptic arm without an arm: the tests say where its stylus is, and see which force it gets. */
 #include <stddef.h>
+#include <string.h>
 
 typedef int (*Callback)(void*);
 struct Error
@@ -20,7 +21,14 @@ void testTick(void)
         servo(servoData);
 }
 
-unsigned hdInitDevice(char const* name) { return name ? 2 : 1; }
+/* It begins at rest. */
+unsigned hdInitDevice(char const* name)
+{
+    testButtons = 0;
+    memset(testPosition, 0, sizeof testPosition);
+    memset(testForce, 0, sizeof testForce);
+    return name ? 2 : 1;
+}
 void hdDisableDevice(unsigned device) { (void)device; }
 struct Error hdGetError(void)
 {

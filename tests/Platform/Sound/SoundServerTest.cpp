@@ -21,7 +21,6 @@ class SoundServer : public testing::Test
 protected:
     SoundServer()
     {
-        test::desktop();
         qputenv("XDG_RUNTIME_DIR", folder.path().toUtf8());
         qputenv("PULSE_RUNTIME_PATH", folder.path().toUtf8());
         server.start(QStringLiteral("pulseaudio"),
@@ -60,7 +59,7 @@ float loudestHeard(SoundOutput& output)
     for (std::size_t i = 0; i < rising.size(); ++i)
         rising[i] = 0.1F + 0.8F * float(i) / float(rising.size());
     output.play(FERef<Sound>::make(48000.0, std::vector<Sound::Channel>{rising}), SoundMode::Wait);
-    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }, 10000));
+    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }));
     runFor(300);
     recorder.kill();
     recorder.waitForFinished();
@@ -81,11 +80,11 @@ TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
     const auto start = std::chrono::steady_clock::now();
     output.play(tone, SoundMode::Wait);
     output.play(tone, SoundMode::Wait);
-    while (output.isPlaying() && std::chrono::steady_clock::now() - start < std::chrono::seconds(20)) {
+    while (output.isPlaying() && std::chrono::steady_clock::now() - start < test::Patience) {
     }
     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
     EXPECT_GT(taken.count(), 0.9);
-    EXPECT_LT(taken.count(), 20);
+    EXPECT_LT(taken, test::Patience);
 
     const auto longTone =
         FERef<Sound>::make(8000.0, std::vector<Sound::Channel>{Sound::Channel(800000, 0.5F)});
@@ -95,7 +94,7 @@ TEST_F(SoundServer, PlaysWhileTheProgramIsBusyAndEndsWithItsServer)
     EXPECT_TRUE(output.isPlaying());
     server.kill();
     server.waitForFinished();
-    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }, 5000));
+    EXPECT_TRUE(runUntil([&] { return !output.isPlaying(); }));
 }
 
 // One voice alone: to list all that there are takes seconds.
@@ -132,7 +131,7 @@ protected:
     double secondsUntilSilent()
     {
         const auto start = std::chrono::steady_clock::now();
-        EXPECT_TRUE(runUntil([this] { return !engine.isSpeaking(); }, 30000));
+        EXPECT_TRUE(runUntil([this] { return !engine.isSpeaking(); }));
         return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     }
 

@@ -48,8 +48,6 @@ FERef<Sound> soundOf(Sound::Channel samples, double rate = SoundDevice::Rate)
 class Sounds : public testing::Test
 {
 protected:
-    Sounds() { test::desktop(); }
-
     TestDevice* device = new TestDevice;
     SoundOutput output{std::unique_ptr<SoundDevice>(device)};
 };
