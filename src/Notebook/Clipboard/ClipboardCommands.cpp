@@ -172,7 +172,7 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
     FetchSystemClipboard(notebook, format == BestClipboardFormat ? formatForSelection(notebook) : format);
     if (!target)
         return false;
-    if (format == BestClipboardFormat)
+    if (KeepsStyles(format))
         return pasteAsUser(target, ApplicationClipboard(), use);
     Clipboard converted;
     return ConvertClipboard(ApplicationClipboard(), converted, format) &&

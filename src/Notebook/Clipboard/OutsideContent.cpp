@@ -64,8 +64,7 @@ public:
           goesIntoString(isInString(target.notebook.selection)),
           isPlain(target.format == ClipboardFormat::PlainText || target.format == ClipboardFormat::Text ||
                   (target.format == ClipboardFormat::InputText && goesIntoString)),
-          takesStyles(target.format == BestClipboardFormat || target.format == ClipboardFormat::RTF ||
-                      target.format == ClipboardFormat::FormattedText),
+          takesStyles(KeepsStyles(target.format)),
           showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
     {}
 

@@ -8,6 +8,11 @@ struct MenuCommandRecord;
 
 // Whatever serves best.
 constexpr ClipboardFormat BestClipboardFormat{};
+constexpr bool KeepsStyles(ClipboardFormat format)
+{
+    return format == BestClipboardFormat || format == ClipboardFormat::RTF ||
+           format == ClipboardFormat::FormattedText;
+}
 // What the argument of the command names.
 ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise);
 
