@@ -247,9 +247,6 @@ template <GraphicsToolSet const& tools>
 void selectTool(PacketCall& call)
 {
     const GraphicsTool tool = GraphicsToolFromName(call.text());
-    Notebook* const notebook = WindowNotebook(GetFrontDocumentWindow());
-    if (notebook && tool != GraphicsTool::Select)
-        NoteHideTooltip(*notebook);
     SetGraphicsTool(tools, tool, call.option("Persistent", false));
 }
 

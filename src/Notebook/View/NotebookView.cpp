@@ -43,7 +43,7 @@ NRect moved(NRect rect, NPoint by)
 
 NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& notebook)
     : CellsView(window, frame, notebook), caret([this](bool isShown) { showCaret(isShown); }),
-      shownTooltip(notebook), shownTemplate(notebook)
+      shownTemplate(notebook)
 {
     notebook.display = this;
     setAcceptsDrags(true);

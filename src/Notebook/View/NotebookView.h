@@ -62,8 +62,6 @@ public:
     void setDockedView(MacView* view) { dockedView = view; }
 
     void showDropMark(NRect const& mark) override;
-    // For others; what lies under the mouse has one of its own.
-    Tooltip& tooltip() { return shownTooltip; }
     // How the function is called that is being typed.
     FunctionTemplate& functionTemplate() { return shownTemplate; }
 
@@ -157,7 +155,6 @@ private:
     FrameCounter drawnFrames;
     CaretBlink caret;
     bool takesKeys = true;
-    Tooltip shownTooltip;
     FunctionTemplate shownTemplate;
     NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;

@@ -643,14 +643,3 @@ void SetNotebookMenus(std::span<const FERef<MacMenu>> menus)
 {
     notebookMenus().assign(menus.begin(), menus.end());
 }
-
-static NotebookWindow* windowOf(Notebook const& notebook)
-{
-    return dynamic_cast<NotebookWindow*>(notebook.window());
-}
-
-void ShowTooltipForm(Notebook& notebook, ExprObject const* content, cellRecord* around)
-{
-    if (NotebookWindow* const window = windowOf(notebook))
-        window->view().tooltip().show(content, around);
-}

@@ -31,10 +31,3 @@ private:
     NPoint anchor;
     FERef<PopupWindow> popup; // made when there is something to show
 };
-
-// The one of the notebook's window, for whoever has something to tell there; nothing shows without a window.
-void ShowTooltipForm(Notebook& notebook, ExprObject const* content, cellRecord* around = nullptr);
-inline void NoteHideTooltip(Notebook& notebook)
-{
-    ShowTooltipForm(notebook, nullptr);
-}
