@@ -8,6 +8,8 @@
 #include "Options/CommandTable.h"
 #include "Resources/ResourceExpressions.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int DeepestMenu = 16;
@@ -36,13 +38,9 @@ bool readCommand(ExprObject const& expression, MenuCommandRecord& record)
 
 OptionScope scopeOf(std::string_view name)
 {
-    constexpr std::string_view names[] = {
-        "Selection",       "SelectionCell", "SelectionCellParentStyle", "SelectionCellDefaultStyle",
-        "NotebookDefault", "GlobalSession", "GlobalPreferences"};
-    for (std::size_t i = 0; i < std::size(names); ++i)
-        if (names[i] == name)
-            return OptionScope(i + 1);
-    return OptionScope::Selection;
+    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
+    auto const found = std::ranges::find(names, name);
+    return found == names.end() ? OptionScope::Selection : OptionScope(found - names.begin() + 1);
 }
 
 void readOption(ExprObject const& rule, MenuSpecification& item)
