@@ -110,7 +110,7 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
             return remark;
     if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
-    return Remark{"words", "These words were taken for a product. The style of cells with words is Text."};
+    return Remark{"words", "These words were taken for a product. For words choose the style Text."};
 }
 
 std::optional<Remark> remarkOnCall(ExprObject const* call)
