@@ -343,6 +343,15 @@ void NotebookView::scroll(Part part)
     }
 }
 
+// A field keeps its caret, however often an arrow key would lead it out.
+static bool staysAt(SavedSelection const& place, NoteSelection const& selection)
+{
+    if (!selection.content || !place.isInside(*selection.theCell))
+        return false;
+    const ContentSelection::Range range = selection.content->range();
+    return range.start == place.range.start && range.end == place.range.end;
+}
+
 // Line by line, as arrow keys lead it. Answers how far it came: it stays before what is higher than the rest
 // of the way.
 std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
@@ -355,7 +364,8 @@ std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
     while (notebook.selection.theCell && std::abs(way) < std::abs(distance)) {
         const SavedSelection saved = NoteSaveSelection(notebook);
         const Extent before = selectionExtent();
-        if (NoteEditingCommand(notebook, command, 1) > 0 || !notebook.selection.theCell)
+        if (NoteEditingCommand(notebook, command, 1) > 0 || !notebook.selection.theCell ||
+            staysAt(saved, notebook.selection))
             break;
         const Extent after = selectionExtent();
         const std::int64_t step =
