@@ -7,7 +7,12 @@
 #include "Cells/EditCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Selection.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Files/ReadCell.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -21,6 +26,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionStyles.h"
+#include "Synaptor/Handles.h"
 
 #include <algorithm>
 #include <functional>
@@ -99,6 +105,18 @@ bool changeTypingStyle(Notebook& notebook, StyleChange const& change)
                                     change(CellStyleWithoutValues(GetBaseCellStyle())), nullptr);
 }
 
+// The same definition of another style. A reference to a sheet has no name.
+CellHandle definitionNamed(char const* name, cellRecord& cell)
+{
+    const ExprRef written = ParseStringToExpr(WriteCellText(cell));
+    const ExprRef data = written->isCallOf("Cell") ? ExprRef(written->part(1)) : nullptr;
+    if (!data || !data->isCallOf("StyleData") || data->length() == 0 || data->part(1)->isRule())
+        return nullptr;
+    const ExprRef renamed = ExprReplacePart(written, 1, ExprReplacePart(data, 1, MakeStringExpr(name)));
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    return renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
+}
+
 bool changeCells(Notebook& notebook, StyleChange const& change, char const* name)
 {
     if (isAtGap(notebook.selection)) {
@@ -115,16 +133,24 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     // Another style may make another content.
     if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
+    std::vector<LiveRef<cellRecord>> chosen; // in the place of others
     CellListEdit edit(notebook);
     CommandProgress progress(cells.size());
     for (cellRecord* const cell : cells) {
         if (!progress.goesOn())
             break;
+        if (name && cell->type == CellType::StyleData) {
+            if (CellHandle renamed = definitionNamed(name, *cell))
+                chosen.emplace_back(edit.replace(*cell, std::move(renamed)));
+            continue;
+        }
         // A name that was chosen stands alone, whatever others the cell had.
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
     }
+    if (!chosen.empty())
+        NoteSelectCells(notebook, chosen);
     return true;
 }
 
