@@ -49,6 +49,11 @@ bool hasLightPage(sNoteFont const* own)
            !IsDarkGround(TypedColorToRGBColor(page));
 }
 
+bool isDark(char const* environment)
+{
+    return environment && environment == std::string_view("Dark");
+}
+
 // The whole size comes about by drawing, and none of it by layout.
 sNoteFont* enlargedByWindow(sNoteFont* font)
 {
@@ -150,8 +155,7 @@ char const* Notebook::styleEnvironment()
                                   ? CellStyleCommand::PrintingStyleEnvironment
                                   : CellStyleCommand::ScreenStyleEnvironment);
     char const* const environment = name ? name->text() : nullptr;
-    const bool isDark = environment && environment == std::string_view("Dark");
-    return isDark && hasLightPage(own->font) ? InternCString("Working") : environment;
+    return isDark(environment) && hasLightPage(own->font) ? InternCString("Working") : environment;
 }
 
 sCellStyle* Notebook::style()
@@ -171,6 +175,12 @@ sCellStyle* Notebook::style()
         // Pages have the same lines at every size: the window draws them larger.
         if (GetCellStyleBool(allOptions, CellStyleCommand::ShowPageBreaks))
             allOptions = CellStyleWithNoteFont(allOptions, enlargedByWindow(allOptions->font));
+        // On a light page nobody can read what stands on the controls of a dark desktop.
+        constexpr int plain = 1;
+        ExprObject const* const desktop =
+            GetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment);
+        if (desktop && isDark(desktop->text()) && !isDark(styleEnvironment()))
+            allOptions = SetCellStyleInt(allOptions, CellStyleCommand::ControlsRendering, plain);
     }
     return allOptions;
 }

@@ -18,6 +18,7 @@
 #include "Notebook/View/PageBreaks.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
@@ -391,6 +392,23 @@ TEST(NotebookWindow, LooksAsItsEnvironmentSays)
     EXPECT_GT(textColor(), 0xC000) << "light on dark";
     setOption(*notebook, NMenuCommand::ShowPageBreaks, "True");
     EXPECT_EQ(textColor(), 0) << "pages are shown as they are printed";
+}
+
+TEST(NotebookWindow, HasLightControlsOnLightPagesOfADarkDesktop)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    sCellStyle* const session = GetSessionCellStyle();
+    SetSessionCellStyle(SetCellStyleExpr(session, CellStyleCommand::ScreenStyleEnvironment,
+                                         MakeStringExpr("Dark").get(), true));
+    notebook->globalOptionsChanged();
+    const auto arePlain = [&] {
+        return GetCellStyleInt(notebook->cells.first()->style(), CellStyleCommand::ControlsRendering) == 1;
+    };
+    EXPECT_FALSE(arePlain());
+    setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Presentation\"");
+    EXPECT_TRUE(arePlain());
+    SetSessionCellStyle(session);
 }
 
 TEST(NotebookWindow, EnlargesWhatTheEnvironmentSays)
