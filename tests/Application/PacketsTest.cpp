@@ -5,7 +5,6 @@
 #include "Menus/MenuBar.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
-#include "Support/Documents.h"
 
 #include <gtest/gtest.h>
 

@@ -8,7 +8,6 @@
 #include "Boxes/Traversal.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/GlobalStyles.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

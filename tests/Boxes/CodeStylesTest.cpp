@@ -8,7 +8,6 @@
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -3,7 +3,6 @@
 #include "Boxes/InvalidRectList.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/GlobalStyles.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,6 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Options/Values/OptionReports.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,5 @@
 #include "Boxes/HarmlessContent.h"
 #include "Expressions/ParseExpr.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

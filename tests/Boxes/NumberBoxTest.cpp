@@ -7,7 +7,6 @@
 #include "Editing/TreeText.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

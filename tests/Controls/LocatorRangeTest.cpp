@@ -3,28 +3,19 @@
 #include "Controls/LocatorPaneBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Support/BoxText.h"
+#include "Support/FirstBox.h"
 
 namespace {
 
 constexpr char Plot[] = "GraphicsBox[LineBox[{{0, 0}, {10, 5}}], PlotRange -> {{0, 10}, {0, 5}}, "
                         "ImagePadding -> 10, ImageSize -> 220]";
 
-Box* firstOfType(Box& box, BoxTypeNumber type)
-{
-    if (box.is(type))
-        return &box;
-    for (BoxSlot const& child : box.children())
-        if (Box* const found = firstOfType(*child, type))
-            return found;
-    return nullptr;
-}
-
 struct Shown
 {
     explicit Shown(std::string const& arguments) : box(test::boxFromText("LocatorPaneBox[" + arguments + "]"))
     {
         FormatBox(box, DefaultSheetStyle("Output"));
-        pane = static_cast<LocatorPaneBox*>(firstOfType(*box, BoxTypeNumber::LocatorPaneBox));
+        pane = test::firstBox<LocatorPaneBox>(*box, BoxTypeNumber::LocatorPaneBox);
     }
 
     BoxSlot box;
@@ -34,8 +25,7 @@ struct Shown
 TEST(LocatorRange, IsThatOfThePlot)
 {
     const Shown shown("{{0, 0}, {10, 5}, {5, 2.5}}, " + std::string(Plot));
-    auto const& graphic =
-        static_cast<GraphEditRootBox const&>(*firstOfType(*shown.pane, BoxTypeNumber::GraphicsBox));
+    auto const& graphic = *test::firstBox<GraphEditRootBox>(*shown.pane, BoxTypeNumber::GraphicsBox);
     NRect plot = graphic.rectInPlot({0, 10}, {0, 5});
     const NPoint origin = graphic.pointOffsetInAncestor(shown.pane);
     OffsetNRect(plot, origin.x, origin.y);

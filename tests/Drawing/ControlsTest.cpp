@@ -3,7 +3,6 @@
 #include "Drawing/Port.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
-#include "Support/Desktop.h"
 
 #include <functional>
 #include <gtest/gtest.h>

@@ -16,7 +16,6 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Desktop.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 

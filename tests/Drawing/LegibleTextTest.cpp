@@ -1,7 +1,6 @@
 #include "Drawing/LegibleText.h"
 
 #include "Options/NoteFont.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 

@@ -9,7 +9,6 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/TypedColor.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 #include <QPainter>

@@ -3,7 +3,6 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
 #include "Platform/MacWindow.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 #include <QImage>

@@ -1,5 +1,4 @@
 #include "EditingScript.h"
-#include "Support/Boxes.h"
 #include "Support/Fixtures.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "Boxes/BoxTree.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

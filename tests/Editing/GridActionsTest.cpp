@@ -5,7 +5,6 @@
 #include "Editing/EditingActions.h"
 #include "Editing/FormulaEditor.h"
 #include "Expressions/WriteExpr.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,6 @@
 #include "Editing/Syntax/TextToBoxes.h"
 
 #include "Editing/TreeText.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,6 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "RandomScript.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

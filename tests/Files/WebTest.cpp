@@ -10,7 +10,6 @@
 #include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
-#include "Support/Desktop.h"
 #include "Support/Documents.h"
 
 #include <arpa/inet.h>

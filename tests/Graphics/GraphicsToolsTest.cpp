@@ -2,7 +2,6 @@
 
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,6 @@
 #include "Graphics/Ranges/PlotRange.h"
 #include "Expressions/ParseExpr.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

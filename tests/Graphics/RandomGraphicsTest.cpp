@@ -5,39 +5,18 @@
 #include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Support/BoxText.h"
-
-#include <random>
+#include "Support/RandomGraphicText.h"
 
 namespace {
 
-class RandomGraphic
+class RandomGraphic final : test::RandomGraphicText
 {
 public:
-    explicit RandomGraphic(unsigned seed) : random(seed) {}
+    using RandomGraphicText::RandomGraphicText;
 
-    std::string make()
-    {
-        std::string text = "GraphicsBox[" + item(4);
-        for (int i = below(5); i > 0; --i)
-            text += ", " + option();
-        return text + "]";
-    }
+    std::string make() { return "GraphicsBox[" + item(4) + options(); }
 
 private:
-    int below(int limit) { return int(random() % unsigned(limit)); }
-    template <std::size_t Count>
-    std::string oneOf(char const* const (&texts)[Count])
-    {
-        return texts[below(int(Count))];
-    }
-    std::string list(int most, std::string (RandomGraphic::*part)())
-    {
-        std::string text = "{";
-        for (int i = below(most + 1); i > 0; --i)
-            text += (this->*part)() + (i > 1 ? ", " : "");
-        return text + "}";
-    }
-
     std::string number()
     {
         static constexpr char const* odd[] = {"0",        "-1",     "1.*^300",      "-1.*^300",
@@ -61,10 +40,19 @@ private:
             return pair();
         }
     }
-    std::string points() { return list(6, &RandomGraphic::point); }
-    std::string coordinates() { return below(4) == 0 ? list(3, &RandomGraphic::points) : points(); }
+    std::string points()
+    {
+        return list(6, [this] { return point(); });
+    }
+    std::string coordinates()
+    {
+        return below(4) == 0 ? list(3, [this] { return points(); }) : points();
+    }
 
-    std::string numbers() { return list(3, &RandomGraphic::number); }
+    std::string numbers()
+    {
+        return list(3, [this] { return number(); });
+    }
 
     std::string inset()
     {
@@ -76,7 +64,7 @@ private:
         return text + "]";
     }
 
-    std::string directive()
+    std::string directive() override
     {
         static constexpr char const* heads[] = {
             "RGBColor", "GrayLevel",         "Thickness", "AbsoluteThickness", "PointSize",
@@ -87,7 +75,7 @@ private:
             text += (below(5) == 0 ? directive() : number()) + (i > 1 ? ", " : "");
         return text + "]";
     }
-    std::string item(int depth)
+    std::string item(int depth) override
     {
         static constexpr char const* primitives[] = {"LineBox", "PointBox", "PolygonBox", "ArrowBox"};
         static constexpr char const* shapes[] = {"CircleBox", "DiskBox", "RectangleBox"};
@@ -100,7 +88,7 @@ private:
         if (kind < 7)
             return inset();
         if (kind < 8)
-            return "RasterBox[" + list(3, &RandomGraphic::numbers) + ", {" + point() + ", " + point() +
+            return "RasterBox[" + list(3, [this] { return numbers(); }) + ", {" + point() + ", " + point() +
                    "}, " + pair() + "]";
         if (kind < 9)
             return "ArrowBox[" + coordinates() + ", " + number() + "]";
@@ -115,15 +103,7 @@ private:
                    pair() + "}]";
         return items(depth);
     }
-    std::string items(int depth)
-    {
-        std::string text = "{";
-        for (int i = below(5); i > 0; --i)
-            text += (below(3) == 0 ? directive() : item(depth - 1)) + (i > 1 ? ", " : "");
-        return text + "}";
-    }
-
-    std::string option()
+    std::string option() override
     {
         static constexpr char const* names[] = {"ImageSize",        "AspectRatio", "PlotRange",
                                                 "PlotRangePadding", "PlotRegion",  "ImagePadding",
@@ -150,8 +130,6 @@ private:
             return oneOf(others);
         }
     }
-
-    std::mt19937 random;
 };
 
 TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)

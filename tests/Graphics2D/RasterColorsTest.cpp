@@ -3,7 +3,6 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Support/Boxes.h"
 
 #include <gtest/gtest.h>
 

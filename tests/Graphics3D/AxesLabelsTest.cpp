@@ -2,7 +2,6 @@
 #include "Graphics/Decorations/Pieces.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics3D/Graphics3DBox.h"
-#include "Support/Boxes.h"
 #include "Support/Graphics3D.h"
 
 #include <gtest/gtest.h>

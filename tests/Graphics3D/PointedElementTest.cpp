@@ -1,7 +1,6 @@
 #include "Boxes/Box.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
-#include "Support/Boxes.h"
 #include "Support/BoxText.h"
 
 #include <gtest/gtest.h>

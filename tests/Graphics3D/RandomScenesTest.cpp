@@ -7,40 +7,23 @@
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/ViewPress.h"
 #include "Support/BoxText.h"
-
-#include <random>
+#include "Support/FirstBox.h"
+#include "Support/RandomGraphicText.h"
 
 namespace {
 
-class RandomScene
+class RandomScene final : test::RandomGraphicText
 {
 public:
-    explicit RandomScene(unsigned seed) : random(seed) {}
+    using RandomGraphicText::RandomGraphicText;
 
     std::string make()
     {
-        std::string text = "Graphics3DBox[" + item(4) + ", Method -> {\"SpherePoints\" -> {" + number() +
-                           ", 5}}, ImageSize -> 60";
-        for (int i = below(5); i > 0; --i)
-            text += ", " + option();
-        return text + "]";
+        return "Graphics3DBox[" + item(4) + ", Method -> {\"SpherePoints\" -> {" + number() +
+               ", 5}}, ImageSize -> 60" + options();
     }
 
 private:
-    int below(int limit) { return int(random() % unsigned(limit)); }
-    template <std::size_t Count>
-    std::string oneOf(char const* const (&texts)[Count])
-    {
-        return texts[below(int(Count))];
-    }
-    std::string list(int most, std::string (RandomScene::*part)())
-    {
-        std::string text = "{";
-        for (int i = below(most + 1); i > 0; --i)
-            text += (this->*part)() + (i > 1 ? ", " : "");
-        return text + "}";
-    }
-
     std::string number()
     {
         static constexpr char const* odd[] = {"0",        "-1",  "1.*^300",  "-1.*^300", "1.*^-300",
@@ -62,11 +45,17 @@ private:
             return triple();
         }
     }
-    std::string points() { return list(6, &RandomScene::point); }
+    std::string points()
+    {
+        return list(6, [this] { return point(); });
+    }
     std::string index() { return std::to_string(below(7)); }
-    std::string indices() { return list(5, &RandomScene::index); }
+    std::string indices()
+    {
+        return list(5, [this] { return index(); });
+    }
 
-    std::string directive()
+    std::string directive() override
     {
         static constexpr char const* all[] = {
             "RGBColor[1, 0, 0]",   "Opacity[0.4]",        "Thickness[0.01]",
@@ -76,7 +65,7 @@ private:
             "Thickness[1.*^300]",  "EdgeForm[Opacity[0]]"};
         return oneOf(all);
     }
-    std::string item(int depth)
+    std::string item(int depth) override
     {
         static constexpr char const* primitives[] = {"Line3DBox", "Point3DBox", "Polygon3DBox"};
         switch (below(depth > 0 ? 14 : 8)) {
@@ -102,18 +91,11 @@ private:
         case 13:
             return items(depth);
         default:
-            return oneOf(primitives) + "[" + (below(3) == 0 ? list(3, &RandomScene::points) : points()) + "]";
+            return oneOf(primitives) + "[" +
+                   (below(3) == 0 ? list(3, [this] { return points(); }) : points()) + "]";
         }
     }
-    std::string items(int depth)
-    {
-        std::string text = "{";
-        for (int i = below(5); i > 0; --i)
-            text += (below(3) == 0 ? directive() : item(depth - 1)) + (i > 1 ? ", " : "");
-        return text + "}";
-    }
-
-    std::string option()
+    std::string option() override
     {
         static constexpr char const* names[] = {"ViewPoint",  "ViewVertical", "ViewCenter", "BoxRatios",
                                                 "ViewVector", "ViewAngle",    "ViewRange",  "PlotRange"};
@@ -145,17 +127,7 @@ private:
             return oneOf(others);
         }
     }
-
-    std::mt19937 random;
 };
-
-Graphics3DBox* graphicIn(Box& box)
-{
-    Box* found = &box;
-    while (found && !found->is(BoxTypeNumber::Graphics3DBox))
-        found = found->child(0);
-    return static_cast<Graphics3DBox*>(found);
-}
 
 TEST(RandomScenes, AreDrawnTurnedAndComeBackAsTheyWereWritten)
 {
@@ -176,7 +148,7 @@ TEST(RandomScenes, AreDrawnTurnedAndComeBackAsTheyWereWritten)
         ASSERT_TRUE(again);
         ASSERT_EQ(test::boxText(*again), text);
 
-        Graphics3DBox* const graphic = graphicIn(*box);
+        auto* const graphic = test::firstBox<Graphics3DBox>(*box, BoxTypeNumber::Graphics3DBox);
         if (!graphic)
             continue;
         for (int i = 0; i < 5; ++i)

@@ -4,7 +4,6 @@
 #include "Images/ImageFiles.h"
 #include "Images/OffscreenWorld.h"
 #include "Images/PixelAccess.h"
-#include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 
 #include "Drawing/GFX.h"

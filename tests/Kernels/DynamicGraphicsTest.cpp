@@ -11,20 +11,11 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
+#include "Support/FirstBox.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-Box* firstOfType(Box& box, BoxTypeNumber type)
-{
-    if (box.is(type))
-        return &box;
-    for (BoxSlot const& child : box.children())
-        if (Box* const found = firstOfType(*child, type))
-            return found;
-    return nullptr;
-}
 
 class DynamicGraphics : public testing::TestWithParam<char const*>
 {
@@ -41,7 +32,7 @@ protected:
     template <class BoxOfType>
     BoxOfType& box(BoxTypeNumber type)
     {
-        return static_cast<BoxOfType&>(*firstOfType(*notebook->cells.first()->content->boxTree(), type));
+        return *test::firstBox<BoxOfType>(*notebook->cells.first()->content->boxTree(), type);
     }
     bool showsInTheEnd(double x, double y)
     {

@@ -49,17 +49,6 @@ constexpr std::string_view Arguments[] = {"",
                                           "\"Larger\"",
                                           "RGBColor[1,0,0]"};
 
-std::string textOf(Notebook& notebook)
-{
-    std::string text;
-    PutFileOptions options;
-    options.copiesStored = false;
-    for (cellRecord& cell : notebook.cells)
-        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") +
-                WriteCellText(cell, options) + '\n';
-    return text;
-}
-
 // Some place in the cell, or the cell itself.
 void selectIn(Notebook& notebook, cellRecord& cell, unsigned place)
 {
@@ -102,7 +91,7 @@ void tryCommands(unsigned kind, unsigned rounds, std::mt19937& random)
             continue;
         if (!notebook) {
             notebook = test::makeNotebook(std::string(Cells[kind]) + R"(, Cell["next", "Text"])");
-            before = textOf(*notebook);
+            before = test::cellsAlone(*notebook);
         }
         std::string_view const argument = Arguments[random() % std::size(Arguments)];
         const unsigned place = unsigned(random() % 6);
@@ -118,7 +107,7 @@ void tryCommands(unsigned kind, unsigned rounds, std::mt19937& random)
         DoNoteCommand(*notebook, record);
         while (notebook->changes().undo())
             ;
-        const std::string after = textOf(*notebook);
+        const std::string after = test::cellsAlone(*notebook);
         EXPECT_EQ(test::takeFailedAssertions(), "");
         EXPECT_EQ(after, before);
         if (after != before)

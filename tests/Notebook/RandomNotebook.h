@@ -19,6 +19,18 @@ inline unsigned numberOr(char const* variable, unsigned otherwise)
     return text ? unsigned(std::atoi(text)) : otherwise;
 }
 
+// Without the selection, and each written anew.
+inline std::string cellsAlone(Notebook& notebook)
+{
+    std::string text;
+    PutFileOptions options;
+    options.copiesStored = false;
+    for (cellRecord& cell : notebook.cells)
+        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") +
+                WriteCellText(cell, options) + '\n';
+    return text;
+}
+
 class RandomNotebook
 {
 public:

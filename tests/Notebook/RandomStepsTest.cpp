@@ -81,17 +81,6 @@ std::string withoutSelection(Notebook& notebook)
     return test::cellsText(notebook);
 }
 
-std::string cellsAlone(Notebook& notebook)
-{
-    std::string text;
-    PutFileOptions options;
-    options.copiesStored = false;
-    for (cellRecord& cell : notebook.cells)
-        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") +
-                WriteCellText(cell, options) + '\n';
-    return text;
-}
-
 }
 
 TEST(RandomSteps, KeepNotebooksConsistent)
@@ -132,19 +121,19 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         test::RandomNotebook run(seed);
         Notebook& notebook = *run.notebook;
         std::string trace = "SEED=" + std::to_string(seed) + "\n" + test::cellsText(notebook);
-        std::vector<std::string> states = {cellsAlone(notebook)};
+        std::vector<std::string> states = {test::cellsAlone(notebook)};
         for (int count = 0; count < 25; ++count) {
             const std::string step = run.edit();
             trace += step + "\n";
             test::runNotebookSteps(notebook, step);
             SettleComposition();
-            states.push_back(cellsAlone(notebook));
+            states.push_back(test::cellsAlone(notebook));
         }
         SCOPED_TRACE(trace);
         std::vector<std::string> wayBack = {states.back()};
         std::size_t place = states.size();
         while (notebook.changes().undo()) {
-            const std::string now = cellsAlone(notebook);
+            const std::string now = test::cellsAlone(notebook);
             while (place > 0 && states[place - 1] != now)
                 --place;
             ASSERT_GT(place, 0u) << wayBack.size() << " steps back it was never like this:\n"
@@ -155,7 +144,8 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         ASSERT_EQ(wayBack.back(), states.front());
         for (std::size_t i = wayBack.size() - 1; i-- > 0;) {
             ASSERT_TRUE(notebook.changes().redo());
-            ASSERT_EQ(cellsAlone(notebook), wayBack[i]) << "forth again, " << i << " steps before the last";
+            ASSERT_EQ(test::cellsAlone(notebook), wayBack[i])
+                << "forth again, " << i << " steps before the last";
         }
     }
 }

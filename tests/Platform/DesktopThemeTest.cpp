@@ -3,7 +3,6 @@
 #include "Expressions/WriteExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,5 @@
 #include "Platform/KeyEventTranslation.h"
 #include "Options/CommandTable.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 

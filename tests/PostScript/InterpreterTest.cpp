@@ -1,6 +1,5 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "PostScript/PSV.h"
-#include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 
 #include <cmath>

@@ -5,7 +5,6 @@
 #include "PostScript/EPSHeader.h"
 #include "PostScript/PlotPicture.h"
 #include "PostScript/PostScriptPicture.h"
-#include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 
 #include <cstdio>

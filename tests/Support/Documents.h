@@ -4,6 +4,7 @@
 #include "Files/Opening/Documents.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
+#include "Platform/PendingTasks.h"
 #include "Support/AfterEachTest.h"
 #include "Support/Boxes.h"
 
@@ -17,6 +18,8 @@ inline void loadDocuments()
         NoDialogMode = true; // nobody answers
         afterEachTest.push_back([] {
             AbandonAllNotebooks();
+            while (RunOnePendingTask()) {
+            }
             NoDialogMode = true;
         });
         return true;

@@ -2,16 +2,14 @@
 #pragma once
 
 #include "Graphics3D/Graphics3DBox.h"
+#include "Support/FirstBox.h"
 
 namespace test {
 
-// The one that a tree begins with.
+// The first one of a tree.
 inline Graphics3DBox& graphicIn(Box& box)
 {
-    Box* found = &box;
-    while (!found->is(BoxTypeNumber::Graphics3DBox))
-        found = found->child(0);
-    return static_cast<Graphics3DBox&>(*found);
+    return *firstBox<Graphics3DBox>(box, BoxTypeNumber::Graphics3DBox);
 }
 
 }

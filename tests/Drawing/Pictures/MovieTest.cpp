@@ -2,7 +2,6 @@
 #include "Drawing/Pictures/MoviePicture.h"
 #include "Drawing/Pictures/MoviePlayer.h"
 #include "Images/PixelAccess.h"
-#include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 
 #include <chrono>

@@ -5,7 +5,6 @@
 #include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/Port.h"
 #include "Images/PixelAccess.h"
-#include "Support/Desktop.h"
 #include "Support/Fuzz.h"
 #include "Support/Patience.h"
 

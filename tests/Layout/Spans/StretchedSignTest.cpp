@@ -11,7 +11,6 @@
 #include "Layout/Spans/GlyphOutlines.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
-#include "Support/Desktop.h"
 
 #include <gtest/gtest.h>
 
