@@ -133,23 +133,26 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     // Another style may make another content.
     if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
-    std::vector<LiveRef<cellRecord>> chosen; // in the place of others
+    std::vector<LiveRef<cellRecord>> chosen;
+    bool hasOthers = false;
     CellListEdit edit(notebook);
     CommandProgress progress(cells.size());
     for (cellRecord* const cell : cells) {
         if (!progress.goesOn())
             break;
         if (name && cell->type == CellType::StyleData) {
-            if (CellHandle renamed = definitionNamed(name, *cell))
-                chosen.emplace_back(edit.replace(*cell, std::move(renamed)));
+            CellHandle renamed = definitionNamed(name, *cell);
+            hasOthers |= bool(renamed);
+            chosen.emplace_back(renamed ? edit.replace(*cell, std::move(renamed)) : *cell);
             continue;
         }
+        chosen.emplace_back(*cell);
         // A name that was chosen stands alone, whatever others the cell had.
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
     }
-    if (!chosen.empty())
+    if (hasOthers)
         NoteSelectCells(notebook, chosen);
     return true;
 }

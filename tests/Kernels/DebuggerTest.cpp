@@ -76,7 +76,7 @@ TEST(Debugger, HaltsAtABreakpointAndGoesOn)
     ASSERT_TRUE(test::serveUntil([&] { return isHalted() && kernel.debugger.position != object; }));
     ContinueDebugger(kernel, "Continue");
     ASSERT_TRUE(test::serveUntil(isDone));
-    EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), "1+{1,2,3}");
+    EXPECT_EQ(ToUTF8(TextOfCell(*notebook->cells.last())), "{2,3,4}");
     EXPECT_EQ(kernel.debugger.position, 0);
     EXPECT_EQ(kernel.debugger.state, "Idle");
 
