@@ -46,6 +46,7 @@ std::vector<Notebook*> openNotebooks()
 class Recovery : public testing::Test
 {
 protected:
+    Recovery() { ForgetKeptNotebooks(); } // of other tests
     ~Recovery() override
     {
         NoDialogMode = false;
