@@ -114,7 +114,7 @@ Cell[TextData[{"inside: ", Cell[BoxData["y"], CellTags->"b"], StyleBox["bold", F
             all += ExprToInputText(ParseStringToExpr(WriteCellText(cell)).get())->text();
         return all;
     };
-    for (char const* const steps : {R"(!SelectAll !FontSize:30)", R"(!SelectAll !Style:"Section" !Undo)",
+    for (char const* const steps : {R"(!SelectAll !FontSize:30)", R"(!SelectAll !Style:"Output" !Undo)",
                                     R"(!SelectAll !FontSize:30 !Copy !Paste)"}) {
         const LiveOwner<Notebook> unread = test::makeNotebook(cells), read = test::makeNotebook(cells);
         for (cellRecord& cell : read->cells)

@@ -1,10 +1,12 @@
 // What a person sees of the running program, as text: the open question or dialog, else the front notebook.
 #pragma once
 
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacWindow.h"
+#include "Resources/TextResources.h"
 #include "Support/NotebookScript.h"
 
 #include <QAbstractButton>
@@ -106,6 +108,16 @@ inline std::string dialogText(QWidget& dialog)
     return text;
 }
 
+// Without the mark of an evaluation, which goes some time after its last answer has come.
+inline std::string lastingTitle(MacWindow const& window)
+{
+    std::string title = window.getTitle().toUTF8();
+    const std::string mark = NString(GetTextResourceString(TextResource::titleEvaluatingMark)).toUTF8();
+    if (const std::size_t place = title.find(mark); place != title.npos)
+        title.erase(place, mark.size());
+    return title;
+}
+
 // The titles of all notebooks, from front to back, and the cells of the first that is no palette.
 inline std::string documentsText()
 {
@@ -113,7 +125,7 @@ inline std::string documentsText()
     bool hasCells = false;
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows)) {
         Notebook& notebook = *WindowNotebook(window);
-        const std::string title = window->getTitle().toUTF8() + (notebook.isModified() ? " *" : "");
+        const std::string title = lastingTitle(*window) + (notebook.isModified() ? " *" : "");
         text += "  [" + title + "]\n";
         if (!std::exchange(hasCells, hasCells || !IsPaletteWindow(*window)) && hasCells)
             text += cellsText(notebook, true);
