@@ -4,6 +4,7 @@
 #include "Files/Opening/Documents.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
+#include "Platform/Exchange/MacDrag.h"
 #include "Platform/PendingTasks.h"
 #include "Support/AfterEachTest.h"
 #include "Support/Boxes.h"
@@ -20,6 +21,7 @@ inline void loadDocuments()
             AbandonAllNotebooks();
             while (RunOnePendingTask()) {
             }
+            PutSystemScrap({});
             NoDialogMode = true;
         });
         return true;

@@ -12,7 +12,9 @@
 #include "Support/FailedAssertions.h"
 #include "Support/Session.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 namespace test {
 
@@ -149,7 +151,7 @@ private:
         if (!action || !action->isEnabled())
             return;
         ++chosen;
-        action->trigger();
+        triggerAndCloseMenus(*action);
         const auto wrong = [&](std::string const& fault) {
             std::printf("wrong: %s with %s selected: %s\n", item.c_str(), place.name, fault.c_str());
         };
@@ -168,6 +170,17 @@ private:
             closeOthers(notebook.get());
             place.select(*notebook);
         }
+    }
+    // The items of a menu that comes up, as that with possible names, are nobody's choice.
+    static void triggerAndCloseMenus(QAction& action)
+    {
+        QTimer closing;
+        QObject::connect(&closing, &QTimer::timeout, [] {
+            if (QWidget* const menu = QApplication::activePopupWidget())
+                menu->close();
+        });
+        closing.start(10);
+        action.trigger();
     }
     bool isUndone()
     {
