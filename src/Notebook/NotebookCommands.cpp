@@ -133,7 +133,8 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
     const LiveRef<Notebook> notebook = call.notebook();
     if (!notebook)
         return false;
-    if (call.record.command != NMenuCommand::ShortNameDelimiter)
+    if (call.record.command != NMenuCommand::ShortNameDelimiter &&
+        call.record.command != NMenuCommand::InsertChar)
         ForgetAliasToCome();
     const UndoScope whole(notebook->changes());
     const bool mayAsk = notebook->selection.content != nullptr;
