@@ -11,6 +11,8 @@
 #include <string>
 #include <sys/prctl.h>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -30,18 +32,136 @@ void send(char const* packet, std::string const& text)
 // In an input of formulas everything is typed as maxima has it, where a name before a bracket is called.
 bool isInput = false;
 
-// Maxima wants the sign that formulas leave out: 2 x, but f(x).
-bool areFactors(std::string const& left, std::string const& right)
+// A formula, or a part of one, in maxima's language.
+struct Part
 {
-    auto const isWord = [](char c) { return std::isalnum((unsigned char)c) || c == '%'; };
-    auto const word = std::find_if_not(left.rbegin(), left.rend(), isWord).base();
-    if (isInput && word != left.end() && !std::isdigit((unsigned char)*word) && right.starts_with('('))
-        return false;
-    return !left.empty() && (isWord(left.back()) || left.back() == ')') && !right.empty() &&
-           (isWord(right.front()) || (right.front() == '(' && right.size() > 1));
+    std::string text;
+    bool isBracketed = false;  // by a bracket that the user sees
+    std::string function = {}; // what its end is before a bracket: sin²(x) is the square of sin(x)
+    std::size_t functionStart = 0;
+};
+
+bool isWord(char c)
+{
+    return std::isalnum((unsigned char)c) || c == '%' || c == '_' || (unsigned char)c >= 0x80;
 }
 
-// A text; of boxes what they stand for: fractions, powers and roots in one line, else piece by piece.
+bool isOperator(std::string const& word)
+{
+    constexpr std::string_view words =
+        " and or not if then elseif else for from step next thru in while unless do ";
+    return words.find(' ' + word + ' ') != words.npos;
+}
+
+// Maxima wants the sign that formulas leave out: 2 x, but f(x).
+void append(Part& whole, Part const& part)
+{
+    std::string& text = whole.text;
+    if (part.text.empty() || part.text == " ")
+        return;
+    bool const isPowerOfCall = part.isBracketed && !whole.function.empty();
+    if (isPowerOfCall)
+        text.replace(whole.functionStart, text.npos, whole.function);
+    std::string const word(std::find_if_not(text.rbegin(), text.rend(), isWord).base(), text.end());
+    bool const isOperand = !text.empty() && (isWord(text.back()) || text.back() == ')' || text.back() == ']');
+    bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
+    bool const isCall = part.isBracketed && (part.text == "(" || isPowerOfCall || (isInput && isName));
+    bool const begins = isWord(part.text[0]) || part.text[0] == '(';
+    if (isOperator(word) || isOperator(part.text))
+        text += ' ';
+    else if (isOperand && begins && !isCall)
+        text += '*';
+    whole.isBracketed |= text.empty() && part.isBracketed;
+    whole.function = part.function;
+    whole.functionStart = text.size() + part.functionStart;
+    text += part.text;
+}
+
+// What maxima calls otherwise.
+std::string translated(std::string const& token)
+{
+    constexpr char const* empty = "error(\"A place is still empty.\")";
+    constexpr std::pair<std::string_view, char const*> names[] = {
+        {"π", "%pi"},   {"∞", "inf"},  {"×", "*"},        {"⋅", "*"},       {"\u2062", "*"},
+        {"−", "-"},     {"÷", "/"},    {"≤", "<="},       {"≥", ">="},      {"≠", "#"},
+        {"∧", " and "}, {"∨", " or "}, {"\uF527", empty}, {"\uF528", empty}};
+    auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
+    return name == std::end(names) ? token : name->second;
+}
+
+Part takePart();
+
+std::vector<std::string> takeParts(int count)
+{
+    std::vector<std::string> parts;
+    for (; count > 0; --count)
+        parts.push_back(takePart().text);
+    return parts;
+}
+
+std::string listed(std::vector<std::string> const& parts)
+{
+    std::string list;
+    for (std::string const& part : parts)
+        list += (list.empty() ? "" : ",") + part;
+    return '[' + list + ']';
+}
+
+// A text, or what boxes stand for. What has no meaning here is an error: a part left out would be another
+// formula.
+Part takePart()
+{
+    if (SYGetType(program) != SYTypeFunction) {
+        std::string text;
+        SYGetUTF8String(program, &text);
+        return {translated(text), text.starts_with('(')};
+    }
+    char const* name = "";
+    int count = 0;
+    SYGetFunction(program, &name, &count);
+    std::string const head = name;
+    SYDisownSymbol(program, name);
+    if (head == "RowBox" || head == "TextBox") {
+        // The pieces stand in a list.
+        if (SYGetType(program) == SYTypeFunction) {
+            SYGetFunction(program, &name, &count);
+            SYDisownSymbol(program, name);
+        }
+        Part row;
+        for (; count > 0; --count)
+            append(row, takePart());
+        return row;
+    }
+    std::vector<std::string> const parts = takeParts(count);
+    auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
+    if (head == "List")
+        return {listed(parts)};
+    if (is("BoxData", 1) || is("FormBox", 1) || is("StyleBox", 1) || is("TagBox", 1) ||
+        is("AdjustmentBox", 1))
+        return {parts[0]};
+    if (is("SqrtBox", 1))
+        return {"sqrt(" + parts[0] + ")"};
+    if (is("RadicalBox", 2))
+        return {"((" + parts[0] + ")^(1/(" + parts[1] + ")))"};
+    if (is("FractionBox", 2))
+        return {"((" + parts[0] + ")/(" + parts[1] + "))"};
+    if (is("SuperscriptBox", 2)) {
+        bool const isFunction = parts[0].size() > 1 && std::ranges::all_of(parts[0], isWord) &&
+                                std::isalpha((unsigned char)parts[0][0]);
+        std::string const power = ")^(" + parts[1] + ")";
+        return {"((" + parts[0] + power + ")", false,
+                isFunction ? "lambda([%u],(" + parts[0] + "(%u)" + power + ")" : ""};
+    }
+    if (is("SubscriptBox", 2))
+        return {parts[0] + "[" + parts[1] + "]"};
+    if (is("SubsuperscriptBox", 3))
+        return {"(" + parts[0] + "[" + parts[1] + "]^(" + parts[2] + "))"};
+    if (is("GridBox", 1))
+        return {"matrix(" + parts[0].substr(1, parts[0].size() - 2) + ")"};
+    return {"error(\"Maxima is not told what this means: " + head + "\")"};
+}
+
+// The text of a packet, or its boxes with the name of their form behind them.
 std::string takeInput()
 {
     std::string text;
@@ -49,24 +169,10 @@ std::string takeInput()
         SYGetUTF8String(program, &text);
         return text;
     }
-    char const* name = "";
     int count = 0;
-    SYGetFunction(program, &name, &count);
-    std::string const head = name;
-    SYDisownSymbol(program, name);
-    if (head == "MakeExpression")
-        return takeInput(); // behind the boxes stands the name of their form
-    if (head == "SqrtBox")
-        return "sqrt(" + takeInput() + ")";
-    if (head == "FractionBox" || head == "SuperscriptBox") {
-        std::string const first = takeInput();
-        return "((" + first + (head == "FractionBox" ? ")/(" : ")^(") + takeInput() + "))";
-    }
-    for (; count > 0; --count) {
-        std::string const part = takeInput();
-        text += (areFactors(text, part) ? "*" : "") + part;
-    }
-    return text;
+    if (SYTestHead(program, "MakeExpression", &count) || SYTestHead(program, "TextPacket", &count))
+        return takeInput();
+    return takePart().text;
 }
 
 // The program asks for a formula of an input in maxima's language. Nothing else is known here.
@@ -81,9 +187,11 @@ std::string answerRequest()
     return isFormula ? takeInput() : "$Failed";
 }
 
-// The program asks the user, and gives the answer as a packet.
-std::string ask(std::string const& question)
+// The program asks the user, and gives the answer as a packet. Its dialog has one line.
+std::string ask(std::string question)
 {
+    question.erase(0, question.find_first_not_of('\n'));
+    std::ranges::replace(question, '\n', ' ');
     send("InputStringPacket", question);
     SYNewPacket(program);
     return takeInput();
@@ -134,7 +242,7 @@ void startMaxima()
     fromMaxima = out[0];
     // Its prompts and questions stand between two characters that nothing else has.
     tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2)))"
-         " (values))\n(display2d: false, linel: 100000)$");
+         " (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
 // What it says up to the next prompt or question.
@@ -145,19 +253,32 @@ struct Answer
 
     bool isAborted() const { return aborts > 0; }
     bool isLast() const { return question.starts_with("(%i"); }
+    // Results have the numbers by which maxima knows them: Out[3] is %o3.
+    std::string number() const { return question.substr(3, question.find(')') - 3); }
 };
-Answer listen()
+// Again after a second: one that comes before a statement runs is lost. Where maxima reads, it stops at the
+// next line.
+void stop(Answer& answer)
+{
+    if (answer.aborts++ % 5 == 0) {
+        kill(maxima, SIGINT);
+        tell("");
+    }
+}
+
+Answer listen(bool isAborted = false)
 {
     Answer answer;
+    if (isAborted)
+        stop(answer);
     while (arrived.find('\2') == arrived.npos) {
         SYReady(program); // the function for messages is called from within the library alone
         if (message == SYMessageTerminate || SYError(program) != SYErrorNone)
             _exit(0);
         if (message == SYMessageInterrupt && askAtInterrupt() == "a")
             message = SYMessageAbort;
-        // Again after a second: one that comes before a statement runs is lost.
-        if (message == SYMessageAbort && answer.aborts++ % 5 == 0)
-            kill(maxima, SIGINT);
+        if (message == SYMessageAbort)
+            stop(answer);
         message = 0;
         pollfd news{fromMaxima, POLLIN, 0};
         if (poll(&news, 1, 50) <= 0)
@@ -177,21 +298,51 @@ Answer listen()
     return answer;
 }
 
-// Takes the first statement of an input, with the ";" or "$" at its end.
-std::string takeStatement(std::string& input)
+// The statements of an input, each with the ";" or "$" at its end, and without comments. Maxima would wait
+// for the end of what is left open.
+struct Statements
 {
+    std::vector<std::string> all;
+    char const* open = nullptr;
+};
+Statements divided(std::string const& input)
+{
+    Statements found;
+    std::string statement;
+    int comments = 0;
     bool isInString = false;
-    std::size_t end = 0;
-    for (; end < input.size() && (isInString || (input[end] != ';' && input[end] != '$')); ++end)
-        if (input[end] == '"' && (end == 0 || input[end - 1] != '\\'))
-            isInString = !isInString;
-    std::string const statement = end < input.size() ? input.substr(0, end + 1) : input + ';';
-    input.erase(0, end + 1);
-    return statement;
+    for (std::size_t i = 0; i < input.size(); ++i) {
+        std::string const two = input.substr(i, 2);
+        if (!isInString && (two == "/*" || (comments > 0 && two == "*/"))) {
+            comments += two == "/*" ? 1 : -1;
+            statement += comments == 0 ? " " : "";
+            ++i;
+        } else if (comments == 0) {
+            std::size_t end = i + 1;
+            while (end < input.size() && (input[end] & 0xC0) == 0x80)
+                ++end;
+            std::string const character = input.substr(i, end - i);
+            statement += isInString ? character : translated(character);
+            i = end - 1;
+            if (input[i] == '\\')
+                statement += i + 1 < input.size() ? input[++i] : ' ';
+            else if (input[i] == '"')
+                isInString = !isInString;
+            else if (!isInString && (input[i] == ';' || input[i] == '$'))
+                found.all.push_back(std::exchange(statement, {}));
+        }
+    }
+    found.all.push_back(statement + ';');
+    std::erase_if(found.all, [](auto const& each) { return each.find_first_not_of(" \t\n;$") == each.npos; });
+    if (isInString || comments > 0)
+        found.open =
+            isInString ? "A \" is missing at the end of a text." : "A */ is missing at the end of a comment.";
+    return found;
 }
 
-// A result begins with its name, such as "(%o3) "; what stands in front was printed.
-void show(std::string said, int number)
+// A result begins with its name, such as "(%o3) "; what stands in front was printed. It is input as well, of
+// which parts can be taken.
+void show(std::string said)
 {
     std::size_t const name = said.find("(%o");
     if (std::string const printed = said.substr(0, name); printed.find_first_not_of(" \n") != printed.npos)
@@ -199,22 +350,41 @@ void show(std::string said, int number)
     if (name == said.npos)
         return;
     said.erase(said.find_last_not_of('\n') + 1);
-    send("OutputNamePacket", "Out[" + std::to_string(number) + "]= ");
-    send("ReturnTextPacket", said.substr(said.find(' ', name) + 1));
+    std::size_t const end = said.find(')', name);
+    send("OutputNamePacket", "Out[" + said.substr(name + 3, end - name - 3) + "]= ");
+    send("ReturnInputFormPacket", said.substr(end + 2));
 }
 
-void evaluate(std::string input, int number)
+// The number of the next input.
+std::string evaluate(std::string const& input, std::string number)
 {
     message = 0; // what came before was not meant for this input
-    while (input.find_first_not_of(" \n;$") != input.npos) {
-        tell(takeStatement(input));
-        Answer answer = listen();
-        for (; !answer.isLast() && !answer.isAborted(); answer = listen())
-            tell(ask(answer.said + answer.question) + ';');
-        if (answer.isAborted())
-            return send("ReturnTextPacket", "$Aborted");
-        show(answer.said, number);
+    Statements const statements = divided(input);
+    if (statements.open) {
+        send("TextPacket", statements.open);
+        return number;
     }
+    for (std::string const& statement : statements.all) {
+        tell(statement);
+        Answer answer = listen();
+        while (!answer.isLast() && !answer.isAborted()) {
+            show(answer.said);
+            // Who answers nothing wants no more of it.
+            std::string const reply = ask(answer.question);
+            bool const isEmpty = reply.find_first_not_of(" \n") == reply.npos;
+            if (!isEmpty)
+                tell(reply + ';');
+            answer = listen(isEmpty);
+        }
+        if (answer.isLast())
+            number = answer.number();
+        if (answer.isAborted()) {
+            send("ReturnInputFormPacket", "$Aborted");
+            break;
+        }
+        show(answer.said);
+    }
+    return number;
 }
 
 }
@@ -227,9 +397,8 @@ int main(int count, char** words)
         return 1;
     SYSetMessageHandler(program, [](SYLink*, int code, int) { message = code; });
     startMaxima();
-    listen();
-    int number = 1;
-    send("InputNamePacket", "In[1]:= ");
+    std::string number = listen().number();
+    send("InputNamePacket", "In[" + number + "]:= ");
     char const* head;
     int arguments;
     while (SYGetFunction(program, &head, &arguments)) {
@@ -239,8 +408,8 @@ int main(int count, char** words)
             isInput = true;
             std::string const input = takeInput();
             isInput = false;
-            evaluate(input, number);
-            send("InputNamePacket", "In[" + std::to_string(++number) + "]:= ");
+            number = evaluate(input, number);
+            send("InputNamePacket", "In[" + number + "]:= ");
         } else if (packet == "EvaluatePacket") {
             send("ReturnPacket", answerRequest());
         }

@@ -61,6 +61,7 @@ TEST(NeededBrackets, OfText)
         {"y=2", '=', 0, true},       {"a and b", '=', 0, true},     {"-3", '*', 0, true},
         {"2.5e-3", '*', '/', false}, {"sin(x)", '*', '^', false},   {"a[1](x)", '*', '^', false},
         {"(a)*(b)", '/', 0, true},   {"%pi", '*', '^', false},      {"\"a b\"", '+', 0, false},
+        {"y)*(2+x", '*', 0, false},  {"y;x+1", '*', 0, false},
     };
     for (auto const& each : cases) {
         const std::string bracketed = "(" + std::string(each.text) + ")";

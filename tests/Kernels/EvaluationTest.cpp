@@ -157,6 +157,7 @@ read -r settings; read -r more; printf '\001(%%i1) \002'
 trap 'sleep 0.5; stopped=1' INT
 number=1
 while read -r line; do
+    [ -n "$line" ] || continue
     stopped=
     case $line in
     spin*) while [ -z "$stopped" ]; do sleep 0.02; done ;;
@@ -187,8 +188,8 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
                kernel->currentTask()->place.cell.get() == &spin;
     }));
     EXPECT_EQ(answerBelow(*notebook->cells.at(0)),
-              R"(Cell[OutputFormData["<gr\[ODiaeresis]\[SharpS]e \[RightArrow] \[Infinity];>"])");
-    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell[OutputFormData["<f(((a)/(b)));>"])");
+              R"(Cell["<gr\[ODiaeresis]\[SharpS]e \[RightArrow] inf;>")");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f(((a)/(b)));>")");
 
     // What is evaluated before it has stopped is evaluated then.
     Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
@@ -196,7 +197,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    EXPECT_EQ(answerBelow(spin), R"(Cell[OutputFormData["$Aborted"])");
+    EXPECT_EQ(answerBelow(spin), R"(Cell["$Aborted")");
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Output Input Output");
     QuitKernel(kernel, true);
 }
@@ -219,7 +220,44 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     EXPECT_STREQ(GetCellStyleString(notebook->style(), CellStyleCommand::CommonDefaultFormatTypesInput),
                  "TextForm");
     ASSERT_TRUE(test::evaluateAll(*notebook));
-    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell[OutputFormData["<float(2*(sqrt(2)*x));>"])");
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<float(2*sqrt(2)*x);>")");
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
+// What shows is what is evaluated, wherever a formula begins in the text.
+TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    struct
+    {
+        std::string input, sent;
+    } const cases[] = {
+        {R"nb(BoxData[RowBox[{SubscriptBox["x", "1"], "+", "x"}]])nb", "x[1]+x;"},
+        {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*((x)^(1/(3)));"},
+        {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
+        {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
+         "lambda([%u],(sin(%u))^(2))(x);"},
+        {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], ")", "/", "y"}]]]}])nb",
+         "(1+((x)^(2)))/y;"},
+        {R"nb(TextData[{"a/", Cell[BoxData[RowBox[{SuperscriptBox["b", "2"], "+", "c"}]]]}])nb",
+         "a/((b)^(2))+c;"},
+        {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *((x)^(2));"},
+        {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin ((x)^(2));"},
+        {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
+    };
+    std::string cells;
+    for (auto const& each : cases)
+        cells += (cells.empty() ? "Cell[" : ", Cell[") + each.input + R"(, "Input", Evaluator -> "Maxima"])";
+    const auto notebook = test::makeNotebook(cells);
+    std::vector<cellRecord*> inputs;
+    for (cellRecord& cell : notebook->cells)
+        inputs.push_back(&cell);
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    for (std::size_t i = 0; i < inputs.size(); ++i)
+        EXPECT_EQ(answerBelow(*inputs[i]), "Cell[\"<" + cases[i].sent + ">\"") << cases[i].input;
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }

@@ -369,6 +369,19 @@ bool isOneOperand(std::u16string_view text)
     return place == text.size();
 }
 
+// Brackets around anything else would close others, or hold two statements.
+bool isWhole(std::u16string_view text)
+{
+    int depth = 0;
+    for (const char16_t c : text) {
+        depth += int(OpeningBrackets.find(c) != text.npos);
+        depth -= int(ClosingBrackets.find(c) != text.npos);
+        if (depth < 0 || (depth == 0 && (c == u';' || c == u'\n')))
+            return false;
+    }
+    return depth == 0;
+}
+
 // Neither an equation nor anything with words between its operands.
 bool isArithmetic(std::u16string_view text)
 {
@@ -421,5 +434,6 @@ std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t 
     const bool isSide =
         isAmong(before, u"([{,;\n\r=<>:") && isAmong(behind, u")]},;$\n\r=<>:") && isArithmetic(text);
     std::u16string kept(text);
-    return text.empty() || isFree || isSide || isOneOperand(text) ? kept : u'(' + kept + u')';
+    return text.empty() || isFree || isSide || isOneOperand(text) || !isWhole(text) ? kept
+                                                                                    : u'(' + kept + u')';
 }

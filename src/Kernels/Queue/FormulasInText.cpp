@@ -1,5 +1,7 @@
 #include "Kernels/Queue/FormulasInText.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -7,6 +9,7 @@
 #include "Cells/Styled/TextObjects.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Synaptor/LinkText.h"
 #include "Synaptor/Synaptor.h"
@@ -68,7 +71,48 @@ void queueQuestion(Kernel& kernel, TaskRef asking, std::size_t index, LiveRef<ce
     QueueTask(kernel, std::move(question), true);
 }
 
-// Nothing for a formula that the kernel could not write: it is sent in the language of this program.
+Box const* withoutWrappers(cellRecord& formula)
+{
+    const CellScope scope(formula);
+    Box const* const root = scope.native()->boxTree();
+    return StripWrapperBoxes(root);
+}
+
+bool isOneStructure(cellRecord& formula)
+{
+    return !withoutWrappers(formula)->is(BoxTypeNumber::RowBox);
+}
+
+bool isInWord(char16_t c)
+{
+    return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'%' || c > u'\x7F';
+}
+
+// Whether that is an operand, and no bracket that the user sees, which could be one of a call.
+bool beginsOperand(std::u16string_view written, cellRecord& formula)
+{
+    Box const* first = withoutWrappers(formula);
+    while (first->is(BoxTypeNumber::RowBox) && first->childCount() > 0)
+        first = StripWrapperBoxes(first->child(0));
+    return !written.empty() && (isInWord(written[0]) || written[0] == u'(') && first->characters() != u"(";
+}
+
+// A number, a letter or something in brackets is multiplied with the formula behind it. Longer words can be
+// functions, or any of the language.
+bool endsWithFactor(std::u16string_view text)
+{
+    text = text.substr(0, text.find_last_not_of(u' ') + 1);
+    std::size_t start = text.size();
+    while (start > 0 && isInWord(text[start - 1]))
+        --start;
+    const std::u16string_view word = text.substr(start);
+    return text.ends_with(u')') || word.size() == 1 ||
+           (!word.empty() && (IsASCIIDigit(word.front()) || word.front() == u'%'));
+}
+
+// What the user sees is evaluated: where a formula begins and ends among the text is not to be seen, so it
+// gets no brackets, unless it is a single fraction or the like. Nothing for a formula that the kernel could
+// not write: it is sent in the language of this program.
 std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16string>> const& written)
 {
     const std::u16string_view all = sent.text->text();
@@ -82,9 +126,13 @@ std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16
     FormatRuns const& runs = sent.text->runs();
     for (int i = runs.indexAt(sent.start); i < runs.count() && runs[i].start < sent.end; ++i) {
         FormatRec const& run = runs[i];
-        const bool isFormula = formulaIn(run) && index < written.size();
+        cellRecord* const formula = formulaIn(run);
+        const bool isFormula = formula && index < written.size();
         if (isFormula && written[index])
-            text += KeptTogether(*written[index], beside(run.start - 1, -1), beside(run.start + 1, 1));
+            text += (endsWithFactor(text) && beginsOperand(*written[index], *formula) ? u"*" : u"") +
+                    (isOneStructure(*formula)
+                         ? KeptTogether(*written[index], beside(run.start - 1, -1), beside(run.start + 1, 1))
+                         : *written[index]);
         else if (run.object)
             text += TextOfObject({*sent.text, run}, TextUse::Input);
         else
