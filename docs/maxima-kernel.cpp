@@ -53,12 +53,31 @@ bool isOperator(std::string const& word)
     return words.find(' ' + word + ' ') != words.npos;
 }
 
+// Formulas take the sign in front of %e and %pi for a word of its own.
+bool takeSign(std::string& text, Part& part)
+{
+    std::size_t const start = part.text.find_first_not_of('(');
+    bool const isAlone = text.ends_with('%') && (text.size() == 1 || !isWord(text[text.size() - 2]));
+    if (!isAlone || start == part.text.npos || !std::isalpha((unsigned char)part.text[start]))
+        return false;
+    auto const end = std::find_if_not(part.text.begin() + long(start), part.text.end(), isWord);
+    if (end != part.text.end() && *end == '(')
+        return false; // the last result, multiplied with a root
+    text.pop_back();
+    part.text.insert(start, "%");
+    return true;
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
-void append(Part& whole, Part const& part)
+void append(Part& whole, Part part)
 {
     std::string& text = whole.text;
     if (part.text.empty() || part.text == " ")
         return;
+    if (takeSign(text, part)) {
+        text += part.text;
+        return;
+    }
     bool const isPowerOfCall = part.isBracketed && !whole.function.empty();
     if (isPowerOfCall)
         text.replace(whole.functionStart, text.npos, whole.function);

@@ -237,6 +237,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     } const cases[] = {
         {R"nb(BoxData[RowBox[{SubscriptBox["x", "1"], "+", "x"}]])nb", "x[1]+x;"},
         {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*((x)^(1/(3)));"},
+        {R"nb(BoxData[RowBox[{"2", "%", "pi", "%", SuperscriptBox["e", "x"]}]])nb", "2*%pi*((%e)^(x));"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
          "lambda([%u],(sin(%u))^(2))(x);"},
