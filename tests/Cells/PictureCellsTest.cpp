@@ -125,8 +125,7 @@ TEST(PictureCells, GetReadyBeforeTheyShow)
             RunPendingTasks(1);
             return !static_cast<PictureContent&>(*last.content).keptLooks().empty();
         };
-        if (isWanted)
-            EXPECT_TRUE(loop.runUntil(isReady));
+        EXPECT_TRUE(!isWanted || loop.runUntil(isReady));
         for (int turn = 0; turn < 50; ++turn, loop.runFor(0.1))
             EXPECT_EQ(isReady(), isWanted);
         EXPECT_GT(window->view().placeOf(last).y, window->view().bounds().bottom);

@@ -46,8 +46,8 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     EXPECT_EQ(shown(NMenuCommand::CopySpecial, window.get()),
               "Plain Text|Input Text|Cell Expression|Notebook Expression|Rich Text|PDF|EPS|SVG|");
     for (MenuListItem const& item : GetMenuListItems(NMenuCommand::CopySpecial, window.get()))
-        if (item.title.view() == u"Cell Expression")
-            EXPECT_TRUE(item.isEnabled && DoMenuCommand(window.get(), item.record));
+        EXPECT_TRUE(item.title.view() != u"Cell Expression" ||
+                    (item.isEnabled && DoMenuCommand(window.get(), item.record)));
     EXPECT_TRUE(GetSystemScrap().data(Flavor::Text).value_or("").starts_with("Cell["));
 
     AddAttachedWindow(1, "A plot", "Java", "w", false);
