@@ -102,7 +102,7 @@ private:
     };
 
     // Null for a file that nobody has taken styles from. Every key asks for the same one, and the disk may be
-    // far away.
+    // far away, or answer no more: only sheets themselves are looked up there.
     File* loadedFrom(std::string const& path) const
     {
         if (asked.path != path || asked.fileCount != files.size())
@@ -111,9 +111,11 @@ private:
     }
     File* find(std::string const& path) const
     {
-        const auto isSame = [&](std::unique_ptr<File> const& file) {
+        const auto isSame = [name = std::filesystem::path(path).filename(),
+                             &path](std::unique_ptr<File> const& file) {
             std::error_code unknown;
-            return std::filesystem::equivalent(file->sheet.name(), path, unknown);
+            return std::filesystem::path(file->sheet.name()).filename() == name &&
+                   std::filesystem::equivalent(file->sheet.name(), path, unknown);
         };
         const auto found = path.empty() ? files.end() : std::ranges::find_if(files, isSame);
         return found == files.end() ? nullptr : found->get();
