@@ -150,8 +150,8 @@ std::string endingOf(SavedForm const& form)
 
 std::string folderOf(Notebook const& notebook)
 {
-    // Copies of web pages come and go.
-    if (IsInWebCache(notebook.filePath))
+    // Copies of web pages come and go. The disk of any other notebook may answer no more.
+    if (notebook.needsNewName && IsInWebCache(notebook.filePath))
         return {};
     std::string folder = std::filesystem::path(notebook.filePath).parent_path().string();
     // What comes with the program has a place among the user's files, too.

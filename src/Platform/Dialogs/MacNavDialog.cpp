@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
 #include "Foundation/ShellState.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/MacWindow.h"
@@ -9,6 +10,7 @@
 #include "Resources/TextResources.h"
 
 #include <QColorDialog>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QFileSystemModel>
@@ -21,6 +23,9 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <future>
 
 namespace {
 
@@ -79,11 +84,26 @@ void changeSuffix(QFileDialog& dialog, QString const& old, QString const& suffix
     field->setText(name);
 }
 
+// A network drive may never answer, and the toolkit would wait for it.
+bool answers(std::string const& folder)
+{
+    constexpr std::chrono::seconds patience(2);
+    std::packaged_task<void()> look([folder] {
+        std::error_code unknown;
+        (void)std::filesystem::status(folder, unknown);
+    });
+    const std::future<void> answer = look.get_future();
+    StartThread(std::move(look));
+    return answer.wait_for(patience) == std::future_status::ready;
+}
+
 // The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
 class FileDialog final : public QFileDialog
 {
 public:
-    explicit FileDialog(MacNavDialog const& request) : request_(request) {}
+    FileDialog(MacNavDialog const& request, std::string const& folder)
+        : QFileDialog(nullptr, {}, QString::fromStdString(folder)), request_(request)
+    {}
 
 protected:
     void accept() override
@@ -164,15 +184,16 @@ bool MacNavDialog::run()
 {
     if (NoDialogMode)
         return false;
-    FileDialog dialog(*this);
+    const std::string place = folder.empty() || answers(folder) ? folder : QDir::homePath().toStdString();
+    FileDialog dialog(*this, place); // which would begin where the last one was
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     if (!title.isEmpty())
         dialog.setWindowTitle(ToQString(title));
     setPurpose(dialog, purpose);
     if (accepts)
         dialog.setProxyModel(new AcceptedFiles(&dialog, accepts));
-    if (!folder.empty())
-        dialog.setDirectory(QString::fromStdString(folder));
+    if (!place.empty())
+        dialog.setDirectory(QString::fromStdString(place));
     setFormats(dialog, *this);
     if (!name.empty())
         dialog.selectFile(QString::fromStdString(name));
