@@ -1,16 +1,20 @@
 // What is kept of changed notebooks while the program runs, and what the next one makes of it.
 #include "Files/Opening/Recovery.h"
 #include "Cells/CellOperations.h"
+#include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Platform/MacWindow.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -131,6 +135,32 @@ TEST_F(Recovery, AsksAsBeforeWhenTheFileHasChanged)
         NoDialogMode = false;
         AbandonAllNotebooks();
     }
+}
+
+TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
+{
+    Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    type(notebook, u"kept ");
+    die();
+    {
+        const test::FullDisk full(10);
+        ASSERT_TRUE(recovered());
+        EXPECT_EQ(keptFiles().size(), 1u) << "there is no other copy";
+    }
+    // Nobody types, and there is room again.
+    KeepChangedNotebooks();
+    EXPECT_EQ(keptFiles().size(), 2u);
+    EXPECT_TRUE(SaveNotebook(*openNotebooks().front()));
+    KeepChangedNotebooks();
+    EXPECT_TRUE(keptFiles().empty());
+    EXPECT_FALSE(OfferKeptNotebooks(open));
+}
+
+TEST_F(Recovery, KeepsWhatWasTypedBeforeAFileCallThatLasts)
+{
+    type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
+    const auto waitForCopy = [] { return test::eventually([] { return !keptFiles().empty(); }); };
+    EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, waitForCopy), true);
 }
 
 TEST_F(Recovery, LeavesProgramsWhatTheyAre)

@@ -16,12 +16,12 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
 #include "Support/TrustedFolder.h"
 
 #include <filesystem>
 #include <sys/mman.h>
-#include <sys/resource.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -76,27 +76,6 @@ protected:
 
     test::TemporaryDirectory folder;
     std::string const path = folder / "a%d.nb";
-};
-
-// Files may become no larger, as on a full disk.
-class FileSizeLimit
-{
-public:
-    explicit FileSizeLimit(std::size_t size) : handler(std::signal(SIGXFSZ, SIG_IGN))
-    {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit limit = {size, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FileSizeLimit()
-    {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-
-private:
-    void (*handler)(int);
-    rlimit before;
 };
 
 }
@@ -341,7 +320,7 @@ TEST_F(Saving, LeavesFileAndNotebookAsTheyWereWhenTheDiskIsFull)
     const std::size_t size = test::readFile(path).size();
     test::runNotebookSteps(*notebook, "Right \"more\"");
     for (std::size_t room = 0; room < size; room += size / 7) {
-        const FileSizeLimit limit(room);
+        const test::FullDisk limit(room);
         expectFailure(*notebook, TextResource::saveFailed);
     }
     EXPECT_TRUE(SaveNotebookToPath(*notebook, path));
@@ -351,7 +330,7 @@ TEST_F(Saving, LeavesFileAndNotebookAsTheyWereWhenTheDiskIsFull)
     const std::atomic<bool> isGivenUp = false;
     for (std::size_t room = 0; room < text.size(); ++room) {
         const std::string small = folder.write("small", old);
-        const FileSizeLimit limit(room);
+        const test::FullDisk limit(room);
         EXPECT_NE(ReplaceFileText(small, text, isGivenUp).error, 0);
         EXPECT_NE(OverwriteFileText(small, text, isGivenUp).error, 0);
         EXPECT_EQ(test::readFile(small), old);

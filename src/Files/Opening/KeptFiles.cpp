@@ -150,6 +150,12 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
         return hasFinished.wait_for(lock, std::chrono::duration<double>(seconds),
                                     [this] { return !isRunning; });
     }
+    int errorOf(int notebook)
+    {
+        const std::lock_guard lock(access);
+        const auto found = errors.find(notebook);
+        return found == errors.end() ? 0 : found->second;
+    }
 
     void write(int notebook, KeptNotebook facts, SharedText const& inFile, ReferringText const& text)
     {
@@ -181,7 +187,9 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
         }
         pieces.addWords(std::string_view(text.characters).substr(place));
         pieces.finish();
-        if (ReplaceFileText(pathOf(notebook, Ending), written, false).error == 0)
+        const int error = ReplaceFileText(pathOf(notebook, Ending), written, false).error;
+        setError(notebook, error);
+        if (!error)
             use(notebook, std::move(used));
     }
     void remove(int notebook)
@@ -190,6 +198,7 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
         fs::remove(pathOf(notebook, Ending), none);
         use(notebook, {});
         digests.erase(notebook);
+        setError(notebook, 0);
     }
 
 private:
@@ -204,6 +213,11 @@ private:
         }
         isRunning = false;
         hasFinished.notify_all();
+    }
+    void setError(int notebook, int error)
+    {
+        const std::lock_guard lock(access);
+        errors[notebook] = error;
     }
     std::string pathOf(int number, std::string_view ending) const
     {
@@ -257,6 +271,7 @@ private:
     std::mutex access;
     std::condition_variable hasFinished;
     std::map<int, std::function<void()>> waiting;
+    std::map<int, int> errors; // by the notebooks' numbers
     bool isRunning = false;
     // For the thread alone.
     std::map<int, std::pair<std::shared_ptr<std::string const>, std::uint32_t>> digests;
@@ -283,6 +298,11 @@ void KeptFiles::remove(int notebook)
 bool KeptFiles::finish(double seconds)
 {
     return writer->finish(seconds);
+}
+
+int KeptFiles::errorOf(int notebook) const
+{
+    return writer->errorOf(notebook);
 }
 
 std::optional<ReadKeptNotebook> ReadKeptFile(fs::path const& path)

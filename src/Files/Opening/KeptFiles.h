@@ -38,6 +38,8 @@ public:
     void remove(int notebook);
     // False when something still waits after so many seconds.
     bool finish(double seconds);
+    // Of the system, when the text written last could not be kept.
+    int errorOf(int notebook) const;
 
 private:
     struct Writer;

@@ -4,6 +4,8 @@
 #include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Files/FileText.h"
+#include "Files/FileThread.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
@@ -11,6 +13,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/NTimer.h"
@@ -27,6 +30,7 @@
 #include "Resources/Paths.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <fcntl.h>
 #include <filesystem>
@@ -84,7 +88,8 @@ struct OwnFolder
     fs::path path;
     std::optional<FolderLock> lock;
     std::optional<KeptFiles> files;
-    std::map<int, Kept> kept; // by the notebooks' numbers
+    std::map<int, Kept> kept;     // by the notebooks' numbers
+    std::map<int, fs::path> left; // copies of dead programs, until there are new ones
 };
 
 OwnFolder& own()
@@ -201,28 +206,59 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
     PostTickleEvent();
 }
 
-// A pause in typing is the time for it, but nobody types for ever. A new picture is written when a thread has
-// compressed it.
+bool isKept(Notebook const& notebook, Kept const& kept)
+{
+    return kept.changed == NotebookChangeTime(notebook) && own().files->errorOf(notebook.number) == 0;
+}
+
+// A pause in typing is the time for it, but nobody types for ever. What failed is tried again. A new picture
+// is written when a thread has compressed it.
 bool isDue(Notebook const& notebook, Kept const& kept)
 {
     constexpr double pause = 1.5;
     constexpr std::chrono::seconds longestWait(5);
     const double changed = NotebookChangeTime(notebook);
-    return !kept.isWaiting && kept.changed != changed &&
-           (GetCurrentTime1900() - changed >= pause || Clock::now() - kept.time >= longestWait) &&
-           !FindUnwrittenPicture(notebook);
+    const bool isPause = kept.changed != changed && GetCurrentTime1900() - changed >= pause;
+    return !kept.isWaiting && !isKept(notebook, kept) &&
+           (isPause || Clock::now() - kept.time >= longestWait) && !FindUnwrittenPicture(notebook);
+}
+
+void removeLeft(int notebook)
+{
+    std::error_code gone;
+    if (const auto left = own().left.extract(notebook))
+        fs::remove(left.mapped(), gone);
+}
+
+// Once, until it works again.
+void reportWhatHinders(int error)
+{
+    static bool isKnown = false;
+    const bool isFull = error == ENOSPC || error == EDQUOT;
+    if (error && !isKnown)
+        ReportError(isFull ? TextResource::diskFull : TextResource::cannotCreateFile, folderOfAll());
+    isKnown = error != 0;
 }
 
 void keepWhatIsDue()
 {
+    int error = 0;
     for (LiveRef<Notebook> const& notebook : openNotebooks()) {
         if (!isWorthKeeping(*notebook))
             ForgetKeptNotebook(*notebook);
-        else if (makeOwnFolder() &&
-                 isDue(*notebook,
-                       own().kept.try_emplace(notebook->number, Kept{.time = Clock::now()}).first->second))
-            keepInPieces(notebook);
+        else if (!makeOwnFolder())
+            error = errno;
+        else {
+            error = std::max(error, own().files->errorOf(notebook->number));
+            const Kept& kept =
+                own().kept.try_emplace(notebook->number, Kept{.time = Clock::now()}).first->second;
+            if (isKept(*notebook, kept) && own().files->finish(0))
+                removeLeft(notebook->number);
+            if (isDue(*notebook, kept))
+                keepInPieces(notebook);
+        }
     }
+    reportWhatHinders(error);
 }
 
 struct LeftFolder
@@ -283,12 +319,21 @@ void showInPlace(LiveOwner<Notebook> made)
     window->moveTo({place.left, place.top});
 }
 
-// It counts as changed, and this program keeps it from then on.
-bool openKept(ReadKeptNotebook kept)
+// The program may have ended because a network drive did not. False when the user gives up.
+bool isInReach(std::string const& path)
+{
+    const auto look = [path] { return StampOfFile(path); };
+    return path.empty() || CallOnFileThread(TextResource::readingFileProgress, look).has_value();
+}
+
+// It counts as changed, and this program keeps it from then on. False when it could not be read.
+bool openKept(ReadKeptNotebook kept, fs::path const& path)
 {
     const KeptNotebook facts = kept.facts;
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
-    ContentOriginRef origin = facts.isForeign            ? ContentOrigin::ofOthers(facts.originFile)
+    // What lies out of reach cannot show that it is trusted.
+    const bool isForeign = facts.isForeign || !isInReach(facts.originFile);
+    ContentOriginRef origin = isForeign                  ? ContentOrigin::ofOthers(facts.originFile)
                               : facts.originFile.empty() ? ContentOrigin::ofUser()
                                                          : ContentOrigin::ofFile(facts.originFile);
     if (!ReadNotebookText(*made, textOf(kept), std::move(origin)))
@@ -300,7 +345,9 @@ bool openKept(ReadKeptNotebook kept)
     notebook->needsNewName = facts.needsNewName;
     RememberFile(*notebook);
     notebook->setModified(true);
-    KeepNotebook(*notebook);
+    own().left[notebook->number] = path;
+    if (KeepNotebook(*notebook))
+        removeLeft(notebook->number);
     showInPlace(std::move(made));
     return true;
 }
@@ -324,30 +371,35 @@ void StartKeepingNotebooks()
     (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) { keepWhatIsDue(); });
 }
 
+void StartKeepingChanges()
+{
+    for (LiveRef<Notebook> const& notebook : openNotebooks())
+        if (isWorthKeeping(*notebook) && makeOwnFolder() && !isKept(*notebook, own().kept[notebook->number]))
+            keep(*notebook);
+}
+
 void KeepChangedNotebooks()
 {
     constexpr double longestWait = 3;
-    for (LiveRef<Notebook> const& notebook : openNotebooks())
-        if (isWorthKeeping(*notebook) && makeOwnFolder() &&
-            own().kept[notebook->number].changed != NotebookChangeTime(*notebook))
-            keep(*notebook);
+    StartKeepingChanges();
     if (own().files)
         own().files->finish(longestWait);
 }
 
-void KeepNotebook(Notebook& notebook)
+bool KeepNotebook(Notebook& notebook)
 {
     constexpr double longestWait = 30;
     if (!makeOwnFolder())
-        return;
+        return false;
     keep(notebook);
-    own().files->finish(longestWait);
+    return own().files->finish(longestWait) && own().files->errorOf(notebook.number) == 0;
 }
 
 void ForgetKeptNotebook(Notebook const& notebook)
 {
     if (own().kept.erase(notebook.number))
         own().files->remove(notebook.number);
+    removeLeft(notebook.number);
 }
 
 void ForgetKeptNotebooks()
@@ -355,6 +407,8 @@ void ForgetKeptNotebooks()
     constexpr double longestWait = 3;
     for (auto const& [number, kept] : std::exchange(own().kept, {}))
         own().files->remove(number);
+    while (!own().left.empty())
+        removeLeft(own().left.begin()->first);
     std::error_code gone;
     if (own().lock && own().lock->isHeld && own().files->finish(longestWait))
         fs::remove_all(own().path, gone);
@@ -378,9 +432,11 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
         return false;
     std::error_code gone;
     for (std::size_t i = 0; i < notebooks.size(); ++i)
-        if (answer == RecoveryAnswer::Discard || openKept(std::move(notebooks[i])))
+        if (answer == RecoveryAnswer::Discard)
             fs::remove(paths[i], gone);
-    // What could not be read stays.
+        else
+            openKept(std::move(notebooks[i]), paths[i]);
+    // What could not be read stays, and what this program cannot keep yet.
     for (LeftFolder const& folder : folders)
         if (std::ranges::none_of(folder.notebooks,
                                  [&](fs::path const& path) { return fs::exists(path, gone); }))

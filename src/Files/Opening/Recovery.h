@@ -13,8 +13,10 @@ class Notebook;
 void StartKeepingNotebooks();
 // All of them, now: when the program may end at any moment.
 void KeepChangedNotebooks();
-// This one, now: before a file is written over.
-void KeepNotebook(Notebook& notebook);
+// The same without a wait for the disk.
+void StartKeepingChanges();
+// This one, now: before a file is written over. False when there is no copy on the disk.
+bool KeepNotebook(Notebook& notebook);
 // It was saved, or closed without.
 void ForgetKeptNotebook(Notebook const& notebook);
 // At the end of the program: nothing is left to be offered.
