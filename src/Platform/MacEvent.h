@@ -88,7 +88,8 @@ enum class EventParameter : std::uint8_t
     DropAction,    // what the desktop proposes, then what the handler makes of it
     Paths,         // std::vector<std::string>
     Data,          // std::string
-    Simulated      // bool
+    Simulated,     // bool
+    IsFormula      // bool, filled by the handler where it stands: what is typed belongs to one
 };
 
 // A stretch of text that is being composed.

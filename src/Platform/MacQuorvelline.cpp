@@ -7,6 +7,7 @@
 #include "Images/MacBitmap.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/DesktopStyle.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ReadableView.h"
@@ -177,6 +178,7 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     // The toolkit would divide every small area that it fills among all processors, which takes longer.
     QThreadPool::globalInstance()->setMaxThreadCount(1);
     toolkit_->application.installEventFilter(&InputQueue::shared());
+    toolkit_->application.installNativeEventFilter(&DeadKeys::shared());
     toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
     ServeScreenReaders();
     StartToolkitLoop();

@@ -2,8 +2,9 @@
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core DBus Gui Network Widgets PrintSupport)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
+pkg_check_modules(XCB REQUIRED IMPORTED_TARGET xcb)
 target_link_libraries(${floor} PRIVATE
-    Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ)
+    Qt6::Widgets Qt6::PrintSupport PkgConfig::FONTCONFIG PkgConfig::HARFBUZZ PkgConfig::XCB)
 target_compile_definitions(${floor} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
 # Two sources speak on the session's bus, one with the web; the others compile without a look at them.
 target_link_libraries(${floor} PRIVATE $<TARGET_LINKER_FILE:Qt6::DBus> $<TARGET_LINKER_FILE:Qt6::Network>)

@@ -42,3 +42,22 @@ TEST(Composition, ComesFromTheDesktop)
     EXPECT_TRUE(send(typed));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), R"(Cell["aXYb", "Text"])");
 }
+
+TEST(Composition, TellsWhetherAFormulaIsTyped)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["ab", "Text"], Cell[BoxData[RowBox[{"x", "+", "\"yz\""}]], "Input"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const auto typesFormula = [&](char const* steps) {
+        test::runNotebookSteps(*notebook, steps);
+        MacEvent question(EventKind::InputMethodPosition);
+        bool isFormula = false;
+        question.setParameter(EventParameter::IsFormula, isFormula);
+        window->view().handleEvent(question);
+        return question.getParameter(EventParameter::IsFormula, isFormula) && isFormula;
+    };
+    EXPECT_FALSE(typesFormula("Down Right"));
+    EXPECT_TRUE(typesFormula("Down")) << "a new cell would be one";
+    EXPECT_TRUE(typesFormula("Down Right"));
+    EXPECT_FALSE(typesFormula("End Left*2")) << "in a string";
+}

@@ -3,8 +3,11 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
@@ -37,6 +40,16 @@ int undoNumber(bool isNew)
 {
     static int last = 0;
     return isNew ? --last : last;
+}
+
+// Whether what is typed now becomes part of a formula, and not of a string in it.
+bool typesFormula(Notebook& notebook)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook))
+        return dynamic_cast<TypesetContent*>(&CellScope(NoteMakeProspectiveCell(notebook)).shown());
+    auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get());
+    return boxes && !boxes->boxes.isInsideTextBox();
 }
 
 bool isUntouched(Composition const& composition)
@@ -147,6 +160,8 @@ bool HandleInputMethod(NotebookView& view, Notebook& notebook, MacEvent& event)
         const std::optional<NRect> caret = SelectionInView(notebook);
         if (caret)
             event.setParameter(EventParameter::CaretRect, *caret);
+        if (bool isAsked = false; event.getParameter(EventParameter::IsFormula, isAsked))
+            event.setParameter(EventParameter::IsFormula, typesFormula(notebook));
         return caret.has_value();
     }
     const bool endsComposition = event.kind == EventKind::TextTyped && Current.cell;

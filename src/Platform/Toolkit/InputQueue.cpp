@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <limits>
 #include <QCursor>
+#include <QEventLoop>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -23,6 +24,11 @@ Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, QPointF const& local, QPo
 Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* window, QEvent::Type type, int key,
                                     Qt::KeyboardModifiers modifiers, QString const& text, bool isRepeated,
                                     ushort count);
+class Q_GUI_EXPORT QWindowSystemInterface
+{
+public:
+    static void flushWindowSystemEvents(QEventLoop::ProcessEventsFlags flags);
+};
 QT_END_NAMESPACE
 
 namespace {
@@ -64,7 +70,8 @@ InputQueue& InputQueue::shared()
 bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 {
     // A shortcut would run its command now; refused here, its key comes as an ordinary one.
-    if (event->type() == QEvent::ShortcutOverride && (PollScope::isActive() || areKeysHeld_)) {
+    if (event->type() == QEvent::ShortcutOverride &&
+        (PollScope::isActive() || areKeysHeld_ || (passing_ == QEvent::None && isAnyWaiting()))) {
         event->accept();
         return true;
     }
@@ -78,6 +85,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
     }
+    if (event->type() == QEvent::InputMethod && passing_ == QEvent::None)
+        keepKeysBefore();
     if (mustWait(*event)) {
         keep(window, *event);
         return true;
@@ -107,8 +116,20 @@ bool InputQueue::mustWait(QEvent const& event)
             passing_ = QEvent::None;
         return false;
     }
-    return PollScope::isActive() || isHeld(event) ||
-           std::ranges::any_of(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
+    return PollScope::isActive() || isHeld(event) || isAnyWaiting();
+}
+
+bool InputQueue::isAnyWaiting() const
+{
+    return std::ranges::any_of(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
+}
+
+// The toolkit hands composed text on as soon as it has read its last key. Keys that it read before may still
+// wait.
+void InputQueue::keepKeysBefore()
+{
+    const PollScope scope;
+    QWindowSystemInterface::flushWindowSystemEvents(QEventLoop::AllEvents);
 }
 
 // Some desktops give the keyboard to each new window, whatever it says.

@@ -50,6 +50,8 @@ private:
 
     bool isHeld(QEvent const& event) const;
     bool mustWait(QEvent const& event);
+    bool isAnyWaiting() const; // for the program, not for the mouse
+    void keepKeysBefore();
     void releaseLater();
     bool hasDragNews() const;
     bool endsDrag(QEvent const& event) const;

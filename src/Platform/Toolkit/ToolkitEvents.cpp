@@ -2,6 +2,7 @@
 
 #include "Foundation/Ticks.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
@@ -119,23 +120,12 @@ void readMouse(QMouseEvent const& event, MacEvent& out)
     }
 }
 
-// Keys that wait for the next letter, on many keyboards, are signs like others in a shortcut.
-int signOfDeadKey(int key)
-{
-    constexpr std::pair<int, char> signs[] = {
-        {Qt::Key_Dead_Grave, '`'},     {Qt::Key_Dead_Acute, '\''},     {Qt::Key_Dead_Circumflex, '^'},
-        {Qt::Key_Dead_Tilde, '~'},     {Qt::Key_Dead_Macron, '-'},     {Qt::Key_Dead_Abovedot, '.'},
-        {Qt::Key_Dead_Diaeresis, '"'}, {Qt::Key_Dead_Cedilla, ','},    {Qt::Key_Dead_Stroke, '/'},
-        {Qt::Key_Dead_Lowline, '_'},   {Qt::Key_Dead_Doubleacute, '"'}};
-    auto const* const found = std::ranges::find(signs, key, &std::pair<int, char>::first);
-    return found == std::end(signs) ? key : found->second;
-}
-
 void readKey(QKeyEvent const& event, MacEvent& out)
 {
-    const bool isShortcut = event.modifiers() & Qt::ControlModifier;
-    out.keyCode = isShortcut ? signOfDeadKey(event.key()) : event.key();
-    out.text = ToNString(event.text());
+    // A dead key that comes here as a key waits for no letter.
+    out.keyCode = SignOfDeadKey(event.key());
+    const bool isTyped = out.keyCode != event.key() && !(event.modifiers() & Qt::ControlModifier);
+    out.text = isTyped ? NString(std::u16string(1, char16_t(out.keyCode))) : ToNString(event.text());
     if (const Qt::KeyboardModifier changed = modifierOfKey(event.key())) {
         out.kind = EventKind::ModifiersChanged;
         modifiersAfterKey = event.modifiers();

@@ -3,6 +3,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -103,6 +104,9 @@ bool ViewWidget::event(QEvent* event)
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
     case QEvent::KeyPress:
+        if (DeadKeys::shared().endsPower(*static_cast<QKeyEvent*>(event)))
+            return true;
+        [[fallthrough]];
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control)
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
@@ -148,13 +152,22 @@ void ViewWidget::paintEvent(QPaintEvent* event)
     window->windowSurface().paint(*view, event->region());
 }
 
-// The toolkit's own input method would take a dead key out of a shortcut, such as Ctrl-^ on many keyboards.
-// Others leave them alone, and have shortcuts themselves.
-static bool isInputMethodOff()
+// The toolkit's own input method would take a dead key out of a shortcut, such as Ctrl-^ on many keyboards,
+// and make a letter of x^a. Others leave shortcuts alone.
+bool ViewWidget::isInputMethodOff() const
 {
     static const QString method = qEnvironmentVariable("QT_IM_MODULE");
-    return (method.isEmpty() || method == QLatin1String("compose")) &&
-           QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier;
+    if (!method.isEmpty() && method != QLatin1String("compose"))
+        return false;
+    if (DeadKeys::shared().isShortcut() || QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)
+        return true;
+    if (!DeadKeys::shared().isPower() || !view_)
+        return false;
+    bool isFormula = false;
+    MacEvent question(EventKind::InputMethodPosition);
+    question.setParameter(EventParameter::IsFormula, isFormula);
+    pass(question);
+    return question.getParameter(EventParameter::IsFormula, isFormula) && isFormula;
 }
 
 QVariant ViewWidget::inputMethodQuery(Qt::InputMethodQuery query) const

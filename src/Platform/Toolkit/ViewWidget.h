@@ -27,6 +27,7 @@ private:
     // Answers whether the event belongs to a drag.
     bool passDrag(QEvent& event) const;
     void configure();
+    bool isInputMethodOff() const;
 
     MacView* view_;
     bool isHovered_ = false; // the view has heard of the mouse
