@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -21,6 +22,13 @@ bool isWordCharacter(Unicode c)
     if (c < 0x80)
         return IsASCIILetter(c) || IsASCIIDigit(c) || c == '$';
     return IsHighSurrogate(c) || IsLowSurrogate(c) || !LexicalInfoFor(c);
+}
+
+// Alone it is nothing that one could take out of a formula.
+bool isBracket(Box const& box)
+{
+    LexicalInfo const* const info = box.childCount() == 0 ? LexInfoOf(box) : nullptr;
+    return info && (info->opens() || info->type() == eCloseQE);
 }
 
 Box* nextSibling(Box const& box)
@@ -90,7 +98,8 @@ bool ExpandToStructure(Selection& selection)
     const int length = selection.last() - selection.left();
     for (Box* box = selection.enclosingBox(); box && !box->is(BoxFlag::InputField); box = box->parent) {
         const bool isSame = box->nChars <= length;
-        if (isSame || !isSelectable(*box) || BoxIsInsertedToken(box) || isNeverSelectedWhole(*box))
+        if (isSame || !isSelectable(*box) || BoxIsInsertedToken(box) || isBracket(*box) ||
+            isNeverSelectedWhole(*box))
             continue;
         selection.selectBox(box, true);
         return true;
