@@ -3,6 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellBox.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellOperations.h"
 #include "Drawing/Fonts/FontMapping.h"
@@ -85,6 +86,43 @@ std::u16string withKnownCharacters(std::u16string const& text)
         return info && info->implicit;
     });
     return known;
+}
+
+// How tightly the sign binds that a structure gets in text; 0 for what holds together.
+int precedenceInText(Box const& structure)
+{
+    switch (structure.typeNumber()) {
+    case BoxTypeNumber::FractionBox:
+        return DivideLexInfo->precedence;
+    case BoxTypeNumber::SuperscriptBox:
+    case BoxTypeNumber::SubsuperscriptBox:
+    case BoxTypeNumber::RadicalBox:
+        return PowerLexInfo->precedence;
+    default:
+        return 0;
+    }
+}
+
+LexicalInfo const* tokenBeside(Box const& row, int index, int step)
+{
+    for (index += step; Box const* const box = row.child(index); index += step)
+        if (LexicalInfo const* const info = LexInfoOf(*box); info && info->type() != eWhitespace)
+            return info;
+    return nullptr;
+}
+
+// An operator of the row would take a part of the structure for its own.
+bool needsBrackets(Box const& row, int index)
+{
+    const int precedence = precedenceInText(*StripWrapperBoxes(row.child(index)));
+    if (precedence == 0)
+        return false;
+    const int isPower = precedence == PowerLexInfo->precedence; // a^b^c is a^(b^c), and a/b/c is (a/b)/c
+    LexicalInfo const* const before = tokenBeside(row, index, -1);
+    LexicalInfo const* const behind = tokenBeside(row, index, 1);
+    return (before && before->type() == eInfix && before->precedence >= precedence + isPower) ||
+           (behind && (behind->type() == eInfix || behind->type() == ePostfix) &&
+            behind->precedence > precedence - isPower);
 }
 
 class ReadableWriter
@@ -227,6 +265,13 @@ void ReadableWriter::write(Box const& box)
         return writeGrid(static_cast<GridBox const&>(box));
     case BoxTypeNumber::TooltipBox:
         return write(*box.child(0));
+    case BoxTypeNumber::RowBox:
+        for (int i = 0; i < box.childCount(); ++i)
+            if (needsBrackets(box, i))
+                put(inBrackets(textOf(box.child(i))));
+            else
+                write(*box.child(i));
+        break;
     default:
         for (BoxSlot const& child : box.children())
             if (child)
