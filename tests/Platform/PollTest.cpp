@@ -8,23 +8,9 @@
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
-#include <QInputMethodEvent>
-#include <QShortcut>
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
-
-// How the desktop's keys come: they wait until all that it has sent is read.
-QT_BEGIN_NAMESPACE
-class Q_GUI_EXPORT QWindowSystemInterface
-{
-public:
-    struct AsynchronousDelivery;
-    template <class Delivery>
-    static bool handleKeyEvent(QWindow* window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
-                               QString const& text, bool isRepeated, ushort count);
-};
-QT_END_NAMESPACE
 
 namespace {
 
@@ -58,21 +44,6 @@ public:
         if (event.kind == EventKind::MouseDown)
             clicks.push_back(event.clickCount);
         releases += event.kind == EventKind::MouseUp;
-        return true;
-    }
-};
-
-class TypedView final : public MacCustomView
-{
-public:
-    using MacCustomView::MacCustomView;
-    std::u16string text;
-
-    bool acceptsFocus() const override { return true; }
-    bool handleEvent(MacEvent& event) override
-    {
-        if (event.kind == EventKind::KeyDown || event.kind == EventKind::TextTyped)
-            text += event.text.view();
         return true;
     }
 };
@@ -139,36 +110,4 @@ TEST(PollTest, OnlyInputIsSeen)
     EXPECT_EQ("ab", calls);
     EXPECT_TRUE(runUntil([&] { return window->isCloseRequested; }));
     EXPECT_EQ((NRect{0, 0, 4800, 3200}), window->contentBounds());
-}
-
-TEST(PollTest, ComposedTextAndShortcutsKeepTheirPlaceAmongKeys)
-{
-    const auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
-    window->setVisible(true);
-    window->select();
-    window->setFocus(view.get());
-    ASSERT_TRUE(runUntil([&] { return window->isActive() && QGuiApplication::focusObject(); }));
-    runFor(20);
-
-    QWidget* const widget = window->toolkitWidget();
-    const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), widget, [&] { view->text += u'!'; });
-    const auto press = [&](int key, QString const& text, Qt::KeyboardModifiers modifiers = {}) {
-        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
-            QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(
-                widget->windowHandle(), type, key, modifiers, text, false, 1);
-    };
-    press(Qt::Key_A, QStringLiteral("a"));
-    press(Qt::Key_Dead_Circumflex, {});
-    press(Qt::Key_Space, QStringLiteral(" ")); // as people type that sign elsewhere
-    press(Qt::Key_Space, QStringLiteral(" "));
-    QInputMethodEvent composed;
-    composed.setCommitString(QStringLiteral("\u00ea"));
-    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
-    press(Qt::Key_2, QStringLiteral("2"));
-    press(Qt::Key_R, {}, Qt::ControlModifier);
-    press(Qt::Key_3, QStringLiteral("3"));
-    runFor(100);
-    EXPECT_EQ(u"a^ \u00ea2!3", view->text);
 }

@@ -4,6 +4,7 @@
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/DeadKeys.h"
+#include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -83,6 +84,18 @@ bool ViewWidget::passDrag(QEvent& event) const
     return true;
 }
 
+// Where digits need Shift, their keys do without it in a shortcut that nothing else has. 0 for other keys.
+static int digitOfShortcut(QKeyEvent const& press)
+{
+    constexpr quint32 KeyOfOne = 10, KeyOfZero = 19;
+    const quint32 key = press.nativeScanCode();
+    const bool isShortcut = press.modifiers() == Qt::AltModifier || press.modifiers() == Qt::ControlModifier;
+    const bool isDigit = press.key() >= Qt::Key_0 && press.key() <= Qt::Key_9;
+    if (press.type() != QEvent::KeyPress || !isShortcut || isDigit || key < KeyOfOne || key > KeyOfZero)
+        return 0;
+    return key == KeyOfZero ? Qt::Key_0 : int(Qt::Key_1 + key - KeyOfOne);
+}
+
 bool ViewWidget::event(QEvent* event)
 {
     if (!view_)
@@ -139,6 +152,12 @@ bool ViewWidget::event(QEvent* event)
         event->accept();
         return true;
     }
+    if (event->type() == QEvent::KeyPress)
+        if (int const digit = digitOfShortcut(*static_cast<QKeyEvent*>(event))) {
+            QKeyEvent press(QEvent::KeyPress, digit, static_cast<QKeyEvent*>(event)->modifiers());
+            SendToWindow(window()->windowHandle(), press);
+            return true;
+        }
     return QWidget::event(event);
 }
 

@@ -1,0 +1,98 @@
+// Keys as keyboards of many countries have them.
+#include "Platform/Waiting.h"
+
+#include "Platform/MacEvent.h"
+#include "Platform/MacView.h"
+#include "Platform/MacWindow.h"
+
+#include <gtest/gtest.h>
+#include <QGuiApplication>
+#include <QInputMethodEvent>
+#include <QShortcut>
+#include <QWidget>
+#include <QWindow>
+
+// How the desktop's keys come: they wait until all that it has sent is read.
+QT_BEGIN_NAMESPACE
+class Q_GUI_EXPORT QWindowSystemInterface
+{
+public:
+    struct AsynchronousDelivery;
+    template <class Delivery>
+    static bool handleKeyEvent(QWindow* window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
+                               QString const& text, bool isRepeated, ushort count);
+};
+QT_END_NAMESPACE
+
+namespace {
+
+class TypedView final : public MacCustomView
+{
+public:
+    using MacCustomView::MacCustomView;
+    std::u16string text;
+
+    bool acceptsFocus() const override { return true; }
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind != EventKind::KeyDown && event.kind != EventKind::TextTyped)
+            return true;
+        text += event.text.view();
+        return event.modifiers == 0;
+    }
+};
+
+class Keyboard : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        window->setVisible(true);
+        window->select();
+        window->setFocus(view.get());
+        ASSERT_TRUE(runUntil([&] { return window->isActive() && QGuiApplication::focusObject(); }));
+        runFor(20);
+    }
+
+    const FERef<MacWindow> window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    const FERef<TypedView> view = FERef<TypedView>::make(window.get(), window->contentBounds());
+};
+
+}
+
+TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
+{
+    QWidget* const widget = window->toolkitWidget();
+    const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_R), widget, [&] { view->text += u'!'; });
+    const auto press = [&](int key, QString const& text, Qt::KeyboardModifiers modifiers = {}) {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+            QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(
+                widget->windowHandle(), type, key, modifiers, text, false, 1);
+    };
+    press(Qt::Key_A, QStringLiteral("a"));
+    press(Qt::Key_Dead_Circumflex, {});
+    press(Qt::Key_Space, QStringLiteral(" ")); // as people type that sign elsewhere
+    press(Qt::Key_Space, QStringLiteral(" "));
+    QInputMethodEvent composed;
+    composed.setCommitString(QStringLiteral("\u00ea"));
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+    press(Qt::Key_2, QStringLiteral("2"));
+    press(Qt::Key_R, {}, Qt::ControlModifier);
+    press(Qt::Key_3, QStringLiteral("3"));
+    runFor(100);
+    EXPECT_EQ(u"a^ \u00ea2!3", view->text);
+}
+
+TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
+{
+    const QShortcut shortcut(QKeySequence(Qt::ALT | Qt::Key_7), window->toolkitWidget(),
+                             [&] { view->text += u'!'; });
+    constexpr quint32 KeyOfSeven = 16, KeyBesideReturn = 51;
+    for (const quint32 key : {KeyOfSeven, KeyBesideReturn}) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Egrave, Qt::AltModifier, key, 0, 0);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &press);
+    }
+    runFor(20);
+    EXPECT_EQ(u"!", view->text);
+}
