@@ -21,7 +21,6 @@
 #include <atomic>
 #include <filesystem>
 #include <string_view>
-#include <thread>
 #include <utility>
 
 namespace {
@@ -294,7 +293,7 @@ void FollowStyleSheetFiles()
         if (isChanged)
             CallOnMainThread(FindStyleSheetsAgain);
     };
-    std::thread(look).detach();
+    StartThread(look);
 }
 
 std::string StyleSheetOfNotebook(Notebook const& notebook)
