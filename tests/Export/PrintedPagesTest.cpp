@@ -12,12 +12,11 @@
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Fixtures.h"
+#include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
 
-#include <csignal>
 #include <cstdio>
 #include <random>
-#include <sys/resource.h>
 
 namespace {
 
@@ -46,27 +45,6 @@ int countOf(std::string_view text, std::string_view part)
         ++count;
     return count;
 }
-
-// As on a full disk, no file becomes longer.
-class LongestFile
-{
-public:
-    explicit LongestFile(rlim_t bytes) : signalBefore(std::signal(SIGXFSZ, SIG_IGN))
-    {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit limit = {bytes, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~LongestFile()
-    {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, signalBefore);
-    }
-
-private:
-    void (*const signalBefore)(int);
-    rlimit before;
-};
 
 std::string outputOf(std::string const& command)
 {
@@ -347,7 +325,7 @@ TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
     const std::string printed = test::readFile(file);
     EXPECT_TRUE(printed.starts_with("%PDF"));
     {
-        const LongestFile limit(1000);
+        const test::FullDisk limit(1000);
         EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
         EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, file));
     }

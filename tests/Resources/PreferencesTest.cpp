@@ -11,11 +11,10 @@
 #include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/FullDisk.h"
 #include "Support/Fuzz.h"
 
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 namespace {
 
@@ -140,14 +139,10 @@ TEST_F(Preferences, StayWhenTheDiskIsFull)
     const std::string before = text();
 
     setHomePage("two");
-    const auto previousHandler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit tiny = {10, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &tiny);
-    SavePreferences(true);
-    setrlimit(RLIMIT_FSIZE, &limit);
-    std::signal(SIGXFSZ, previousHandler);
+    {
+        const test::FullDisk full(10);
+        SavePreferences(true);
+    }
 
     EXPECT_EQ(text(), before);
     EXPECT_EQ(GetLastError().number, int(TextResource::preferencesNotSaved));
