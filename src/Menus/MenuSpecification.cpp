@@ -4,11 +4,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Resources/ResourceExpressions.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -36,13 +35,6 @@ bool readCommand(ExprObject const& expression, MenuCommandRecord& record)
     return record.command != NMenuCommand::None;
 }
 
-OptionScope scopeOf(std::string_view name)
-{
-    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
-    auto const found = std::ranges::find(names, name);
-    return found == names.end() ? OptionScope::Selection : OptionScope(found - names.begin() + 1);
-}
-
 void readOption(ExprObject const& rule, MenuSpecification& item)
 {
     char const* const name = rule.isRule() ? rule.text(1) : nullptr;
@@ -56,7 +48,7 @@ void readOption(ExprObject const& rule, MenuSpecification& item)
     else if (std::string_view(name) == "MenuEvaluator")
         item.record.evaluator = NString(value);
     else if (std::string_view(name) == "Scope")
-        item.record.scope = scopeOf(value);
+        item.record.scope = OptionScopeFromName(value).value_or(OptionScope::Selection);
 }
 
 bool readItem(ExprObject const& expression, MenuSpecification& item, int depth);

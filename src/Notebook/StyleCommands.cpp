@@ -22,6 +22,8 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -207,6 +209,13 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     default:
         return refuse(TextResource::scopeHasNoTarget);
     }
+}
+
+std::optional<OptionScope> OptionScopeFromName(std::string_view name)
+{
+    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
+    const auto found = std::ranges::find(names, name);
+    return found == names.end() ? std::nullopt : std::optional(OptionScope(found - names.begin() + 1));
 }
 
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value)

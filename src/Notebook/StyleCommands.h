@@ -5,10 +5,14 @@
 #include "Expressions/ExprObject.h"
 #include "Options/GlobalStyles.h"
 
+#include <optional>
 #include <span>
+#include <string_view>
 
 class Notebook;
 
+// As menus and packets name it; none for any other name.
+std::optional<OptionScope> OptionScopeFromName(std::string_view name);
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, NMenuCommand option, ExprObject const* value);

@@ -17,7 +17,7 @@
 #include "Kernels/Packets/PacketRouting.h"
 #include "Kernels/Packets/ServedPackets.h"
 #include "Kernels/Traffic.h"
-#include "Options/CommandNumbers.h"
+#include "Notebook/StyleCommands.h"
 #include "Options/CommandRows.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
@@ -292,12 +292,10 @@ OptionScope PacketCall::scope(OptionScope usual)
     ExprObject const* const next = nextArgument();
     if (!next || !next->isSymbolOrString())
         return usual;
-    std::vector<std::string> const& names = CommandTableStringList(KeywordList::FrontEndTokenScope);
-    auto const found = std::ranges::find(names, WithoutFrontEndContext(next->text()));
-    if (found == names.end())
-        return usual;
-    ++read;
-    return OptionScope(found - names.begin() + 1);
+    const std::optional<OptionScope> named = OptionScopeFromName(WithoutFrontEndContext(next->text()));
+    if (named)
+        ++read;
+    return named.value_or(usual);
 }
 
 Notebook& PacketCall::notebook(NotebookLookup const& lookup)
