@@ -58,6 +58,26 @@ std::string withClosedComments(std::string_view text)
     return closed;
 }
 
+// Whether readers find the notebook between these two, and take nothing around it for a part of it.
+bool isFoundBetween(std::string_view before, std::string_view behind, bool hasComments)
+{
+    struct : ScannedNotebook
+    {
+        void cell(ScannedCell const&) override {}
+        void beginGroup() override {}
+        void endGroup(ScannedRange, ScannedRange) override {}
+        void options(ScannedRange) override {}
+    } anything;
+    constexpr std::string_view notebook = "Notebook[{}, FrontEndVersion->None]";
+    std::string text(before);
+    text += hasComments ? "(*CacheID: 234*)\n" : "";
+    const std::size_t start = text.size(), end = start + notebook.size();
+    text.append(notebook).append(hasComments ? "\n(**)\n" : "\n").append(behind);
+    const std::optional<FileCache> cache = ReadFileCache(text);
+    const std::size_t readFrom = cache ? cache->start : 0;
+    return FindNotebook(text, readFrom) == start && ScanNotebook(text, anything, readFrom) == end;
+}
+
 // In a comment, which no name may end.
 std::string quoted(std::string_view name)
 {
@@ -93,12 +113,10 @@ ReferringText NotebookWriter::writeReferring()
     if (old.text)
         text.reserve(old.text->text().size());
     if (old.dataEnd > 0) {
-        // What people have written before and behind the notebook in its file stays there, if the notebook is
-        // found again: without the cache comment only behind comments.
-        if (options.writesFileCache || IsNotebookText(old.text->text()))
-            text.write(old.text->text().substr(0, old.dataStart));
+        // What people have written before and behind the notebook in its file stays there.
+        writeAround(old.text->text().substr(0, old.dataStart));
         writeData();
-        text.write(withClosedComments(old.text->text().substr(old.dataEnd)));
+        writeAround(withClosedComments(old.text->text().substr(old.dataEnd)));
         if (!text.endsLine())
             text.write("\n");
     } else {
@@ -126,12 +144,21 @@ void NotebookWriter::writeParts()
         writeData();
 }
 
+// Left out where the notebook would not be found again, or another one in its place.
+void NotebookWriter::writeAround(std::string_view words)
+{
+    const bool isBefore = notebookEnd == 0;
+    if (isFoundBetween(isBefore ? text.beginning() + std::string(words) : "", isBefore ? "" : words,
+                       options.writesFileCache))
+        text.write(words);
+}
+
 void NotebookWriter::writePart(std::string_view name)
 {
     const auto writeOption = [&](CellStyleCommand option) {
         char const* const value = GetCellStyleString(notebook.style(), option);
         if (value && *value)
-            text.write(std::string(value) + "\n");
+            writeAround(std::string(value) + "\n");
     };
     if (name == "FileLeader") {
         writeOption(CellStyleCommand::FileLeader);

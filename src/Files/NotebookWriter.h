@@ -38,6 +38,7 @@ public:
 private:
     void writeParts();
     void writePart(std::string_view name);
+    void writeAround(std::string_view words);
     void writeData();
     void writeComments(FileCachePositions& positions);
     void writeCells();

@@ -8,6 +8,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -201,6 +202,46 @@ TEST_F(Saving, KeepsCommentsAroundNotebooksThatOthersWrote)
     EXPECT_TRUE(once.ends_with("(* mine too *)\n")) << once;
     EXPECT_TRUE(SaveNotebookToPath(*openFile(other), other));
     EXPECT_EQ(test::readFile(other), once);
+}
+
+TEST_F(Saving, LetsNothingAroundANotebookTakeItsPlace)
+{
+    const std::string other = R"(Notebook[{Cell["other", "Text"]}])", blanks(4000, ' ');
+    const std::string words[] = {other,
+                                 blanks + other,
+                                 "(*CacheID: 234*)" + other,
+                                 R"(Cell["other", "Text"])",
+                                 R"({Cell["other", "Text"]})",
+                                 "words",
+                                 "(* words",
+                                 "*) words",
+                                 "(* words *)"};
+    const std::string cells = test::cellsText(*test::makeNotebook(Cells));
+    int files = 0;
+    const auto expectSaved = [&](Notebook& notebook, bool hasCache) {
+        notebook.setOwnStyle(SetCellStyleBool(
+            notebook.ownStyle(), CellStyleCommand::PrivateNotebookOptionsFileOutlineCache, hasCache));
+        const std::string saved = folder / (std::to_string(++files) + ".nb");
+        EXPECT_TRUE(SaveNotebookToPath(notebook, saved));
+        EXPECT_EQ(test::cellsText(*openFile(saved)), cells) << test::readFile(saved);
+        return test::readFile(saved);
+    };
+    for (std::string const& around : words)
+        for (const bool hasCache : {true, false}) {
+            SCOPED_TRACE((hasCache ? "with cache: " : "without: ") + around.substr(0, 80));
+            for (const CellStyleCommand option :
+                 {CellStyleCommand::FileLeader, CellStyleCommand::FileTrailer}) {
+                const LiveOwner<Notebook> notebook = test::makeNotebook(Cells);
+                notebook->setOwnStyle(
+                    SetCellStyleString(notebook->ownStyle(), option, InternCString(around)));
+                expectSaved(*notebook, hasCache);
+            }
+            // It stands in the file, and the notebook takes another form.
+            const std::string file = expectSaved(*test::makeNotebook(Cells), true);
+            const LiveOwner<Notebook> sent = openFile(folder.write("sent.nb", around + "\n" + file + around));
+            if (test::cellsText(*sent) == cells)
+                expectSaved(*sent, hasCache);
+        }
 }
 
 TEST_F(Saving, WritesNamesInAnyScript)
