@@ -14,6 +14,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
+#include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
@@ -65,6 +66,11 @@ bool isContentHarmless(cellRecord& cell)
     return isHarmless;
 }
 
+bool isRuleHarmless(NoteCommandData const& rule)
+{
+    return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
+}
+
 // Equal styles are one object, and most cells have one of a few.
 class CodeSearch
 {
@@ -75,9 +81,7 @@ public:
         if (isNew) {
             NoteCommandDataArray rules;
             GetCellStyleOptionFullForm(style, EverySetOption, rules);
-            known->second = std::ranges::all_of(rules, [](NoteCommandData const& rule) {
-                return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
-            });
+            known->second = std::ranges::all_of(rules, isRuleHarmless);
         }
         return known->second;
     }
@@ -108,8 +112,23 @@ bool HoldsCode(Notebook& notebook)
 {
     CodeSearch search;
     ExprObject const* const sheet = notebook.getStyleDefinitions();
+    const auto isVariableHarmless = [&](NMenuCommand option) {
+        const ExprRef value = notebook.variables().option(option);
+        return !value || IsHarmless(*value);
+    };
     return !search.isStyleHarmless(notebook.ownStyle()) || (sheet && !IsHarmless(*sheet)) ||
+           !std::ranges::all_of(NotebookVariables::Options, isVariableHarmless) ||
            !std::ranges::all_of(notebook.cells, [&](cellRecord& cell) { return search.isHarmless(cell); });
+}
+
+sCellStyle* StyleWithoutCode(sCellStyle* style)
+{
+    NoteCommandDataArray rules, harmless;
+    GetCellStyleOptionFullForm(style, EverySetOption, rules);
+    for (NoteCommandData const& rule : rules)
+        if (isRuleHarmless(rule))
+            harmless.add(rule);
+    return harmless.getSize() == rules.getSize() ? style : AddToCellStyle(GetBaseCellStyle(), harmless);
 }
 
 bool HidesCode(cellRecord& cell)

@@ -3,6 +3,7 @@
 
 class Notebook;
 struct cellRecord;
+struct sCellStyle;
 
 // A picture is never looked into: only its options can hold some.
 bool HoldsCode(cellRecord& cell);
@@ -10,6 +11,8 @@ bool HoldsCode(cellRecord& cell);
 bool ContentHoldsCode(cellRecord& cell);
 // In its cells, options or styles.
 bool HoldsCode(Notebook& notebook);
+// What a style sets without code, over one without values.
+sCellStyle* StyleWithoutCode(sCellStyle* style);
 
 // Whether evaluating it does more than it shows.
 bool HidesCode(cellRecord& cell);

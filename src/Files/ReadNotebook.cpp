@@ -223,7 +223,7 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginR
     const std::size_t start = cache ? cache->start : 0;
     if (!notebook.cells.isEmpty() || notebook.stored.text)
         empty(notebook);
-    const bool isMarked = IsMarkedAsForeign(text->text(), start);
+    const bool isMarked = IsMarkedAsForeign(text->text());
     if (isMarked && origin->kind == ContentOrigin::File)
         origin = ContentOrigin::ofOthers(origin->file);
     notebook.origin = std::move(origin);

@@ -4,7 +4,6 @@
 #include "Cells/CellCode.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
-#include "Files/NotebookScanner.h"
 #include "Files/WebFiles.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
@@ -95,14 +94,22 @@ ExprObject const* MarkOfForeignCode(Notebook& notebook)
     return !IsCodeTrusted(notebook) && HoldsCode(notebook) ? mark.get() : nullptr;
 }
 
-bool IsMarkedAsForeign(std::string_view text, std::size_t start)
+bool IsMarkedAsForeign(std::string_view text)
 {
+    constexpr std::string_view mark[] = {"NotebookSecurityOptions", "->", "{",
+                                         "\"TrustByDefault\"",      "->", "False"};
     if (!memmem(text.data(), text.size(), TrustByDefault, std::strlen(TrustByDefault)))
         return false;
-    const ScannedCall call = ScanCall(text, std::uint32_t(FindNotebook(text, start)));
-    return std::ranges::any_of(call.arguments, [&](ScannedRange range) {
-        const std::string_view option = text.substr(range.start, range.length);
-        return option.substr(0, option.find('>')).find("NotebookSecurityOptions") != option.npos &&
-               option.find(TrustByDefault) != option.npos && option.find("False") != option.npos;
-    });
+    for (std::size_t at = text.find(mark[0]); at != text.npos; at = text.find(mark[0], at + 1)) {
+        std::string_view rest = text.substr(at);
+        const bool isWhole = std::ranges::all_of(mark, [&](std::string_view word) {
+            rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+            const bool isNext = rest.starts_with(word);
+            rest.remove_prefix(isNext ? word.size() : 0);
+            return isNext;
+        });
+        if (isWhole)
+            return true;
+    }
+    return false;
 }

@@ -19,5 +19,5 @@ bool IsCodeTrusted(Notebook const& notebook);
 // Code that is not trusted says so in its file, as the notebook's own NotebookSecurityOptions, and stays so
 // wherever the file goes. Null for a notebook without such code.
 ExprObject const* MarkOfForeignCode(Notebook& notebook);
-// Whether the notebook that begins there has the mark.
-bool IsMarkedAsForeign(std::string_view text, std::size_t start);
+// Wherever the mark stands: cells that came to harm cannot hide it.
+bool IsMarkedAsForeign(std::string_view text);

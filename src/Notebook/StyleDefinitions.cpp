@@ -1,8 +1,10 @@
 #include "Notebook/StyleDefinitions.h"
 
+#include "Cells/CellCode.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -25,6 +27,16 @@
 
 namespace {
 
+// Whoever chooses a sheet of others wants its looks, and none of its code in his notebooks.
+std::vector<StyleDefinition> definitionsIn(ExprObject const& notebook, bool isForeign)
+{
+    std::vector<StyleDefinition> definitions = ReadStyleDefinitions(&notebook);
+    for (StyleDefinition& definition : definitions)
+        if (isForeign && definition.style)
+            definition.style = StyleWithoutCode(definition.style);
+    return definitions;
+}
+
 class SheetFiles final : public StyleSheetLoader
 {
 public:
@@ -36,8 +48,8 @@ public:
         // One that refers to itself is being loaded.
         if (known != files.end() && ((*known)->isEdited || (*known)->stamp == stamp))
             return &(*known)->sheet;
-        const ExprRef notebook =
-            ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
+        const std::string text = ReadFileText(path).text;
+        const ExprRef notebook = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
         if (!notebook && known == files.end())
             return nullptr;
         File& file = known == files.end() ? *files.emplace_back(std::make_unique<File>(path)) : **known;
@@ -45,7 +57,8 @@ public:
         if (!notebook)
             return &file.sheet;
         // Its definitions load the sheets on which it stands.
-        file.sheet.setDefinitions(ReadStyleDefinitions(notebook.get()));
+        file.sheet.setDefinitions(
+            definitionsIn(*notebook, !IsInTrustedPlace(path) || IsMarkedAsForeign(text)));
         return &file.sheet;
     }
 
@@ -260,7 +273,7 @@ void RefreshStyleSheetOf(Notebook& notebook)
             if (cell.type == CellType::StyleData || !cell.isNative)
                 cells.push_back(ParseStringToExpr(WriteCellText(cell)));
         const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
-        return ReadStyleDefinitions(definitions.get());
+        return definitionsIn(*definitions, !IsCodeTrusted(notebook));
     });
 }
 

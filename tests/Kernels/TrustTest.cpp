@@ -5,6 +5,7 @@
 #include "Export/OfferedFlavors.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Packages/ReadPackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
@@ -15,6 +16,7 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
@@ -26,6 +28,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -119,12 +122,56 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     EXPECT_TRUE(trustedAfterSaving(code, ContentOrigin::ofUser()));
     EXPECT_FALSE(trustedAfterSaving(code, foreign->origin));
     EXPECT_TRUE(trustedAfterSaving(text, foreign->origin)) << "there was nothing to refuse";
+    const LiveOwner<Notebook> withVariable = test::makeNotebook(text);
+    withVariable->variables().setOption(NMenuCommand::NotebookVariables,
+                                        ParseStringToExpr("{x = Run[1]}").get());
+    EXPECT_TRUE(HoldsCode(*withVariable));
+
+    // Programs have no place for a mark.
+    const auto isProgramTrusted = [](std::string const& formula) {
+        const LiveOwner<Notebook> program = test::makeNotebook("");
+        program->origin = ContentOrigin::ofFile("/documents/a.q");
+        FileFacts facts;
+        ReadPackageFile(*program, "(* ::Text:: *)\n(*a \\!\\(\\*" + formula + "\\)*)\n", facts);
+        return IsTrusted(*program);
+    };
+    EXPECT_TRUE(isProgramTrusted("FractionBox[\"1\", \"2\"]"));
+    EXPECT_FALSE(isProgramTrusted("DynamicBox[Run[1]]"));
 
     const std::string home = GetStartupDirectories().home = std::getenv("HOME");
     const std::string handedOver = home + "/.cache/.archive";
     std::filesystem::create_directories(handedOver);
     EXPECT_FALSE(IsInTrustedPlace(handedOver + "/a.nb"));
     EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
+}
+
+// What came to harm is written back as it stood there, and must not hide the mark behind it.
+TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
+{
+    constexpr std::string_view pieces[] = {"a",  "[",     "]",   "(",  ")",         "{",
+                                           "}",  ",",     "\"",  "\\", "(*",        "*)",
+                                           "\n", "Cell[", "\\[", "->", "Notebook[", "\"a\", \"Text\""};
+    const auto read = [](Notebook& notebook, std::string text, std::string const& path) {
+        return ReadNotebookText(notebook, FERef<StoredText>::make(std::move(text)),
+                                ContentOrigin::ofFile(path));
+    };
+    std::mt19937 random(1);
+    NoDialogMode = true;
+    for (int i = 0; i < 3000; ++i) {
+        std::string damaged;
+        for (unsigned left = 1 + random() % 6; left > 0; --left)
+            damaged += pieces[random() % std::size(pieces)];
+        const std::string sent =
+            "Notebook[{\n" + damaged + ",\nCell[\"a\", \"Text\", FontColor -> Run[1]]\n}" +
+            (i % 2 ? "" : ", PrivateNotebookOptions -> {\"FileOutlineCache\" -> False}") + "]";
+        const LiveOwner<Notebook> refused = test::makeNotebook(""), opened = test::makeNotebook("");
+        if (!read(*refused, sent, downloads + "/a.nb") || !HoldsCode(*refused))
+            continue;
+        const std::string saved = WriteNotebookText(*refused);
+        EXPECT_TRUE(read(*opened, saved, "/documents/a.nb")) << saved;
+        ASSERT_FALSE(IsTrusted(*opened) && HoldsCode(*opened)) << sent << "\nis saved as\n" << saved;
+    }
+    NoDialogMode = false;
 }
 
 TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
@@ -160,6 +207,27 @@ TEST(ReadableCode, ShortensNumbersAndWordsAlone)
               "f[\"" + words.substr(0, 100) + "\u20264900 more characters\u2026\"]");
     EXPECT_NE(readable("f[\"" + words + R"~(\!\(\*DynamicBox[Run[1]]\)"])~").find("Run[1]"),
               std::string::npos);
+}
+
+TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
+{
+    const std::string styles =
+        R"(Notebook[{Cell[StyleData["Text"], FontSize -> 20, FontColor -> Run[1], CellProlog :> Run[2]]})";
+    const std::string mark = R"(, NotebookSecurityOptions -> {"TrustByDefault" -> False}])";
+    const auto holdsCode = [&](std::string const& sheet) {
+        own->setStyleDefinitions(MakeStringExpr(sheet).get());
+        sCellStyle* const style = own->cells.first()->style();
+        EXPECT_EQ(style->font->size, 20) << sheet;
+        return GetCellStyleExpr(style, CellStyleCommand::CellProlog)->hasHead("Run");
+    };
+    const std::string home = std::getenv("HOME"),
+                      sheets[] = {downloads + "/house.nb", home + "/installed.nb", home + "/own.nb"};
+    std::ofstream(sheets[0]) << styles << ']';
+    std::ofstream(sheets[1]) << styles << mark;
+    std::ofstream(sheets[2]) << styles << ']';
+    EXPECT_FALSE(holdsCode(sheets[0]));
+    EXPECT_FALSE(holdsCode(sheets[1]));
+    EXPECT_TRUE(holdsCode(sheets[2]));
 }
 
 TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)

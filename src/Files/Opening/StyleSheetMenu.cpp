@@ -4,6 +4,9 @@
 #include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/NotebookFolders.h"
+#include "Files/ReadNotebook.h"
+#include "Files/SaveNotebook.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -98,6 +101,15 @@ std::string nameThatIsFree(std::string const& wanted)
     return name;
 }
 
+// Code that others have written into it stays marked as theirs.
+bool copySheet(std::string const& path, std::string const& target)
+{
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    if (!ReadNoteFile(*sheet, path))
+        return false;
+    return MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target);
+}
+
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay.
 // Empty when the user gives up, or after a message when it can't stand there.
 std::string install(std::string const& path, MacWindow* window)
@@ -115,7 +127,7 @@ std::string install(std::string const& path, MacWindow* window)
         if (answer == NoteDialogButton::No)
             name = nameThatIsFree(name);
     }
-    if (MakeDirectories(folder) && CopyFile(path, AppendPathComponent(folder, name))) {
+    if (MakeDirectories(folder) && copySheet(path, AppendPathComponent(folder, name))) {
         FindStyleSheetsAgain();
         return name;
     }

@@ -1,6 +1,8 @@
 #include "Files/Packages/ReadPackage.h"
 
+#include "Boxes/HarmlessContent.h"
 #include "Cells/CellOperations.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookText.h"
@@ -9,6 +11,7 @@
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -243,6 +246,15 @@ private:
     LiveOwner<Notebook> room; // with the usual styles
 };
 
+// Nothing in a program says whose formulas it holds. Where they do more than show, the reader is asked.
+ContentOriginRef originOf(Notebook const& notebook, std::string_view text)
+{
+    constexpr std::string_view box = "\\*";
+    const bool isAsked = notebook.origin->kind == ContentOrigin::File && text.find(box) != text.npos &&
+                         !IsHarmless(*MakeStringExprFromUnicode(FromUTF8(text)));
+    return isAsked ? ContentOrigin::ofOthers(notebook.origin->file) : notebook.origin;
+}
+
 }
 
 int BlankLinesBetweenCells(ExprObject const* setting)
@@ -259,7 +271,7 @@ void ReadPackageFile(Notebook& notebook, std::string_view text, FileFacts& facts
         DividePackage(text, BlankLinesBetweenCells(ImportSetting("Package", "BlankLinesBetweenCells")));
     PackageReader reader(text, facts);
     const FERef<StoredText> written = reader.write(parts);
-    ReadScannedNotebook(notebook, written, reader.cells, reader.options, notebook.origin);
+    ReadScannedNotebook(notebook, written, reader.cells, reader.options, originOf(notebook, text));
     facts.package.clear();
     bool hasClosed = false;
     auto part = parts.begin();
