@@ -22,6 +22,7 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
 
