@@ -25,7 +25,9 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <future>
+#include <memory>
 
 namespace {
 
@@ -84,17 +86,27 @@ void changeSuffix(QFileDialog& dialog, QString const& old, QString const& suffix
     field->setText(name);
 }
 
-// A network drive may never answer, and the toolkit would wait for it.
-bool answers(std::string const& folder)
+// A network drive may never answer.
+bool answers(std::function<void()> look)
 {
     constexpr std::chrono::seconds patience(2);
-    std::packaged_task<void()> look([folder] {
-        std::error_code unknown;
-        (void)std::filesystem::status(folder, unknown);
-    });
-    const std::future<void> answer = look.get_future();
-    StartThread(std::move(look));
+    std::packaged_task<void()> task(std::move(look));
+    const std::future<void> answer = task.get_future();
+    StartThread(std::move(task));
     return answer.wait_for(patience) == std::future_status::ready;
+}
+
+bool isInReach(std::string const& folder)
+{
+    return answers([folder] { (void)std::filesystem::status(folder); });
+}
+
+bool areEntriesInReach(std::string const& folder)
+{
+    return answers([folder] {
+        for (std::filesystem::directory_entry const& entry : std::filesystem::directory_iterator(folder))
+            (void)std::filesystem::status(entry.path());
+    });
 }
 
 // The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
@@ -184,8 +196,10 @@ bool MacNavDialog::run()
 {
     if (NoDialogMode)
         return false;
-    const std::string place = folder.empty() || answers(folder) ? folder : QDir::homePath().toStdString();
-    FileDialog dialog(*this, place); // which would begin where the last one was
+    const std::string place = folder.empty() || isInReach(folder) ? folder : QDir::homePath().toStdString();
+    const bool hasEnd = place.empty() || areEntriesInReach(place);
+    auto owner = std::make_unique<FileDialog>(*this, place); // which would begin where the last one was
+    FileDialog& dialog = *owner;
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     if (!title.isEmpty())
         dialog.setWindowTitle(ToQString(title));
@@ -199,10 +213,14 @@ bool MacNavDialog::run()
         dialog.selectFile(QString::fromStdString(name));
     addOptions(dialog, *this);
     paths.clear();
-    if (!RunSystemDialog(dialog, parent))
-        return false;
-    for (QString const& path : dialog.selectedFiles())
-        paths.push_back(path.toStdString());
+    if (RunSystemDialog(dialog, parent))
+        for (QString const& path : dialog.selectedFiles())
+            paths.push_back(path.toStdString());
+    if (!hasEnd) {
+        // The toolkit would wait for its thread, and that one for the drive.
+        dialog.setProxyModel(nullptr);
+        (void)owner.release();
+    }
     return !paths.empty();
 }
 
