@@ -1,5 +1,6 @@
 #include "Files/FileCache.h"
 
+#include "Files/NotebookScanner.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -79,7 +80,8 @@ std::optional<FileCache> ReadFileCache(std::string_view text)
     for (std::string_view const header : Headers)
         if (start == beginning.npos)
             start = beginning.find(header);
-    if (start == beginning.npos)
+    // Words in a cell can look like one.
+    if (start == beginning.npos || (FindNotebook(text) < start && FindNotebookEnd(text) > start))
         return std::nullopt;
     const std::string_view header = text.substr(start, SearchedLength);
     FileCache cache;

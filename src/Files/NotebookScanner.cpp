@@ -441,6 +441,18 @@ std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::
     }
 }
 
+std::size_t FindNotebookEnd(std::string_view text, std::size_t start)
+{
+    struct : ScannedNotebook
+    {
+        void cell(ScannedCell const&) override {}
+        void beginGroup() override {}
+        void endGroup(ScannedRange, ScannedRange) override {}
+        void options(ScannedRange) override {}
+    } anything;
+    return ScanNotebook(text, anything, start);
+}
+
 ScannedCall ScanCall(std::string_view text, std::uint32_t start)
 {
     Scanner in(text);

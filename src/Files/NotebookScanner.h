@@ -42,6 +42,7 @@ inline bool IsNotebookText(std::string_view text, std::size_t start = 0)
 }
 // Where the notebook ends that begins there; 0 when none does.
 std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start = 0);
+std::size_t FindNotebookEnd(std::string_view text, std::size_t start = 0);
 
 // The arguments of the call that begins there, and whether its bracket closes.
 struct ScannedCall

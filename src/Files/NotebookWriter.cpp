@@ -61,13 +61,6 @@ std::string withClosedComments(std::string_view text)
 // Whether readers find the notebook between these two, and take nothing around it for a part of it.
 bool isFoundBetween(std::string_view before, std::string_view behind, bool hasComments)
 {
-    struct : ScannedNotebook
-    {
-        void cell(ScannedCell const&) override {}
-        void beginGroup() override {}
-        void endGroup(ScannedRange, ScannedRange) override {}
-        void options(ScannedRange) override {}
-    } anything;
     constexpr std::string_view notebook = "Notebook[{}, FrontEndVersion->None]";
     std::string text(before);
     text += hasComments ? "(*CacheID: 234*)\n" : "";
@@ -75,7 +68,7 @@ bool isFoundBetween(std::string_view before, std::string_view behind, bool hasCo
     text.append(notebook).append(hasComments ? "\n(**)\n" : "\n").append(behind);
     const std::optional<FileCache> cache = ReadFileCache(text);
     const std::size_t readFrom = cache ? cache->start : 0;
-    return FindNotebook(text, readFrom) == start && ScanNotebook(text, anything, readFrom) == end;
+    return FindNotebook(text, readFrom) == start && FindNotebookEnd(text, readFrom) == end;
 }
 
 // In a comment, which no name may end.

@@ -218,7 +218,7 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
     const auto holdsCode = [&](std::string const& sheet) {
         own->setStyleDefinitions(MakeStringExpr(sheet).get());
         sCellStyle* const style = own->cells.first()->style();
-        EXPECT_EQ(style->font->size, 20) << sheet;
+        EXPECT_EQ(style->font->size, 20 * FixCoordsPerPoint) << sheet;
         return GetCellStyleExpr(style, CellStyleCommand::CellProlog)->hasHead("Run");
     };
     const std::string home = std::getenv("HOME"),
