@@ -4,6 +4,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Editing/Syntax/LinearSyntax.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -14,6 +15,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -53,7 +55,7 @@ public:
     void read(ExprObject const& expression, TextFormat const& format, int depth = 0)
     {
         if (expression.isAtom())
-            append(ExprToNoteString(&expression).view(), format);
+            readCharacters(ExprToNoteString(&expression).view(), format);
         else if (depth > MostLevels)
             keep(expression, format);
         else if (expression.isList() || expression.hasHead("RowBox") || expression.hasHead("TextData") ||
@@ -97,6 +99,26 @@ private:
     void keep(ExprObject const& expression, TextFormat const& format)
     {
         append(MakeExpressionInText(&expression), format);
+    }
+
+    // Formulas stand in strings as linear syntax.
+    void readCharacters(std::u16string_view characters, TextFormat const& format)
+    {
+        constexpr Unicode formulaStart[] = {RawInterpret, RawOpen, 0};
+        for (;;) {
+            const std::size_t start = characters.find(formulaStart);
+            const std::size_t length =
+                start == characters.npos ? 0 : std::size_t(LinearSyntaxLength(characters.substr(start)));
+            if (length == 0 || length > characters.size() - start)
+                return append(characters, format);
+            if (start > 0)
+                append(characters.substr(0, start), format);
+            const ExprRef boxes = MakeStringExprFromUnicode(characters.substr(start, length));
+            readCell(*MakeFunctionExpr("Cell", MakeFunctionExpr("BoxData", ExprRef(boxes))), format);
+            characters.remove_prefix(start + length);
+            if (characters.empty())
+                return;
+        }
     }
 
     void readAll(ExprObject const& list, TextFormat const& format, int depth)
