@@ -1,11 +1,13 @@
 #include "Synaptor/LentTexts.h"
 
+#include "Synaptor/Tokens/TokenStore.h"
+
 #include <algorithm>
 #include <functional>
 
 namespace {
 
-constexpr std::size_t ChunkSize = 2048;
+constexpr std::size_t ChunkSize = 4096;
 
 }
 
@@ -14,7 +16,7 @@ char* LentTexts::lend(std::size_t size)
     size = (std::max<std::size_t>(size, 1) + 1) & ~std::size_t(1);
     if (chunks.empty() || chunks.back().size - chunks.back().used < size) {
         const std::size_t chunkSize = std::max(size, ChunkSize);
-        chunks.push_back({std::make_unique_for_overwrite<char[]>(chunkSize), chunkSize});
+        chunks.push_back({AllocateTokenBytes(chunkSize), chunkSize});
     }
     Chunk& chunk = chunks.back();
     char* const text = chunk.bytes.get() + chunk.used;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include <cstddef>
-#include <deque>
+#include <list>
 #include <memory>
 
 class LentTexts
@@ -17,11 +17,11 @@ public:
 private:
     struct Chunk
     {
-        std::unique_ptr<char[]> bytes;
+        std::shared_ptr<char> bytes;
         std::size_t size;
         std::size_t used = 0;
         int lent = 0;
     };
-    std::deque<Chunk> chunks; // the last one is being filled
+    std::list<Chunk> chunks; // the last one is being filled
     int lent = 0;
 };

@@ -23,7 +23,7 @@ bool IsRecoverable(int error)
 
 // What was handed out last mostly comes back first, or else what was handed out first.
 template <class Item, class Test>
-void EraseFromEnds(std::deque<Item>& items, Test isWanted)
+void EraseFromEnds(std::list<Item>& items, Test isWanted)
 {
     if (!items.empty() && isWanted(items.front())) {
         items.pop_front();

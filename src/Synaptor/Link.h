@@ -8,7 +8,7 @@
 #include "Synaptor/Tokens/TokenStore.h"
 #include "Synaptor/Tokens/TokenWriter.h"
 
-#include <deque>
+#include <list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -92,7 +92,7 @@ private:
     // The first ones are in use.
     std::vector<std::unique_ptr<SYMark>> marks;
     std::size_t usedMarks = 0;
-    std::deque<LentArray> arrays;
+    std::list<LentArray> arrays;
     bool closed = false;
     int handlesOut = 0; // once it is closed
 };

@@ -1,6 +1,7 @@
 #include "Synaptor/Tokens/TokenStore.h"
 
 #include <cstdlib>
+#include <iterator>
 #include <new>
 #include <sys/mman.h>
 #include <utility>
@@ -29,32 +30,34 @@ std::shared_ptr<char> AllocateFreshBytes(std::size_t size)
     return {owner, static_cast<char*>(begin)};
 }
 
-// The first block of a stream that has gone waits for the next one, since most come and go one after the
-// other. What a stream leaves behind would take its place in memory, so that each needed fresh one.
-class SpareBlock
+// The short blocks of streams that have gone wait for the next ones, since most come and go one after the
+// other. What a stream leaves behind would take their place in memory, so that each needed fresh one.
+class SpareBlocks
 {
 public:
-    constexpr SpareBlock() = default;
-    ~SpareBlock()
+    constexpr SpareBlocks() = default;
+    ~SpareBlocks()
     {
-        std::free(std::exchange(bytes, nullptr));
+        while (char* const block = take())
+            std::free(block);
         isOver = true;
     }
 
-    char* take() { return std::exchange(bytes, nullptr); }
+    char* take() { return count > 0 ? blocks[--count] : nullptr; }
     void giveBack(char* block)
     {
-        if (bytes || isOver)
+        if (count == std::size(blocks) || isOver)
             std::free(block);
         else
-            bytes = block;
+            blocks[count++] = block;
     }
 
 private:
-    char* bytes = nullptr;
+    char* blocks[8] = {}; // of streams within others
+    std::size_t count = 0;
     bool isOver = false; // the thread ends
 };
-constinit thread_local SpareBlock spare;
+constinit thread_local SpareBlocks spare;
 
 }
 
@@ -62,13 +65,13 @@ std::shared_ptr<char> AllocateTokenBytes(std::size_t size)
 {
     if (size > FreshMemorySize)
         return AllocateFreshBytes(size);
-    const bool isFirst = size == FirstBlockSize;
-    char* bytes = isFirst ? spare.take() : nullptr;
+    const bool isShort = size <= FirstBlockSize;
+    char* bytes = isShort ? spare.take() : nullptr;
     if (!bytes)
-        bytes = static_cast<char*>(std::malloc(size));
+        bytes = static_cast<char*>(std::malloc(std::max(size, FirstBlockSize)));
     if (!bytes)
         throw std::bad_alloc();
-    if (isFirst)
+    if (isShort)
         return {bytes, [](char* block) { spare.giveBack(block); }};
     return {bytes, std::free};
 }
