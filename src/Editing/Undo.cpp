@@ -192,9 +192,8 @@ UndoScope::~UndoScope()
     if (!history)
         return;
     auto& steps = history->done;
-    const auto own = std::ranges::find(steps, step, &std::unique_ptr<UndoStep>::get);
-    if (step && own != steps.end() && !hasChange()) {
-        steps.erase(own);
+    if (step && !hasChange()) {
+        std::erase_if(steps, [this](auto const& each) { return each.get() == step; });
         history->endRun();
     }
     if (type == UndoType::Single)

@@ -57,6 +57,8 @@ int startOfWord(std::u16string_view text, int place)
 
 std::optional<FoundMisspelling> findIn(TextPosition const& place)
 {
+    if (!IsSpellingChecked(GetCellSpellingLanguage(place.cell->style())))
+        return {};
     const std::u16string text = TextOfCell(*place.cell, TextUse::Spelling);
     const CellScope scope(*place.cell);
     sCellStyle const* const style = place.cell->style();

@@ -21,13 +21,14 @@
 
 namespace {
 
+// Of letters and digits.
 bool contains(std::string_view text, std::string_view word, bool ignoresCase)
 {
+    constexpr char smallLetter = 'a' - 'A';
     if (!ignoresCase)
         return text.find(word) != text.npos;
-    return std::ranges::search(text, word, [](unsigned char a, unsigned char b) {
-               return std::tolower(a) == std::tolower(b);
-           }).begin() != text.end();
+    const auto isSame = [](char a, char b) { return (a | smallLetter) == (b | smallLetter); };
+    return !std::ranges::search(text, word, isSame).empty();
 }
 
 // Lines of files are broken by a backslash at their end.
@@ -70,10 +71,18 @@ bool mayMatch(cellRecord const& cell, ContentQuery const& query)
     });
 }
 
+// Text is found by its characters alone.
+bool isFoundAsItShows(cellRecord& cell)
+{
+    CellContent& content = CellScope(cell).shown();
+    return !content.styledText() || !content.inlineCells().empty();
+}
+
 // The first match in the content, or the last one; null when there is none.
 std::unique_ptr<ContentSelection> matchIn(cellRecord& cell, ContentQuery const& query)
 {
-    LayoutCell(cell);
+    if (isFoundAsItShows(cell))
+        LayoutCell(cell);
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     std::unique_ptr<ContentSelection> selection = content.makeSelection();

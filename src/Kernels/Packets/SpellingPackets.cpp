@@ -26,9 +26,6 @@ std::optional<Words>& awaitedWords()
 
 class CodeSpelling final : public SpellingHandler
 {
-    // Any name may be right.
-    std::optional<SpellingFault> findNextProblem(std::u16string_view, int) const override { return {}; }
-
     std::vector<std::u16string> suggest(std::u16string_view word) const override
     {
         Notebook* const notebook = WindowNotebook(GetFrontDocumentWindow());

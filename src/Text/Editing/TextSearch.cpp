@@ -17,11 +17,11 @@ bool isLetterOrDigit(Unicode character)
     return IsASCIILetter(character) || IsASCIIDigit(character) || character >= firstAccentedLetter;
 }
 
-int lengthOfMatch(VXRec const& text, int start, int end, TextQuery const& query)
+// At the beginning of the text.
+int lengthOfMatch(std::u16string_view text, TextQuery const& query)
 {
-    const int length = MatchAt(text.text(start, end), query.pattern, query.ignoresCase);
-    const std::u16string_view found = text.text(start, start + length);
-    return found.find(ObjectCharacter) == found.npos ? length : 0;
+    const int length = MatchAt(text, query.pattern, query.ignoresCase);
+    return length == 0 || text.substr(0, std::size_t(length)).find(ObjectCharacter) == text.npos ? length : 0;
 }
 
 }
@@ -31,10 +31,11 @@ std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery co
     const int length = int(query.pattern.size());
     if (length == 0)
         return {};
+    const std::u16string_view characters = text.text(0, range.end);
     const int step = query.isForward ? 1 : -1;
     for (int start = query.isForward ? range.start : range.end - length;
          start >= range.start && start + length <= range.end; start += step)
-        if (const int found = lengthOfMatch(text, start, range.end, query))
+        if (const int found = lengthOfMatch(characters.substr(std::size_t(start)), query))
             return TextSpan{start, start + found};
     return {};
 }
@@ -77,7 +78,8 @@ std::optional<TextSpan> FindFinishedWord(VXRec const& text, int caret, std::u16s
                                          bool ignoresCase)
 {
     const int end = caret - 1, start = end - int(word.size());
-    if (word.empty() || start < 0 || lengthOfMatch(text, start, end, {word, ignoresCase}) != int(word.size()))
+    if (word.empty() || start < 0 ||
+        lengthOfMatch(text.text(start, end), {word, ignoresCase}) != int(word.size()))
         return {};
     const bool isWord = isLetterOrDigit(word.back());
     const auto isApart = [&](int place) {

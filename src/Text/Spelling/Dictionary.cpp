@@ -94,12 +94,18 @@ void SpellingDictionary::addWords(std::string const& file)
         words.insert(NormalizedWord(word));
 }
 
-bool SpellingDictionary::knows(std::u16string_view word) const
+bool SpellingDictionary::knows(std::u16string_view asked) const
 {
-    if (words.contains(std::u16string(word)))
-        return true;
-    const std::optional<std::string> bytes = encoding->encode(word);
-    return bytes && dictionary->spell(*bytes);
+    const std::u16string word(asked);
+    constexpr std::size_t mostAnswers = 50'000;
+    if (const auto known = answers.find(word); known != answers.end())
+        return known->second;
+    const std::optional<std::string> bytes =
+        words.contains(word) ? std::optional(std::string()) : encoding->encode(word);
+    const bool isKnown = bytes && (bytes->empty() || dictionary->spell(*bytes));
+    if (answers.size() == mostAnswers)
+        answers.clear();
+    return answers[word] = isKnown;
 }
 
 std::vector<std::u16string> SpellingDictionary::suggest(std::u16string_view word) const

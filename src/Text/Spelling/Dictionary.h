@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -31,6 +32,7 @@ private:
     std::unique_ptr<Hunspell> dictionary;
     std::unique_ptr<DictionaryEncoding> encoding;
     std::unordered_set<std::u16string> words;
+    mutable std::unordered_map<std::u16string, bool> answers; // texts are made of few words
 };
 
 // One form for hyphens and apostrophes, and nothing that is not seen.

@@ -257,14 +257,17 @@ void SetCodeSpelling(SpellingHandler const* handler)
     CodeSpelling = handler;
 }
 
+bool IsSpellingChecked(std::string_view language)
+{
+    return language != Code && language != "None" && language != "Formula";
+}
+
 std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language, std::u16string_view text,
                                                      int start, SpellingOptions const& options,
                                                      SpellingWordLists const& lists)
 {
-    if (language == Code)
-        return CodeSpelling ? CodeSpelling->findNextProblem(text, start) : std::nullopt;
     SpellingDictionary const* const dictionary =
-        language == "None" || language == "Formula" ? nullptr : SpellingDictionary::of(language);
+        IsSpellingChecked(language) ? SpellingDictionary::of(language) : nullptr;
     if (!dictionary)
         return {};
     const WordCheck check(*dictionary, options, lists);
@@ -291,8 +294,8 @@ std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language
 std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u16string_view word,
                                             SpellingWordLists const& lists, TextResource problem)
 {
-    if (language == Code)
-        return CodeSpelling ? CodeSpelling->suggest(word) : std::vector<std::u16string>();
+    if (language == Code && CodeSpelling)
+        return CodeSpelling->suggest(word);
     std::vector<std::u16string> suggestions;
     const auto add = [&](std::u16string suggestion) {
         if (!suggestion.empty() && std::ranges::find(suggestions, suggestion) == suggestions.end())
@@ -310,7 +313,7 @@ std::vector<std::u16string> SpellingSuggest(std::string const& language, std::u1
         add(wordOf(replacement));
     }
     if (SpellingDictionary const* const dictionary =
-            language == "None" || language == "Formula" ? nullptr : SpellingDictionary::of(language))
+            IsSpellingChecked(language) ? SpellingDictionary::of(language) : nullptr)
         for (std::u16string& suggestion : dictionary->suggest(normal))
             add(std::move(suggestion));
     return suggestions;

@@ -45,16 +45,17 @@ void SetSpellingReplacements(ExprRef replacements);
 // "None" and the names of languages; "Quorvelline" for code.
 std::string GetCellSpellingLanguage(sCellStyle const* style);
 
-// Checks the words of a language of its own. That of code asks the kernel, which sets it.
+// Suggests words in a language of its own. That of code asks the kernel, which sets it.
 class SpellingHandler
 {
 public:
     virtual ~SpellingHandler() = default;
-    virtual std::optional<SpellingFault> findNextProblem(std::u16string_view text, int start) const = 0;
     virtual std::vector<std::u16string> suggest(std::u16string_view word) const = 0;
 };
 void SetCodeSpelling(SpellingHandler const* handler);
 
+// What is in no language is not checked, and neither is code: any name may be right.
+bool IsSpellingChecked(std::string_view language);
 std::optional<SpellingFault> SpellingFindNextProblem(std::string const& language, std::u16string_view text,
                                                      int start, SpellingOptions const& options,
                                                      SpellingWordLists const& lists);
