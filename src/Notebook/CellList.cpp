@@ -4,6 +4,7 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -34,7 +35,14 @@ CellNode::Totals const& totalsOf(cellRecord const* cell)
     return cell ? cell->node.totals : none;
 }
 
-void addUp(cellRecord& cell)
+auto valuesOf(CellNode::Totals const& totals)
+{
+    return std::tie(totals.height, totals.width, totals.cells, totals.shown, totals.selected,
+                    totals.pageBreaks);
+}
+
+// False when all is as it was, and so for the cells above it.
+bool addUp(cellRecord& cell)
 {
     CellNode& node = cell.node;
     CellNode::Totals sum;
@@ -54,8 +62,10 @@ void addUp(cellRecord& cell)
         sum.selected += part.selected;
         sum.pageBreaks += part.pageBreaks;
     }
+    const bool isSame = valuesOf(node.totals) == valuesOf(sum) && node.countersStamp == 0;
     node.totals = sum;
     node.countersStamp = 0;
+    return !isSame;
 }
 
 // The cells from one place to another, counted from the first below the cell.
@@ -205,8 +215,8 @@ CellHandle CellList::remove(cellRecord& cell)
 
 void CellList::contributionChanged(cellRecord& cell)
 {
-    for (cellRecord* at = &cell; at; at = at->node.up)
-        addUp(*at);
+    for (cellRecord* at = &cell; at && addUp(*at); at = at->node.up)
+        ;
 }
 
 void CellList::contributionsChanged(cellRecord& first, cellRecord& last)
