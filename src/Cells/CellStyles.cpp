@@ -130,6 +130,7 @@ void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
 {
     if (cell.ownStyle() == style)
         return;
+    SettleForm(cell);
     cell.setOwnStyle(style);
     CellChanged(cell, CellChange::Options);
 }
@@ -138,10 +139,11 @@ void SetCellStyleName(cellRecord& cell, char const* name)
 {
     if (cell.styleName == name)
         return;
+    SettleForm(cell);
     cell.styleName = name;
     CellChanged(cell, CellChange::Options);
-    if (std::unique_ptr<CellContent> converted = ContentForStyle(cell))
-        ExchangeContent(cell, std::move(converted));
+    if (std::optional<CellForm> form = FormForStyle(cell))
+        ExchangeForm(cell, *std::move(form));
 }
 
 sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed)

@@ -4,21 +4,27 @@
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/EventLoop.h"
+#include "Platform/PendingTasks.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -183,27 +189,98 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
     return nullptr;
 }
 
-std::unique_ptr<CellContent> ContentForStyle(cellRecord& cell)
+std::optional<CellForm> FormForStyle(cellRecord& cell)
 {
     const bool isToCome = &cell == cell.notebook().selection.prospectiveCell.get();
     if (cell.isInline() || (!isToCome && !cell.isOn(CellStyleCommand::FormatTypeAutoConvert)))
-        return nullptr;
-    const FormatKind asked = GetStyleDefaultFormatType(cell.style(), false).kind;
-    return ContentInForm(cell, CellType(asked));
+        return std::nullopt;
+    const auto asked = CellType(GetStyleDefaultFormatType(cell.style(), false).kind);
+    if (cell.storedContent) {
+        const bool isOther = asked != cell.type && (asked == CellType::Text || asked == CellType::Typeset);
+        return isOther ? std::optional(CellForm{asked, nullptr, cell.storedContent}) : std::nullopt;
+    }
+    std::unique_ptr<CellContent> content = ContentInForm(cell, asked);
+    return content ? std::optional(CellForm{asked, std::move(content)}) : std::nullopt;
 }
 
-std::unique_ptr<CellContent> ExchangeContent(cellRecord& cell, std::unique_ptr<CellContent> content)
+CellForm ExchangeForm(cellRecord& cell, CellForm form)
 {
     const std::optional<ContentSelection::Range> selected = selectedIn(cell);
     if (selected)
         NoteDeselect(cell.notebook());
-    std::swap(cell.content, content);
-    cell.type = cell.content->type();
+    LetGoOfStoredText(cell);
+    std::swap(cell.type, form.type);
+    std::swap(cell.content, form.content);
+    std::swap(cell.storedContent, form.written);
+    SettleFormLater(cell);
     CellChanged(cell, CellChange::Options);
     if (selected) {
         const int length = CellScope(cell).shown().length();
         NoteSelectContent(cell.notebook(), cell, std::min(selected->start, length),
                           std::min(selected->end, length));
     }
-    return content;
+    return form;
+}
+
+bool IsFormToCome(cellRecord const& cell)
+{
+    return cell.storedContent && CellTypeOfText(cell.storedContent.text()) != cell.type;
+}
+
+void SettleForm(cellRecord& cell)
+{
+    if (IsFormToCome(cell))
+        const CellScope scope(cell);
+}
+
+namespace {
+
+// Cells whose forms are still to come.
+class FormsToCome
+{
+public:
+    void add(cellRecord& cell)
+    {
+        if (cells.empty()) {
+            AddPendingTask({.name = "Forms", .nextStep = [this] { return settleSome(); }});
+            PostTickleEvent();
+        }
+        cells.emplace_back(cell);
+    }
+
+private:
+    // For a moment. True when none is left.
+    bool settleSome()
+    {
+        constexpr std::chrono::milliseconds moment(5);
+        const auto end = std::chrono::steady_clock::now() + moment;
+        while (!cells.empty() && std::chrono::steady_clock::now() < end) {
+            const LiveRef<cellRecord> cell = std::exchange(cells.back(), {});
+            cells.pop_back();
+            if (cell && IsFormToCome(*cell))
+                settle(*cell);
+        }
+        return cells.empty();
+    }
+    // It is only text again afterwards: most cells are never looked at.
+    static void settle(cellRecord& cell)
+    {
+        SettleForm(cell);
+        if (!cell.content || cell.notebook().fileKind == Notebook::FileKind::Package || HoldsWhatIsLive(cell))
+            return;
+        StoreCellText(cell, cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        cell.content.reset();
+        cell.forgetStyle();
+    }
+
+    std::vector<LiveRef<cellRecord>> cells;
+};
+
+}
+
+void SettleFormLater(cellRecord& cell)
+{
+    static Everlasting<FormsToCome> forms;
+    if (IsFormToCome(cell))
+        forms->add(cell);
 }

@@ -3,12 +3,31 @@
 
 #include "Cells/CellRecord.h"
 
+#include <optional>
+
+// A content, or the text of one that nobody has read yet. Where that says it in the other form, it becomes
+// the right one when somebody reads it, or in one of the next idle passes.
+struct CellForm
+{
+    CellType type;
+    std::unique_ptr<CellContent> content;
+    StoredRange written = {};
+};
+
 // The content in that form, Text or Typeset; null when the cell has it already, shows as its expression, or
 // holds neither.
 std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form);
-// In the form that its style asks for; null as well when the style converts nothing (FormatTypeAutoConvert).
-std::unique_ptr<CellContent> ContentForStyle(cellRecord& cell);
+// In the form that its style asks for. None when the cell has it already, or when the style converts nothing
+// (FormatTypeAutoConvert).
+std::optional<CellForm> FormForStyle(cellRecord& cell);
 
-// Puts other content in the cell and gives what was there. A selection inside goes to the same place in the
+// Puts another form in the cell and gives what was there. A selection inside goes to the same place in the
 // new one, as far as there is such a place.
-std::unique_ptr<CellContent> ExchangeContent(cellRecord& cell, std::unique_ptr<CellContent> content);
+CellForm ExchangeForm(cellRecord& cell, CellForm form);
+
+// Whether its text still says it in the other form.
+bool IsFormToCome(cellRecord const& cell);
+// Before its style changes, by which it is read.
+void SettleForm(cellRecord& cell);
+// In an idle pass, for a cell that comes into a notebook.
+void SettleFormLater(cellRecord& cell);

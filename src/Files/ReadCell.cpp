@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Expressions/LinkExpr.h"
@@ -183,12 +184,20 @@ void LoadStoredCell(cellRecord& cell)
         if (cell.content)
             return;
     }
+    const CellType form = cell.type;
+    if (contentAlone)
+        cell.type = CellTypeOfText(content);
     ParserOffsets offsets;
     const SYLinkHandle link = parse(content, ParseMode::All, &offsets);
     const bool isRead = link && readContent(cell, link.get());
     // What the user did not wait for stays as it was written.
-    if (isRead && SYError(link.get()) != SYErrorInterrupted)
+    if (isRead && SYError(link.get()) != SYErrorInterrupted) {
+        if (std::unique_ptr<CellContent> converted = contentAlone ? ContentInForm(cell, form) : nullptr) {
+            cell.content = std::move(converted);
+            cell.type = form;
+        }
         return;
+    }
     cell.content = nullptr;
     if (!link) {
         char const* const file = (contentAlone ? contentAlone : cell.stored).source->text().data();

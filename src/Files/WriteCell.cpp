@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -63,7 +64,7 @@ std::string_view CopiedCellText(cellRecord const& cell, PutFileOptions const& op
 static std::vector<ExprRef> writeContent(cellRecord& cell, sNoteStreamOrSYLink& target,
                                          PutFileOptions const& options)
 {
-    if (cell.storedContent && options.copiesStored && target.theStream) {
+    if (cell.storedContent && !IsFormToCome(cell) && options.copiesStored && target.theStream) {
         const std::string_view copied = cell.storedContent.text();
         WriteBytesToNoteStreamRaw(target.theStream, copied.data(), int(copied.size()));
         return {};

@@ -27,6 +27,10 @@ class ChangedCells
 public:
     void add(CellList const& cells, cellRecord* from, cellRecord* to)
     {
+        const bool isWithin =
+            isSet && (from == to ? from == first : to == behind && from->node.next == to && first != behind);
+        if (isWithin)
+            return;
         const auto place = [&](cellRecord const* cell) { return cell ? cells.indexOf(*cell) : cells.size(); };
         if (!isSet || place(from) < place(first))
             first = from;
@@ -137,6 +141,15 @@ void movePlaces(GroupState& state, int place, bool isNew)
         state.kind = GroupState::Closed; // shows the head, at which it can be opened
 }
 
+// From now on it keeps its own text alone, and the rest of the file's can go.
+void takeOutOfFile(StoredRange& range)
+{
+    if (!range || range.length == range.source->text().size())
+        return;
+    range.source = FERef<StoredText>::make(std::string(range.text()));
+    range.start = 0;
+}
+
 class GroupStep final : public CellStep
 {
 public:
@@ -196,11 +209,8 @@ public:
     {
         if (!waiting)
             return;
-        for (StoredRange* const range : {&waiting->stored, &waiting->storedContent})
-            if (*range && range->length < range->source->text().size()) {
-                range->source = FERef<StoredText>::make(std::string(range->text()));
-                range->start = 0;
-            }
+        takeOutOfFile(waiting->stored);
+        takeOutOfFile(waiting->storedContent);
     }
     // What kernels put into a package is no part of it.
     bool isOnlyView() const override
@@ -245,6 +255,7 @@ private:
         coming.selectionLevel = -1;
         cellRecord* const place = placeIn(cells);
         place ? cells.insertBefore(std::move(waiting), place) : cells.insertBehind(std::move(waiting));
+        SettleFormLater(coming);
         InvalidateCellLayout(coming);
         invalidateAround(coming);
         if (coming.isDocked)
@@ -371,21 +382,24 @@ private:
 class ContentStep final : public CellStep
 {
 public:
-    ContentStep(cellRecord& cell, std::unique_ptr<CellContent> content)
-        : way(cell), content(std::move(content))
-    {}
+    ContentStep(cellRecord& cell, CellForm form) : way(cell), form(std::move(form)) {}
     void exchange(CellsUndo&) override
     {
         if (cellRecord* const cell = way.find())
-            content = ExchangeContent(*cell, std::move(content));
+            form = ExchangeForm(*cell, std::move(form));
     }
-    void markStylesInUse() const override { content->markStylesInUse(); }
+    void markStylesInUse() const override
+    {
+        if (form.content)
+            form.content->markStylesInUse();
+    }
     bool isOfContent(int cell) const override { return cell == way.number(); }
-    std::size_t bytes() const override { return content->dataSize(); }
+    std::size_t bytes() const override { return form.content ? form.content->dataSize() : 0; }
+    void leaveFile() override { takeOutOfFile(form.written); }
 
 private:
     CellWay const way;
-    std::unique_ptr<CellContent> content;
+    CellForm form;
 };
 
 // The text may say more of the cell than its content.
@@ -752,10 +766,11 @@ void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
     const LiveRef<cellRecord> styled = cell;
+    SettleForm(cell);
     if (isOtherStyle || own != cell.ownStyle())
         steps->carryOut<StyleStep>(cell, name, own);
     if (!styled)
         return;
-    if (std::unique_ptr<CellContent> converted = isOtherStyle ? ContentForStyle(cell) : nullptr)
-        steps->carryOut<ContentStep>(cell, std::move(converted));
+    if (std::optional<CellForm> form = isOtherStyle ? FormForStyle(cell) : std::nullopt)
+        steps->carryOut<ContentStep>(cell, *std::move(form));
 }

@@ -1,10 +1,12 @@
 // Cells become pictures of themselves or show one, and boxes in them are styled from outside.
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/PendingTasks.h"
 #include "Platform/UserInterrupt.h"
 #include "Support/NotebookScript.h"
 
@@ -47,6 +49,54 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
     }
     test::runNotebookSteps(*notebook, "!Undo");
     EXPECT_NE(contentOf(*notebook).find("Bitmap"), std::string::npos);
+}
+
+// Of cells that nobody has read only the text is there. They take another form when somebody reads them, or
+// in the next idle passes.
+TEST(CellForms, AreTheSameWhoeverHasReadTheCellsBefore)
+{
+    constexpr std::string_view cells =
+        R"(Cell[BoxData[RowBox[{"a", "+", FractionBox["b", "c"]}]], "Input"],
+           Cell[BoxData[RowBox[{"some", " ", SqrtBox["x"], " ", "words"}]], "Input", CellTags->"t"],
+           Cell["f[a+b, c]", "Text"], Cell[BoxData[SliderBox[0.5]], "Output"], Cell["a", "Text", Foo],
+           Cell[TextData[{"Let ", Cell[BoxData[SuperscriptBox["y", "2"]]], " be"}], "Text"])";
+    enum class Reader
+    {
+        Early,
+        Late,
+        Never
+    };
+    const auto play = [&](std::vector<std::string> const& commands, Reader reader) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        for (std::string const& command : commands) {
+            for (cellRecord& cell : notebook->cells)
+                if (reader == Reader::Early)
+                    const CellScope scope(cell);
+            test::runNotebookSteps(*notebook, "!SelectAll " + command);
+            while (reader == Reader::Late && RunOnePendingTask())
+                ;
+        }
+        PutFileOptions options;
+        options.copiesStored = false;
+        return WriteNotebookText(*notebook, options);
+    };
+    const std::vector<std::string> cases[] = {
+        {"!Style:Subtitle"},
+        {"!Style:Subtitle", "!Undo"},
+        {"!Style:Input", "!Undo", "!Redo"},
+        {"!Style:Subtitle", "!Style:Input"},
+        {"!Style:Input", "!FontWeight:Bold", "!Style:Text"},
+        {"!Style:Input", "!Copy", "!Paste", "!Undo"},
+        {"!Style:Text", "!Cut", "!Paste"},
+    };
+    for (std::vector<std::string> const& commands : cases) {
+        const std::string expected = play(commands, Reader::Early);
+        EXPECT_EQ(play(commands, Reader::Never), expected) << commands.back();
+        EXPECT_EQ(play(commands, Reader::Late), expected) << commands.back();
+    }
+    const LiveOwner<Notebook> unread = test::makeNotebook(cells);
+    test::runNotebookSteps(*unread, "!SelectAll !Style:Subtitle");
+    EXPECT_FALSE(unread->cells.first()->content);
 }
 
 // What is made by "Conditional" must not take away what still changes.
