@@ -6,31 +6,71 @@
 #include <memory>
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <string_view>
 #include <utility>
 #include <xcb/xcb.h>
 
 namespace {
 
 constexpr xcb_keysym_t DeadCircumflex = 0xfe52;
+constexpr int SentByOthers = 0x80;
 
-// What the key has without AltGr, in the first two layouts.
-xcb_keysym_t signOf(xcb_key_press_event_t const& press)
+template <class Reply>
+using ReplyHandle = std::unique_ptr<Reply, decltype(&std::free)>;
+
+// What the keys have. The desktop may be far away, so it is asked once, and again when the user has changed
+// the keyboard.
+class Keyboard
 {
-    constexpr int GroupShift = 13, GroupMask = 3;
-    const int group = press.state >> GroupShift & GroupMask;
-    auto const* const desktop = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!desktop || group > 1 || press.state & XCB_MOD_MASK_5)
-        return XCB_NO_SYMBOL;
-    xcb_connection_t* const connection = desktop->connection();
-    const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&std::free)> signs(
-        xcb_get_keyboard_mapping_reply(connection, xcb_get_keyboard_mapping(connection, press.detail, 1),
-                                       nullptr),
-        &std::free);
-    const int place = group * 2 + (press.state & XCB_MOD_MASK_SHIFT ? 1 : 0);
-    return signs && place < xcb_get_keyboard_mapping_keysyms_length(signs.get())
-               ? xcb_get_keyboard_mapping_keysyms(signs.get())[place]
-               : XCB_NO_SYMBOL;
-}
+public:
+    explicit Keyboard(xcb_connection_t* connection) : connection(connection)
+    {
+        constexpr std::string_view name = "XKEYBOARD";
+        const ReplyHandle<xcb_query_extension_reply_t> extension(
+            xcb_query_extension_reply(
+                connection, xcb_query_extension(connection, std::uint16_t(name.size()), name.data()),
+                nullptr),
+            &std::free);
+        if (extension && extension->present)
+            keyboardEvent = extension->first_event;
+    }
+
+    void follow(xcb_generic_event_t const& event)
+    {
+        // The kind stands behind the type: another keyboard, or other signs on its keys.
+        constexpr int NewKeyboard = 0, NewSigns = 1;
+        const int type = event.response_type & ~SentByOthers;
+        if (type == XCB_MAPPING_NOTIFY ||
+            (type == keyboardEvent && (event.pad0 == NewKeyboard || event.pad0 == NewSigns)))
+            signs.reset();
+    }
+
+    // Without AltGr, in the first two layouts.
+    xcb_keysym_t signOf(xcb_key_press_event_t const& press)
+    {
+        constexpr int GroupShift = 13, GroupMask = 3;
+        const int group = press.state >> GroupShift & GroupMask;
+        if (group > 1 || press.state & XCB_MOD_MASK_5)
+            return XCB_NO_SYMBOL;
+        xcb_setup_t const& setup = *xcb_get_setup(connection);
+        if (!signs)
+            signs.reset(xcb_get_keyboard_mapping_reply(
+                connection,
+                xcb_get_keyboard_mapping(connection, setup.min_keycode,
+                                         std::uint8_t(setup.max_keycode - setup.min_keycode + 1)),
+                nullptr));
+        const int place = group * 2 + (press.state & XCB_MOD_MASK_SHIFT ? 1 : 0);
+        if (!signs || press.detail < setup.min_keycode || place >= signs->keysyms_per_keycode)
+            return XCB_NO_SYMBOL;
+        return xcb_get_keyboard_mapping_keysyms(
+            signs.get())[(press.detail - setup.min_keycode) * signs->keysyms_per_keycode + place];
+    }
+
+private:
+    xcb_connection_t* const connection;
+    int keyboardEvent = -1; // where the server knows of it
+    ReplyHandle<xcb_get_keyboard_mapping_reply_t> signs{nullptr, &std::free};
+};
 
 }
 
@@ -42,13 +82,18 @@ DeadKeys& DeadKeys::shared()
 
 bool DeadKeys::nativeEventFilter(QByteArray const& type, void* message, qintptr*)
 {
-    constexpr int SentByOthers = 0x80;
-    auto const& press = *static_cast<xcb_key_press_event_t const*>(message);
-    if (type != "xcb_generic_event_t" || (press.response_type & ~SentByOthers) != XCB_KEY_PRESS)
+    auto const* const desktop = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!desktop || type != "xcb_generic_event_t")
         return false;
+    static Keyboard keyboard(desktop->connection());
+    auto const& event = *static_cast<xcb_generic_event_t const*>(message);
+    keyboard.follow(event);
+    if ((event.response_type & ~SentByOthers) != XCB_KEY_PRESS)
+        return false;
+    auto const& press = *static_cast<xcb_key_press_event_t const*>(message);
     const bool wasSign = isShortcut_ || isPower_;
     isShortcut_ = press.state & XCB_MOD_MASK_CONTROL;
-    isPower_ = !isShortcut_ && signOf(press) == DeadCircumflex;
+    isPower_ = !isShortcut_ && keyboard.signOf(press) == DeadCircumflex;
     if (wasSign || isShortcut_ || isPower_)
         QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     return false;
