@@ -7,6 +7,7 @@
 #include "Boxes/FormatInfo.h"
 #include "Options/GlobalStyles.h"
 #include "Support/Boxes.h"
+#include "Support/FirstBox.h"
 
 #include <random>
 #include <string>
@@ -71,7 +72,7 @@ BoxSlot boxesOf(std::string const& text)
 int countAtoms(Box& box)
 {
     int atoms = 0;
-    for (Box* each = &box; each; each = BoxNextInTree(each))
+    for (Box* each = &box; each; each = test::nextBox(each))
         atoms += each->is(BoxFlag::Leaf);
     return atoms;
 }

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
@@ -26,7 +27,7 @@ void show(NotebookWindow& window)
     window.view().update();
     const PortScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
-    FlushScreenGraphics();
+    GetCurrentGraphics()->flush();
 }
 
 // Of what stands behind the slider.

@@ -263,13 +263,7 @@ public:
         ParseNoteStreamToLink(stream.get(), ParseMode::All, nullptr, nullptr, nullptr, &link);
         return SYLinkHandle(link);
     }
-    ExprRef toExpr()
-    {
-        RewindNoteStream(stream.get());
-        ExprRef expression;
-        ParseNoteStreamToExpr(stream.get(), ParseMode::All, nullptr, expression);
-        return expression;
-    }
+    ExprRef toExpr() { return ParseStringToExpr(data.text()); }
 
 private:
     NData data;

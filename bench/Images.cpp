@@ -40,12 +40,14 @@ void measure(std::string const& what, std::uint32_t (*pixel)(int x, int y))
     };
     const auto decode = [&] {
         std::size_t at = 0;
-        bench::keep(ReadGraphicsFormatImage([&](std::span<std::uint8_t> room) {
+        GraphicsFormatReader reader([&](std::span<std::uint8_t> room) {
             const std::size_t part = std::min(room.size(), length - at);
             std::memcpy(room.data(), encoded.data() + at, part);
             at += part;
             return part;
-        }));
+        });
+        reader.read(MacBitmap::LongestSide);
+        bench::keep(reader.takeBitmap());
     };
     const auto plainCopy = [&] {
         std::memcpy(copy.data(), pixels, size);

@@ -72,12 +72,9 @@ int main()
 {
     const auto malloc = [](std::size_t size) { return std::malloc(size); };
     const auto free = [](void* block, std::size_t) { std::free(block); };
-    const auto ourFree = [](void* block, std::size_t) { FEFree(block); };
     for (int const count : {10, 1000, 1000000}) {
         const std::string suffix = ", " + std::to_string(count) + " blocks";
         std::vector<Size> a = mixedSizes(count), b = mixedSizes(count);
-        bench::compare("FEAlloc: taking and freeing all" + suffix, bound, wave(a, FEAlloc, ourFree),
-                       wave(b, malloc, free), count);
         bench::compare("FEAllocN: taking and freeing all" + suffix, bound, wave(a, FEAllocN, FEFreeN),
                        wave(b, malloc, free), count);
         bench::compare("FEAllocN: freeing one, taking another" + suffix, bound, churn(a, FEAllocN, FEFreeN),

@@ -263,14 +263,14 @@ void compareNumbers()
     char text[64];
     for (int i = 0; i < count; ++i) {
         values.push_back(std::pow(10, exponent(random)));
-        ours.push_back(MRealToString(values.back()));
+        ours.emplace_back(text, WriteRealText(values.back(), PrecisionMark::BeyondSixteenDigits, text));
         reference.emplace_back(text, std::to_chars(text, std::end(text), values.back()).ptr);
     }
     bench::compare(
         "number to text, against std::to_chars", 1.3,
         [&] {
             for (const double value : values)
-                bench::keep(MRealToString(text, value, PrecisionMark::BeyondSixteenDigits));
+                bench::keep(WriteRealText(value, PrecisionMark::BeyondSixteenDigits, text));
         },
         [&] {
             for (const double value : values)

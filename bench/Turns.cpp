@@ -138,8 +138,7 @@ public:
             for (int x = 0; x < 4000; ++x)
                 row[x] = 0xFF000000 | std::uint32_t(x / 16 << 16 | y / 12 << 8 | int(random() % 16));
         }
-        ExportBitmapToFile(pixels.get(), (path / "photograph.jpg").c_str(), FileFormat::JPEG);
-        return path / "photograph.jpg";
+        return write("photograph.jpg", EncodeImage(*pixels, FileFormat::JPEG)());
     }
 
     fs::path const path;

@@ -2,6 +2,7 @@
 // Notebooks in their windows: how long until the first page shows, and what the user waits for afterwards.
 #include "Bench.h"
 
+#include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Files/ReadNotebook.h"
 #include "Notebook/CellGroups.h"
@@ -42,7 +43,7 @@ void show(NotebookWindow& window)
     window.view().update();
     const PortScope port(&window);
     window.view().drawTo(*GetCurrentGraphics());
-    FlushScreenGraphics();
+    GetCurrentGraphics()->flush();
 }
 
 template <class Work>

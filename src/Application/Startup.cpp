@@ -191,7 +191,7 @@ constexpr struct
 void planLaterSteps()
 {
     for (auto step = std::rbegin(LaterSteps); step != std::rend(LaterSteps); ++step)
-        AddPendingTask({.name = step->name, .nextStep = [run = step->run] { return run(), true; }});
+        AddPendingTask({.nextStep = [run = step->run] { return run(), true; }});
 }
 
 bool isSoundOver = true;

@@ -238,10 +238,7 @@ bool BoxDataBox::drawFunc(int x, int y, int offset, DrawData& data)
         return false;
     if (has(BoxMark::DrawsBackground))
         DrawBoxOrnamentation(*this, offset, x, y, BoxOrnament::Background, data);
-    const bool isStopped = traverseChildren(x, y, offset, data);
-    if (data.clip && GetDrawingPurpose() == DrawingPurpose::Screen)
-        addRedrawnRect(*data.clip);
-    return isStopped;
+    return traverseChildren(x, y, offset, data);
 }
 
 Box const* BoxDataBox::boxAtPoint(NPoint point) const

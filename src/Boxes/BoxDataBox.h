@@ -5,7 +5,6 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
-#include "Boxes/InvalidRectList.h"
 
 struct cellRecord;
 
@@ -32,18 +31,6 @@ public:
     Box* enclosingCellBox() const;
     void markCellsForLayout() const;
 
-    // In the cell's coordinates.
-    void addInvalidRect(NRect const& rect) { invalidRects.add(fromCell(rect)); }
-    void addRedrawnRect(NRect const& rect) { invalidRects.remove(fromCell(rect)); }
-    template <class Visit>
-    void forEachInvalidRect(Visit visit)
-    {
-        invalidRects.forEach([&](NRect rect) {
-            OffsetNRect(rect, position.x, position.y);
-            visit(rect);
-        });
-    }
-
     NPoint xyOffsetToChild(int) const override { return {position.x, position.y + ascent}; }
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     sCellStyle* ownStyle(sCellStyle* style, FormatInfo* info) override;
@@ -62,11 +49,6 @@ public:
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
 private:
-    NRect fromCell(NRect rect) const
-    {
-        OffsetNRect(rect, -position.x, -position.y);
-        return rect;
-    }
     NPoint toChild(NPoint point) const { return {point.x - position.x, point.y - position.y - ascent}; }
     void setContent(BoxSlot content);
     void takeContent(BoxSlot content, CharacterRange& selected);
@@ -74,7 +56,6 @@ private:
     void takeContentExtent();
     void reportChange(UpdateInfo& update);
 
-    InvalidRectList invalidRects;
     bool isInline = false;
 };
 

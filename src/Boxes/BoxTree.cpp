@@ -15,18 +15,6 @@ Box* boxAround(Box const* box, CrossCells cross)
     return static_cast<BoxDataBox const*>(box)->enclosingCellBox();
 }
 
-// The neighbour in that direction that shares an ancestor with the box.
-Box* neighbour(Box* box, int step)
-{
-    for (; box->parent; box = box->parent) {
-        Box* const parent = box->parent;
-        for (int i = parent->childIndex(box) + step; i >= 0 && i < parent->childCount(); i += step)
-            if (Box* const next = parent->child(i))
-                return next;
-    }
-    return nullptr;
-}
-
 Box* outermostChild(Box* box, bool isLast)
 {
     const std::span<BoxSlot> slots = box->children();
@@ -110,12 +98,6 @@ int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)
         box = around;
     }
     return -1;
-}
-
-Box* BoxNextInTree(Box* box)
-{
-    Box* const child = outermostChild(box, false);
-    return child ? child : neighbour(box, 1);
 }
 
 Box* BoxFirstLeaf(Box* box)

@@ -17,8 +17,6 @@ Box* BoxFindEnclosingGraphic(Box* box);
 // The index of what holds the box among the children of the first ancestor of that type; -1 without one.
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
 
-// In document order; null past either end.
-Box* BoxNextInTree(Box* box);
 Box* BoxFirstLeaf(Box* box);
 Box* BoxLastLeaf(Box* box);
 

@@ -73,5 +73,4 @@ void QuorEditBoxRedraw(NGraphics& graphics, BoxDataBox& box, NRect const& rect, 
     sNoteFont const* const font = box.cstyle ? box.cstyle->font : GetDefaultNoteFont();
     FillBackgroundRect(graphics, place, whole, font->background);
     DrawBox(graphics, box, 0, 0, place, whole);
-    box.addRedrawnRect(whole);
 }

@@ -226,11 +226,6 @@ FloatPoint DrawingWorld::VectorToScreen(GraphCoordinate const& coordinate) const
     return vector;
 }
 
-NPoint DrawingWorld::userToScreen(double x, double y) const
-{
-    return rounded(mapped(frame().kind(CoordinateKind::Plain), x, y));
-}
-
 NPoint DrawingWorld::userToLocal(double x, double y) const
 {
     return rounded(mapped(frame().plainLocal, x, y));

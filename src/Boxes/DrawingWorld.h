@@ -71,7 +71,6 @@ public:
 
     // From here on the drawing object's transform follows the frames.
     void captureGraphicsTransform(NGraphics& drawnOn);
-    Transform2D const& capturedTransform() const { return baseTransform; }
     // Boxes are drawn in local coordinates, so the drawing object takes the frame's transform. Elements of a
     // graphic give drawing coordinates, so it does not.
     void pushFrameTransform() { pushTransformUse(true); }
@@ -81,7 +80,6 @@ public:
     // Coordinates of a graphic.
     FloatPoint PointToScreen(GraphCoordinate const& coordinate) const;
     FloatPoint VectorToScreen(GraphCoordinate const& coordinate) const;
-    NPoint userToScreen(double x, double y) const;
     NPoint userToLocal(double x, double y) const;
     // The point with that x in one kind of coordinates and that y in another.
     FloatPoint mixedPointToScreen(double x, CoordinateKind xKind, double y, CoordinateKind yKind) const;

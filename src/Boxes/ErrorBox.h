@@ -10,7 +10,6 @@ class ErrorBox : public ConcreteBox<ErrorBox, LeafBox>
 public:
     using ConcreteBox::ConcreteBox;
 
-    ExprObject const* expression() const { return expr.get(); }
     void setExpression(ExprRef expression) { expr = std::move(expression); }
 
     void takeChildren(std::span<BoxSlot>) override {}

@@ -34,8 +34,6 @@ struct DebuggerState
 {
     bool isBreakpoint = false, isOnStack = false, isEvaluatorPosition = false;
     sCellStyle* highlight = nullptr;
-
-    bool isFound() const { return isBreakpoint || isOnStack || isEvaluatorPosition || highlight; }
 };
 // By the user; a cell may not allow it.
 bool IsDebuggerEnabled();

@@ -17,7 +17,6 @@ public:
     // Keeps the name of its type around their expressions.
     void takeChildren(std::span<BoxSlot> boxes) override;
 
-    ExprObject const* expression() const { return expr.get(); }
     void setExpression(ExprRef expression);
 
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;

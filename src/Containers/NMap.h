@@ -187,7 +187,6 @@ public:
     };
 
     using Iterator = HandWalk<keyOf>;
-    using ValueIterator = HandWalk<valueOf>;
 
     // The first buckets are made with the first entry, at least this many.
     NMap() : NMap(V()) {}
@@ -237,10 +236,6 @@ public:
     {
         return {forward ? firstPlace() : lastPlace(), forward};
     }
-    ValueIterator createValueIterator(bool forward = true)
-    {
-        return {forward ? firstPlace() : lastPlace(), forward};
-    }
 
     // Without duplicates, nothing happens when the key is there. The answer is the key's newest entry.
     Node* put(GivenKey key, GivenValue value, bool duplicatesAllowed)
@@ -268,24 +263,6 @@ public:
             makeNode(hash, key, [&value] { return StoreElement<V, VCB>(value); });
     }
 
-    // The same for pairs of two sources taken in step, up to the end of the shorter one.
-    template <class Keys, class Values>
-    void putAll(Keys const& keys, Values const& values, bool duplicatesAllowed)
-    {
-        forPairs(keys, values,
-                 [&](auto const& key, auto const& value) { put(key, value, duplicatesAllowed); });
-    }
-    template <class Keys, class Values>
-    void replaceAll(Keys const& keys, Values const& values)
-    {
-        forPairs(keys, values, [this](auto const& key, auto const& value) { replace(key, value); });
-    }
-    template <class Keys, class Values>
-    void putOrReplaceAll(Keys const& keys, Values const& values)
-    {
-        forPairs(keys, values, [this](auto const& key, auto const& value) { putOrReplace(key, value); });
-    }
-
     // The value of the newest entry of the key, else the default value.
     V const& get(K const& key) const
     {
@@ -300,33 +277,16 @@ public:
     }
     // The next older entry of the same key.
     Node* nextNodeWithKey(Node* node) const { return newestWithKey(node->older, node->hash, node->key); }
-    Node* findNodeWithValue(V const& value) const { return nextNodeWithValue(value, nullptr); }
-    Node* nextNodeWithValue(V const& value, Node* node) const
-    {
-        do
-            node = nextNode(node);
-        while (node && !VCB::equal(node->value, value));
-        return node;
-    }
     // Walking order; null stands before the first and behind the last entry.
     Node* nextNode(Node* node) const { return neighbour(node, true); }
-    Node* previousNode(Node* node) const { return neighbour(node, false); }
 
     bool contains(K const& key) const { return containsKey(key); }
     bool containsKey(K const& key) const { return findNode(key) != nullptr; }
-    bool containsValue(V const& value) const { return findNodeWithValue(value) != nullptr; }
     int countKey(K const& key) const
     {
         int count = 0;
         for (Node* node = findNode(key); node; node = nextNodeWithKey(node))
             ++count;
-        return count;
-    }
-    int countValue(V const& value) const
-    {
-        int count = 0;
-        for (V const& other : values())
-            count += VCB::equal(other, value);
         return count;
     }
 
@@ -375,21 +335,6 @@ public:
         }
         return size < before;
     }
-    bool removeValue(V const& value)
-    {
-        Node* const node = findNodeWithValue(value);
-        removeNode(node);
-        return node != nullptr;
-    }
-    bool removeAllWithValue(V value)
-    {
-        const int before = size;
-        for (Node *node = findNodeWithValue(value), *next; node; node = next) {
-            next = nextNodeWithValue(value, node);
-            removeNode(node);
-        }
-        return size < before;
-    }
     void removeNode(Node* node)
     {
         if (!node)
@@ -418,8 +363,6 @@ public:
     void rehash(int entries) { buckets.rehash(entries); }
     float getGrowthFactor() const { return buckets.getGrowthFactor(); }
     float getLoadFactor() const { return buckets.getLoadFactor(); }
-    void setGrowthFactor(float factor) { buckets.setGrowthFactor(factor); }
-    void setLoadFactor(float factor) { buckets.setLoadFactor(factor); }
 
 private:
     static std::uint32_t hashOf(K const& key) { return KCB::hash(key) | 1u << 31; }
@@ -539,16 +482,6 @@ private:
         return block;
     }
 
-    template <class Keys, class Values, class Function>
-    static void forPairs(Keys const& keys, Values const& values, Function function)
-    {
-        auto value = std::begin(values);
-        for (auto const& key : keys) {
-            if (value == std::end(values))
-                return;
-            function(key, *value++);
-        }
-    }
     template <class Source>
     bool holds(Source const&) const
     {

@@ -114,15 +114,6 @@ public:
         const auto found = std::find_if(first + start, end, equalTo(wanted));
         return found == end ? -1 : int(found - first);
     }
-    int findBackward(T const& wanted) const { return findBackward(wanted, self().getSize() - 1); }
-    int findBackward(T const& wanted, int start) const
-    {
-        if (!isInside(start))
-            return -1;
-        const auto first = self().begin();
-        const std::reverse_iterator begin(first + start + 1), end(first);
-        return int(end - std::find_if(begin, end, equalTo(wanted))) - 1;
-    }
     bool contains(T const& wanted) const
     {
         const auto end = self().end();
@@ -157,14 +148,6 @@ public:
         CB::release(*place);
         std::move(place + 1, self().places() + self().getSize(), place);
         self().cutOff(self().getSize() - 1);
-        return true;
-    }
-    // Keeps the elements up to this one.
-    bool removeIndicesAbove(int theIndex)
-    {
-        if (!isRemovable(theIndex))
-            return false;
-        releaseFrom(theIndex + 1);
         return true;
     }
     void removeAll() { releaseFrom(0); }

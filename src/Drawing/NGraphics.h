@@ -110,7 +110,6 @@ public:
     // Two control points and the end.
     void curveTo(std::span<NPoint const, 3> points);
     void arcTo(NPoint const& corner, NPoint const& end, FixCoord radius);
-    void addRect(NRect const& rect);
     void addRoundRect(NRect const& rect, FixCoord ovalWidth, FixCoord ovalHeight);
     void addArc(NRect const& oval, double start, double end);
     void addWedge(NRect const& oval, double start, double end);

@@ -207,15 +207,6 @@ void NGraphics::arcTo(NPoint const& corner, NPoint const& end, FixCoord radius)
     currentPath().arcTo(corner, end, radius);
 }
 
-void NGraphics::addRect(NRect const& rect)
-{
-    const Corners corners = cornersOf(rect);
-    moveTo(corners[0]);
-    for (int i = 1; i < 4; ++i)
-        lineTo(corners[i]);
-    closePath();
-}
-
 void NGraphics::addRoundRect(NRect const& rect, FixCoord ovalWidth, FixCoord ovalHeight)
 {
     const FixCoord width = std::clamp(ovalWidth, 0, rect.width());

@@ -129,12 +129,6 @@ void PopClip()
     port->graphics->grestore();
 }
 
-void FlushScreenGraphics(MacWindow* window)
-{
-    if (NGraphics* graphics = window ? window->graphics().get() : GetCurrentGraphics())
-        graphics->flush();
-}
-
 DrawingPurpose GetDrawingPurpose()
 {
     return purpose;

@@ -58,9 +58,6 @@ public:
     PortScope& operator=(PortScope const&) = delete;
 };
 
-// Shows what was drawn in the window, the current one without an argument.
-void FlushScreenGraphics(MacWindow* window = nullptr);
-
 // What the drawing in progress is for.
 enum class DrawingPurpose : uint8_t
 {

@@ -67,13 +67,6 @@ public:
 
     void swapRight(LineDEQueue& other) { right.swap(other.right); }
 
-    template <class Test>
-    void removeIf(Test test)
-    {
-        std::erase_if(left, test);
-        std::erase_if(right, test);
-    }
-
 private:
     using Part = std::vector<BoxSlot>;
 

@@ -175,7 +175,6 @@ public:
 
     void reset(Box* root, Place const& place);
 
-    SelectionType stype() const { return type; }
     int nSegments() const { return segments.nSegments(); }
     // Of the first segment.
     int left() const { return segments.first(); }

@@ -33,10 +33,3 @@ void UpdateInfo::addChange(int start, int end)
 {
     setChange(std::min(start, replacedStart), std::max(end, replacedStart + replacedLength));
 }
-
-DrawingWorld& UpdateInfo::drawingWorld()
-{
-    if (!world)
-        world = std::make_unique<DrawingWorld>();
-    return *world;
-}

@@ -68,9 +68,4 @@ struct UpdateInfo
     int leftOffset = 0, rightOffset = 0;
     int segmentStart = 0;
     bool fromUpdate = false;
-
-    DrawingWorld& drawingWorld();
-
-private:
-    std::unique_ptr<DrawingWorld> world;
 };

@@ -35,10 +35,6 @@ struct ExprCallbacks : ElementDefaults<ExprObject const*>
     {
         return HashWord(reinterpret_cast<std::uintptr_t>(untagged(element)));
     }
-    static std::string describe(ExprObject const* element)
-    {
-        return untagged(element) ? untagged(element)->debugPrint() : std::string();
-    }
 };
 
 using ExprArray = NArray<ExprObject const*, ExprCallbacks>;

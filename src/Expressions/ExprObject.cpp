@@ -235,12 +235,6 @@ ExprObject const* ExprObject::part(int i, int j) const
     return outer ? outer->part(j) : nullptr;
 }
 
-ExprObject const* ExprObject::part(int i, int j, int k) const
-{
-    ExprObject const* const outer = part(i, j);
-    return outer ? outer->part(k) : nullptr;
-}
-
 bool ExprObject::fitsMachineNumber() const
 {
     return isNumber() && std::isfinite(realValue());
@@ -481,12 +475,6 @@ double ExprObject::byteSize(double scale) const
         for (ExprObject const* part : AsFunction(this)->parts())
             size += part->byteSize();
     return size * scale;
-}
-
-// Every expression that anybody holds is the shared one.
-ExprRef ExprObject::unique() const
-{
-    return this;
 }
 
 std::string ExprObject::debugPrint() const

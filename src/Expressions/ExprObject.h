@@ -65,7 +65,6 @@ public:
     ExprObject const* head() const;
     ExprObject const* part(int i) const;
     ExprObject const* part(int i, int j) const;
-    ExprObject const* part(int i, int j, int k) const;
 
     bool isAtom() const { return exprKind < ExprKind::Function; }
     bool isSymbol() const { return exprKind == ExprKind::Symbol; }
@@ -131,8 +130,6 @@ public:
 
     // The bytes that the expression occupies, parts included, times the scale.
     double byteSize(double scale = 1) const;
-    // The shared expression equal to this one.
-    ExprRef unique() const;
 
     // Writes the expression onto the link; false when the link failed.
     bool putToLink(SYLink* link) const;

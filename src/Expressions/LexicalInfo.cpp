@@ -9,28 +9,6 @@ LexicalInfo const UndefinedLexicalInfo{};
 
 namespace {
 
-constexpr std::size_t longestToken = 3;
-
-// The tokens are in order, so those that begin a text narrow the range character by character.
-template <class Character>
-OperatorToken const* findToken(std::basic_string_view<Character> text)
-{
-    OperatorToken const* found = nullptr;
-    auto first = OperatorTokenTable.begin(), last = OperatorTokenTable.end();
-    for (std::size_t i = 0; i < std::min(text.size(), longestToken) && first != last; ++i) {
-        const auto at = [i](OperatorToken const& token) {
-            return i < token.text.size() ? int(static_cast<unsigned char>(token.text[i])) : -1;
-        };
-        const int wanted = int(std::make_unsigned_t<Character>(text[i]));
-        first =
-            std::lower_bound(first, last, wanted, [&](auto const& token, int c) { return at(token) < c; });
-        last = std::upper_bound(first, last, wanted, [&](int c, auto const& token) { return c < at(token); });
-        if (first != last && first->text.size() == i + 1)
-            found = &*first;
-    }
-    return found;
-}
-
 using ClosingClasses = std::unordered_map<LexicalInfo const*, LexicalInfo const*>;
 
 ClosingClasses& closingClasses()
@@ -63,12 +41,22 @@ std::span<OperatorToken const> OperatorTokens()
 
 OperatorToken const* FindOperatorToken(std::string_view text)
 {
-    return findToken(text);
-}
-
-OperatorToken const* FindOperatorToken(std::u16string_view text)
-{
-    return findToken(text);
+    // They are in order, so those that begin the text narrow the range character by character.
+    constexpr std::size_t longestToken = 3;
+    OperatorToken const* found = nullptr;
+    auto first = OperatorTokenTable.begin(), last = OperatorTokenTable.end();
+    for (std::size_t i = 0; i < std::min(text.size(), longestToken) && first != last; ++i) {
+        const auto at = [i](OperatorToken const& token) {
+            return i < token.text.size() ? int(static_cast<unsigned char>(token.text[i])) : -1;
+        };
+        const int wanted = static_cast<unsigned char>(text[i]);
+        first =
+            std::lower_bound(first, last, wanted, [&](auto const& token, int c) { return at(token) < c; });
+        last = std::upper_bound(first, last, wanted, [&](int c, auto const& token) { return c < at(token); });
+        if (first != last && first->text.size() == i + 1)
+            found = &*first;
+    }
+    return found;
 }
 
 LexicalInfo const* MatchCloseLexInfo(LexicalInfo const* open)

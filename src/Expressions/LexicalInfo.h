@@ -102,7 +102,6 @@ inline constexpr Symbol NoHead = Symbol(-1);
 std::span<OperatorToken const> OperatorTokens();
 // The longest token that begins the text; null when none does.
 OperatorToken const* FindOperatorToken(std::string_view text);
-OperatorToken const* FindOperatorToken(std::u16string_view text);
 
 // The closing class of an opening one, null when it has none. Brackets of the character resource are added as
 // they are loaded.

@@ -180,12 +180,6 @@ ExprRef MakeListExpr(std::span<ExprRef const> elements)
     return MakeFunctionExpr(Symbol::List, elements);
 }
 
-ExprRef MakeListExpr(std::span<ExprObject const* const> elements)
-{
-    std::vector<ExprRef> owned(elements.begin(), elements.end());
-    return MakeListExpr(std::span(owned));
-}
-
 ExprRef MakeListExpr(std::span<double const> values)
 {
     return makePackedList(values);
@@ -204,13 +198,6 @@ ExprRef MakeListExpr(std::initializer_list<double> values)
 ExprRef MakeListExpr(std::initializer_list<int> values)
 {
     return MakeListExpr(std::span(values.begin(), values.size()));
-}
-
-ExprRef MakeListExpr(std::span<char const* const> texts)
-{
-    std::vector<ExprRef> strings(texts.size());
-    std::ranges::transform(texts, strings.begin(), [](char const* text) { return MakeStringExpr(text); });
-    return MakeListExpr(std::span(strings));
 }
 
 ExprRef MakePackedArrayExpr(std::span<int const> dimensions, std::span<double const> values)

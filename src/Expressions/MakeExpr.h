@@ -35,15 +35,12 @@ ExprRef MakeFunctionExpr(char const* headName, Arguments&&... arguments);
 
 // Lists; those that can be packed are.
 ExprRef MakeListExpr(std::span<ExprRef const> elements);
-ExprRef MakeListExpr(std::span<ExprObject const* const> elements);
 template <class... Elements>
 requires(std::convertible_to<Elements, ExprRef>&&...) ExprRef MakeListExpr(Elements&&... elements);
 ExprRef MakeListExpr(std::span<double const> values);
 ExprRef MakeListExpr(std::span<int const> values);
 ExprRef MakeListExpr(std::initializer_list<double> values);
 ExprRef MakeListExpr(std::initializer_list<int> values);
-// Strings, as link text.
-ExprRef MakeListExpr(std::span<char const* const> texts);
 
 // Arrays of any rank, in row order. Null when the dimensions do not multiply to the number of values.
 ExprRef MakePackedArrayExpr(std::span<int const> dimensions, std::span<double const> values);

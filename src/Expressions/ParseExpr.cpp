@@ -257,12 +257,6 @@ ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserO
     return parseStream(stream, {modes, offsets, progress, progressData, link});
 }
 
-ParserStatus ParseNoteStreamToExpr(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
-                                   ExprRef& expression)
-{
-    return parseStream(stream, {.modes = modes, .offsets = offsets, .expression = &expression});
-}
-
 ParserStatus ParseTextToLink(std::string_view text, ParseMode modes, ParserOffsets* offsets, SYLink** link)
 {
     return Parse{modes, offsets, nullptr, nullptr, link}.runCopy(text);

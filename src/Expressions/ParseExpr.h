@@ -55,11 +55,6 @@ ParserStatus ParseNoteStreamToLink(sNoteStream* stream, ParseMode modes, ParserO
 // The same for a text in memory.
 ParserStatus ParseTextToLink(std::string_view text, ParseMode modes, ParserOffsets* offsets, SYLink** link);
 
-// The first expression of the text itself, which costs much less than reading it off a link; null for a text
-// without any.
-ParserStatus ParseNoteStreamToExpr(sNoteStream* stream, ParseMode modes, ParserOffsets* offsets,
-                                   ExprRef& expression);
-
 // The environment in which parsing and reading open their loopback links. The application sets its own at
 // start-up; until then there is one of the expressions' own.
 SYEnvironment* ExprLinkEnvironment();

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -78,11 +77,6 @@ constexpr std::int32_t FixCoordToFixed(FixCoord coordinate)
     return SaturatedFixCoord(std::int64_t(coordinate) * 4096);
 }
 
-constexpr FixCoord FixedToFixCoord(std::int32_t fixed)
-{
-    return fixed >> 12;
-}
-
 struct NPoint
 {
     FixCoord x = 0, y = 0;
@@ -151,16 +145,6 @@ struct RGBColor
     friend constexpr bool operator==(RGBColor const&, RGBColor const&) = default;
 };
 
-constexpr void SetNRect(NRect& rect, FixCoord left, FixCoord top, FixCoord right, FixCoord bottom)
-{
-    rect = {left, top, right, bottom};
-}
-
-constexpr bool EqualNRect(NRect const& a, NRect const& b)
-{
-    return a == b;
-}
-
 // The common part; EmptyRect and false when there is none. `common` may be one of the two.
 constexpr bool SectNRect(NRect const& a, NRect const& b, NRect& common)
 {
@@ -199,12 +183,6 @@ constexpr void OffsetNRect(NRect& rect, FixCoord dx, FixCoord dy)
 constexpr NRect RectFromCorners(NPoint a, NPoint b)
 {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
-}
-
-constexpr void GrowNRectByPixel(NRect& rect)
-{
-    rect.right = SaturatedFixCoord(std::int64_t(rect.right) + FixCoordsPerPoint);
-    rect.bottom = SaturatedFixCoord(std::int64_t(rect.bottom) + FixCoordsPerPoint);
 }
 
 // Where a rectangle can be dragged.
@@ -267,47 +245,4 @@ constexpr void ClampRectToCoordinateLimits(double& left, double& top, double& ri
 inline double PointDistance(NPoint a, NPoint b)
 {
     return std::hypot(double(a.x) - b.x, double(a.y) - b.y) / FixCoordsPerPoint;
-}
-
-// The least power of two that is at least n.
-constexpr std::uint32_t NextPowerOfTwo(std::int32_t n)
-{
-    return n <= 1 ? 1 : std::bit_ceil(std::uint32_t(n));
-}
-
-// Device pixels, for the code that speaks of them.
-struct Point
-{
-    short v = 0, h = 0;
-
-    friend constexpr bool operator==(Point const&, Point const&) = default;
-};
-
-struct Rect
-{
-    short top = 0, left = 0, bottom = 0, right = 0;
-
-    friend constexpr bool operator==(Rect const&, Rect const&) = default;
-};
-
-constexpr Point NPointToPoint(NPoint point)
-{
-    return {FixCoordToShort(point.y), FixCoordToShort(point.x)};
-}
-
-constexpr NPoint PointToNPoint(Point point)
-{
-    return {point.h * FixCoordsPerPoint, point.v * FixCoordsPerPoint};
-}
-
-constexpr Rect NRectToRect(NRect const& rect)
-{
-    return {FixCoordToShort(rect.top), FixCoordToShort(rect.left), FixCoordToShort(rect.bottom),
-            FixCoordToShort(rect.right)};
-}
-
-constexpr NRect RectToNRect(Rect const& rect)
-{
-    return {rect.left * FixCoordsPerPoint, rect.top * FixCoordsPerPoint, rect.right * FixCoordsPerPoint,
-            rect.bottom * FixCoordsPerPoint};
 }

@@ -15,14 +15,6 @@ namespace {
 
 constexpr std::size_t hugePage = 2 << 20;
 
-// What FEAlloc keeps in front of a block.
-struct BlockHeader
-{
-    std::size_t wholeSize;
-};
-
-static_assert(sizeof(BlockHeader) == BlockAlignment);
-
 // Where small blocks are cut from.
 struct Range
 {
@@ -49,19 +41,6 @@ struct ReturnedRange
     char* end;
 };
 constinit thread_local ReturnedRange* returned = nullptr;
-
-BlockHeader* headerOf(void* block)
-{
-    return static_cast<BlockHeader*>(block) - 1;
-}
-
-std::size_t sizeWithHeader(std::size_t size)
-{
-    std::size_t whole;
-    if (__builtin_add_overflow(size, sizeof(BlockHeader), &whole))
-        throw std::bad_alloc();
-    return whole;
-}
 
 }
 
@@ -292,50 +271,4 @@ void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize)
         FEFreeN(block, oldSize);
     }
     return moved;
-}
-
-void* FEAlloc(std::size_t size)
-{
-    const std::size_t whole = sizeWithHeader(size);
-    return ::new (FEAllocN(whole)) BlockHeader{whole} + 1;
-}
-
-void* FECalloc(std::size_t elementSize, std::size_t count)
-{
-    std::size_t size;
-    if (__builtin_mul_overflow(elementSize, count, &size))
-        throw std::bad_alloc();
-    return std::memset(FEAlloc(size), 0, size);
-}
-
-void* FERealloc(void* block, std::size_t size)
-{
-    if (!block)
-        return FEAlloc(size);
-    const std::size_t whole = sizeWithHeader(size);
-    BlockHeader* const header = headerOf(block);
-    return ::new (FEReallocN(header, header->wholeSize, whole)) BlockHeader{whole} + 1;
-}
-
-void FEFree(void* block)
-{
-    if (block)
-        FEFreeN(headerOf(block), headerOf(block)->wholeSize);
-}
-
-FEMemoryLimit::FEMemoryLimit(std::size_t additionalBytes)
-    : outerPeak(MemoryUse::peak), outerLimit(MemoryUse::limit)
-{
-    if (isPassed())
-        return;
-    std::size_t limit;
-    if (!__builtin_add_overflow(MemoryUse::current, additionalBytes, &limit))
-        MemoryUse::limit = std::min(outerLimit, limit);
-    MemoryUse::peak = MemoryUse::current;
-}
-
-FEMemoryLimit::~FEMemoryLimit()
-{
-    MemoryUse::peak = std::max(outerPeak, MemoryUse::peak);
-    MemoryUse::limit = outerLimit;
 }

@@ -1,22 +1,14 @@
 // Where the program's own objects and blocks live. Small blocks come from free lists kept by size, large
 // ones from the C library. Main thread only; a request that cannot be met throws std::bad_alloc.
 //
-// FEAlloc remembers a block's size in front of it. The N forms save that: their caller names the size again.
-// Every block is aligned to 8 bytes.
+// Whoever frees a block names its size again. Every block is aligned to 8 bytes.
 //
 // Each thread has lists and counts of its own. A block may be freed on another thread than it came from, but
 // what a thread has freed goes with it: threads that come and go should leave this memory alone.
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <new>
-
-void* FEAlloc(std::size_t size);
-// Zeroed room for `count` elements.
-void* FECalloc(std::size_t elementSize, std::size_t count);
-void* FERealloc(void* block, std::size_t size);
-void FEFree(void* block);
 
 void* FEAllocN(std::size_t size);
 void* FEReallocN(void* block, std::size_t oldSize, std::size_t newSize);
@@ -27,40 +19,16 @@ std::size_t zgetinuse();
 
 constexpr std::size_t BlockAlignment = 8;
 
-// Counts the memory in use, and remembers the most there was since the innermost limit was set.
 class MemoryUse
 {
 public:
-    static void add(std::size_t size)
-    {
-        current += size;
-        peak = std::max(peak, current);
-    }
+    static void add(std::size_t size) { current += size; }
     static void subtract(std::size_t size) { current -= size; }
 
 private:
     friend std::size_t zgetinuse();
-    friend class FEMemoryLimit;
 
     static inline constinit thread_local std::size_t current = 0;
-    static inline constinit thread_local std::size_t peak = 0;
-    static inline constinit thread_local std::size_t limit = std::size_t(-1);
-};
-
-// Lets the memory in use grow by this many bytes while it lives. Nothing is refused beyond that: whoever can
-// stop the work asks whether the limit was passed. Limits nest, and an outer one holds for the inner too.
-class FEMemoryLimit
-{
-public:
-    explicit FEMemoryLimit(std::size_t additionalBytes);
-    ~FEMemoryLimit();
-    FEMemoryLimit(FEMemoryLimit const&) = delete;
-    FEMemoryLimit& operator=(FEMemoryLimit const&) = delete;
-
-    static bool isPassed() { return MemoryUse::peak > MemoryUse::limit; }
-
-private:
-    std::size_t outerPeak, outerLimit;
 };
 
 // The free lists, one for each size in steps of BlockAlignment.

@@ -13,14 +13,6 @@ int checkedEnd(int position, int size)
 
 }
 
-char const* NData::getCString()
-{
-    const int size = getSize();
-    bytes.ensureCapacity(checkedEnd(size, 1));
-    bytes.data()[size] = 0;
-    return bytes.data();
-}
-
 void NData::setData(void const* source, int size, int position)
 {
     const int end = checkedEnd(position, size);
@@ -28,11 +20,6 @@ void NData::setData(void const* source, int size, int position)
         bytes.setSize(end);
     if (size > 0)
         std::memcpy(data() + position, source, std::size_t(size));
-}
-
-void NData::setText(std::string_view text)
-{
-    bytes = NArray<char>(text, 0);
 }
 
 void NData::append(void const* source, int size)
@@ -43,23 +30,4 @@ void NData::append(void const* source, int size)
 void NData::append(std::string_view text)
 {
     bytes.addAll(text);
-}
-
-NData& NData::operator+=(NData const& other)
-{
-    append(other.text());
-    return *this;
-}
-
-char NData::operator[](int index) const
-{
-    const int size_ = getSize();
-    return FEAssert(index >= 0 && index < size_) ? data()[index] : 0;
-}
-
-char& NData::operator[](int index)
-{
-    static char outside;
-    const int size_ = getSize();
-    return FEAssert(index >= 0 && index < size_) ? data()[index] : outside = 0;
 }

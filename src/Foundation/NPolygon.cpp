@@ -142,26 +142,6 @@ double NPolygon::signedArea(std::span<NPoint const> points)
     return sum / 2 / (FixCoordsPerPoint * FixCoordsPerPoint);
 }
 
-bool NPolygon::contains(std::span<NPoint const> points, NPoint point, FillRule rule)
-{
-    // The upward edges to the right of the point count one way, the downward ones the other.
-    int crossings = 0, winding = 0;
-    NPoint start = points.empty() ? NPoint() : points.back();
-    for (NPoint const end : points) {
-        if ((start.y <= point.y) != (end.y <= point.y)) {
-            const double side = (double(end.x) - start.x) * (double(point.y) - start.y) -
-                                (double(point.x) - start.x) * (double(end.y) - start.y);
-            const bool isDownward = end.y > start.y;
-            if (isDownward ? side > 0 : side < 0) {
-                ++crossings;
-                winding += isDownward ? 1 : -1;
-            }
-        }
-        start = end;
-    }
-    return rule == FillRule::EvenOdd ? crossings % 2 == 1 : winding != 0;
-}
-
 bool NPolygon::clipPointsToRect(std::span<NPoint const> points, NRect const& rect, MutablePointArray& output)
 {
     const NPoint leftTop{rect.left, rect.top}, leftBottom{rect.left, rect.bottom};
@@ -262,21 +242,4 @@ bool NPolygon::intersect(NPolygon const& clip, NPolygon const& subject, NPolygon
     result.points = std::move(clipped);
     result.updateShape();
     return isLeft;
-}
-
-bool operator==(NPolygon const& a, NPolygon const& b)
-{
-    const int size = a.points.getSize();
-    if (size == 0 || size != b.points.getSize())
-        return false;
-    const auto matches = [&](int start, int step) {
-        for (int i = 0; i < size; ++i)
-            if (a.points[i] != b.points[(start + step * i + size) % size])
-                return false;
-        return true;
-    };
-    for (int start = 0; start < size; ++start)
-        if (matches(start, 1) || matches(start, -1))
-            return true;
-    return false;
 }

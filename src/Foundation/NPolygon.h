@@ -1,4 +1,4 @@
-// Polygons as clip areas and for hit testing. Coordinates are FixCoord, areas are square pixels.
+// Polygons as clip areas. Coordinates are FixCoord, areas are square pixels.
 #pragma once
 
 #include "Containers/NArray.h"
@@ -7,12 +7,6 @@
 class Transform2D;
 
 using MutablePointArray = NArray<NPoint>;
-
-enum class FillRule
-{
-    EvenOdd,
-    NonZeroWinding,
-};
 
 // A line through two points. Its inner side is on the left for whoever walks from start to end, y downward.
 struct NLine
@@ -33,21 +27,16 @@ public:
 
     double area() const;
     bool isConvex() const;
-    bool contains(NPoint point, FillRule rule) const { return contains(points, point, rule); }
 
     // True when something is left.
     bool clipToRect(NRect const& rect, NPolygon& result) const;
     // The clip polygon is convex.
     static bool intersect(NPolygon const& clip, NPolygon const& subject, NPolygon& result);
 
-    // Equal when the same points follow one another, from any start and either way.
-    friend bool operator==(NPolygon const& a, NPolygon const& b);
-
     // False when the lines are parallel.
     static bool getLineIntersection(NLine const& a, NLine const& b, NPoint& point);
     static bool isInsideEdge(NLine const& line, NPoint point);
     static double signedArea(std::span<NPoint const> points);
-    static bool contains(std::span<NPoint const> points, NPoint point, FillRule rule);
     // What lies within the rectangle, or within its left and right edges only. `output` always gets three
     // points.
     static bool clipPointsToRect(std::span<NPoint const> points, NRect const& rect,

@@ -113,26 +113,9 @@ NString::NString(std::string_view linkText)
     setFromCString(linkText.data(), int(linkText.size()));
 }
 
-NString::NString(SYLink* link)
-{
-    int remaining = 0, count = 0;
-    if (!SYGet16BitCharacters(link, &remaining, nullptr, 0, &count) || remaining <= 0)
-        return;
-    setLength(remaining);
-    if (!SYGet16BitCharacters(link, &remaining, characters_, length_, &count))
-        count = 0;
-    FEAssert(remaining == 0);
-    length_ = count;
-}
-
 NString::NString(int value, int base)
 {
     setString(value, base);
-}
-
-NString::NString(const NData* data, bool unicode)
-{
-    setFromNData(data, unicode);
 }
 
 NString::NString(const char* bytes, int n, bool resolveEscapes)
@@ -256,19 +239,6 @@ void NString::setFromUTF8(std::string_view text)
     setString(FromUTF8(text));
 }
 
-void NString::setFromNData(const NData* data, bool unicode)
-{
-    const char* const bytes = data ? data->data() : nullptr;
-    const int size = data ? data->getSize() : 0;
-    if (!unicode) {
-        setFromCString(bytes, size);
-        return;
-    }
-    setLength(size / int(sizeof(Unicode)));
-    if (length_ > 0)
-        std::memcpy(characters_, bytes, std::size_t(length_) * sizeof(Unicode));
-}
-
 void NString::reserve(int capacity)
 {
     if (capacity <= capacity_)
@@ -296,36 +266,9 @@ void NString::setLength(int length, bool shrink)
     length_ = length;
 }
 
-NString& NString::padTo(Unicode character, int length)
-{
-    return appendCharacter(character, length - length_);
-}
-
 NString& NString::append(std::u16string_view characters)
 {
     return insert(characters, length_);
-}
-
-NString& NString::append(const Unicode* characters, int n)
-{
-    return insert(characters, n, length_);
-}
-
-NString& NString::appendCharacter(Unicode character, int count)
-{
-    if (count < 1)
-        return *this;
-    growFor(count);
-    std::fill_n(characters_ + length_, count, character);
-    length_ += count;
-    return *this;
-}
-
-NString& NString::insert(const Unicode* characters, int n, int index)
-{
-    if (!characters || n <= 0)
-        return *this;
-    return insert(std::u16string_view(characters, std::size_t(n)), index);
 }
 
 NString& NString::insert(std::u16string_view characters, int index)
@@ -343,16 +286,6 @@ NString& NString::insert(std::u16string_view characters, int index)
     std::memmove(place + n, place, std::size_t(length_ - index) * sizeof(Unicode));
     std::memcpy(place, characters.data(), characters.size() * sizeof(Unicode));
     length_ += n;
-    return *this;
-}
-
-NString& NString::remove(int index, int count)
-{
-    index = clampedIndex(index, length_);
-    count = std::clamp(count, 0, length_ - index);
-    if (count > 0)
-        std::copy(characters_ + index + count, characters_ + length_, characters_ + index);
-    length_ -= count;
     return *this;
 }
 
@@ -384,42 +317,4 @@ NString& NString::resolveCharacterEscapes()
 int NString::compare(std::u16string_view other, bool caseSensitive) const
 {
     return compareText(view(), other, caseSensitive);
-}
-
-bool NString::find(std::u16string_view pattern, int* foundAt, int start, bool caseSensitive) const
-{
-    const std::size_t found = findIn(view(), pattern, std::size_t(std::max(start, 0)), caseSensitive);
-    if (found == view().npos)
-        return false;
-    if (foundAt)
-        *foundAt = int(found);
-    return true;
-}
-
-bool NString::startsWith(std::u16string_view prefix, bool caseSensitive) const
-{
-    return compareText(view().substr(0, prefix.size()), prefix, caseSensitive) == 0;
-}
-
-bool NString::endsWith(std::u16string_view suffix, bool caseSensitive) const
-{
-    return suffix.size() <= view().size() &&
-           compareText(view().substr(view().size() - suffix.size()), suffix, caseSensitive) == 0;
-}
-
-NString operator+(NString const& a, std::u16string_view b)
-{
-    NString sum(a);
-    sum.append(b);
-    return sum;
-}
-
-NString operator+(std::u16string_view a, NString const& b)
-{
-    return NString(a) + b.view();
-}
-
-NString operator+(NString const& a, NString const& b)
-{
-    return a + b.view();
 }

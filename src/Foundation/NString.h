@@ -13,9 +13,6 @@
 #include <string>
 #include <string_view>
 
-class NData;
-class SYLink;
-
 constexpr int kSmallestNumberBase = 2;
 constexpr int kLargestNumberBase = 36;
 
@@ -42,12 +39,8 @@ public:
     // From link text; n < 0 means up to the terminating zero.
     explicit NString(const char* linkText, int n = -1);
     explicit NString(std::string_view linkText);
-    // The next string of a link; empty when there is none.
-    explicit NString(SYLink* link);
     // The number written in this base.
     NString(int value, int base);
-    // The buffer's 16-bit characters in memory order, or its link text.
-    NString(const NData* data, bool unicode);
     // Bytes as the characters of their codes; with resolveEscapes the character escapes in them are resolved.
     NString(const char* bytes, int n, bool resolveEscapes);
     NString(NString const& other) : NString(other.view()) {}
@@ -81,28 +74,18 @@ public:
     // Bytes become the characters of their codes.
     void setFromBytes(const char* bytes, int n = -1);
     void setFromUTF8(std::string_view text);
-    void setFromNData(const NData* data, bool unicode);
 
     // Without `shrink` a shorter length changes nothing. New characters hold no particular value.
     void setLength(int length, bool shrink = true);
-    NString& padTo(Unicode character, int length);
     NString& append(std::u16string_view characters);
-    NString& append(const Unicode* characters, int n);
-    NString& appendCharacter(Unicode character, int count = 1);
-    NString& insert(const Unicode* characters, int n, int index);
     NString& insert(std::u16string_view characters, int index);
-    // A count that runs past the end removes all that follows the index.
-    NString& remove(int index, int count);
     NString& replaceAll(std::u16string_view pattern, std::u16string_view replacement,
                         bool caseSensitive = true);
     // Replaces \[Name], \:hhhh and \.hh by the characters they stand for.
     NString& resolveCharacterEscapes();
 
-    // Without caseSensitive the ASCII letters count as their lower case, here and in all searches.
+    // Without caseSensitive the ASCII letters count as their lower case, here and in replaceAll.
     int compare(std::u16string_view other, bool caseSensitive = true) const;
-    bool find(std::u16string_view pattern, int* foundAt, int start = 0, bool caseSensitive = true) const;
-    bool startsWith(std::u16string_view prefix, bool caseSensitive = true) const;
-    bool endsWith(std::u16string_view suffix, bool caseSensitive = true) const;
 
     friend bool operator==(NString const& a, NString const& b) { return a.view() == b.view(); }
     friend bool operator==(NString const& a, std::u16string_view b) { return a.view() == b; }
@@ -121,10 +104,6 @@ private:
     int length_ = 0;
     int capacity_ = 0;
 };
-
-NString operator+(NString const& a, std::u16string_view b);
-NString operator+(std::u16string_view a, NString const& b);
-NString operator+(NString const& a, NString const& b);
 
 // A string with room for what will be appended.
 class NStringBuffer : public NString

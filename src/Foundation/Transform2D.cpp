@@ -130,21 +130,6 @@ void Transform2D::normalizeAxes()
     scale(sx > 0 ? 1 / sx : 1, sy > 0 ? 1 / sy : 1);
 }
 
-void Transform2D::fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images)
-{
-    const auto frame = [](std::array<FloatPoint, 3> const& p) {
-        return Transform2D(p[1].x - p[0].x, p[1].y - p[0].y, p[2].x - p[0].x, p[2].y - p[0].y, p[0].x,
-                           p[0].y);
-    };
-    const Transform2D from = frame(points), to = frame(images);
-    if (isSingular(from)) {
-        setMatrix(1, 0, 0, 1, to.tx - from.tx, to.ty - from.ty);
-        return;
-    }
-    const Transform2D whole = multiply(to, from.inverse());
-    setMatrix(whole.a, whole.b, whole.c, whole.d, whole.tx, whole.ty);
-}
-
 void Transform2D::fixSingular()
 {
     if (!isSingular(*this))

@@ -35,7 +35,6 @@ public:
     // The results may stand in the arguments' place.
     constexpr void mapXY(double x, double y, double& outX, double& outY) const;
     constexpr void mapPoint(FloatPoint const& in, FloatPoint& out) const { mapXY(in.x, in.y, out.x, out.y); }
-    constexpr void mapFixPoint(FixCoord x, FixCoord y, FixCoord& outX, FixCoord& outY) const;
     constexpr NPoint mapFixPoint(NPoint point) const;
 
     // Without the translation.
@@ -75,8 +74,6 @@ public:
     void scaleFactors(double& sx, double& sy) const;
     // Drops the scaling and leaves the directions of the axes.
     void normalizeAxes();
-    // Takes each of three points to its image; when they lie on one line, only the first, by a translation.
-    void fromPoints(std::array<FloatPoint, 3> const& points, std::array<FloatPoint, 3> const& images);
     // Gives a matrix that has no inverse a tiny one in its place.
     void fixSingular();
 
@@ -130,11 +127,4 @@ constexpr NPoint Transform2D::mapFixPoint(NPoint point) const
     FloatPoint mapped;
     mapXY(FixCoordToPoints(point.x), FixCoordToPoints(point.y), mapped.x, mapped.y);
     return {PointsToFixCoord(mapped.x), PointsToFixCoord(mapped.y)};
-}
-
-constexpr void Transform2D::mapFixPoint(FixCoord x, FixCoord y, FixCoord& outX, FixCoord& outY) const
-{
-    const NPoint mapped = mapFixPoint(NPoint{x, y});
-    outX = mapped.x;
-    outY = mapped.y;
 }

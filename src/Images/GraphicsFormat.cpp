@@ -231,10 +231,3 @@ FERef<NBitmap> GraphicsFormatReader::takeBitmap()
 {
     return isRefused() ? nullptr : std::move(bitmap);
 }
-
-FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source)
-{
-    GraphicsFormatReader reader(std::move(source));
-    reader.read(MacBitmap::LongestSide);
-    return reader.takeBitmap();
-}

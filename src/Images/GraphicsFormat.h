@@ -45,8 +45,6 @@ PixelRows RowsOfBitmap(MacBitmap& pixels);
 bool WriteGraphicsFormatBitmap(ByteSink sink, const NBitmap* bitmap);
 // On any thread.
 bool WriteGraphicsFormatRows(ByteSink sink, GraphicsFormatInfo const& info, PixelRows const& rows);
-// Null when the header is damaged or asks for more than a bitmap can be. Rows that the data lack stay white.
-FERef<NBitmap> ReadGraphicsFormatImage(ByteSource source);
 
 class RowDecoder;
 
@@ -61,7 +59,7 @@ struct PixelTarget
     PixelRows rows;
 };
 
-// The same a few rows at a time, for large ones.
+// Reads an image a few rows at a time. Rows that the data lack stay white.
 class GraphicsFormatReader
 {
 public:
@@ -80,6 +78,7 @@ public:
     bool read(int count);
     // The data are far too short for the size that they claim.
     bool isRefused() const;
+    // Null when the header is damaged or asks for more than a bitmap can be.
     FERef<NBitmap> takeBitmap();
 
 private:

@@ -9,7 +9,6 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
-#include <QSaveFile>
 
 namespace {
 
@@ -156,12 +155,6 @@ FERef<NBitmap> ImportBitmapFromData(const NData* data)
     return data ? bitmapOf(withReader(data->text(), decode)) : nullptr;
 }
 
-FERef<NBitmap> ImportBitmapFromFile(const char* path)
-{
-    QImageReader reader(QString::fromUtf8(path));
-    return bitmapOf(decode(reader));
-}
-
 std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format)
 {
     return [image = imageOf(bitmap), format] {
@@ -176,12 +169,4 @@ std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat form
 {
     const std::string bytes = bitmap && bitmap->pixels ? EncodeImage(*bitmap, format)() : std::string();
     return bytes.empty() ? nullptr : std::make_unique<NData>(bytes);
-}
-
-bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format)
-{
-    // What was there stays until the new picture is complete.
-    QSaveFile file(QString::fromUtf8(path));
-    return bitmap && bitmap->pixels && file.open(QIODevice::WriteOnly) &&
-           writeImage(imageOf(*bitmap), file, format) && file.commit();
 }

@@ -21,11 +21,9 @@ bool IsTooLargeImage(std::string_view bytes);
 FERef<NBitmap> ImportBitmapFromData(const NData* data);
 // The same on any thread. The main thread makes the bitmap of what comes back.
 std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
-FERef<NBitmap> ImportBitmapFromFile(const char* path);
 // As whoever made it says; 1 for those that were made for a screen, and where nobody says it.
 double PixelsPerPoint(NBitmap const& bitmap);
 // Empty when the picture could not be written in this format. What comes back works on any thread.
 std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format);
 // Null when the picture could not be written in this format.
 std::unique_ptr<NData> ExportBitmapToData(const NBitmap* bitmap, FileFormat format);
-bool ExportBitmapToFile(const NBitmap* bitmap, const char* path, FileFormat format);

@@ -4,10 +4,6 @@
 
 #include "Images/MacBitmap.h"
 
-// The copy that the OpenGL back end keeps of the pixels.
-class BitmapTexture : public FEObject
-{};
-
 class NBitmap final : public FERefCountedObject
 {
 public:
@@ -29,14 +25,10 @@ public:
     // Takes the pixels as they are; null without any.
     static FERef<NBitmap> create(FERef<MacBitmap> pixels);
 
-    // Forgets what was derived from the pixels; called whenever they are about to change.
-    void dropCaches() { texture.reset(); }
-
     NRect bounds;
     Kind kind;
     double scale = 1; // a drawing target's is the magnification of its cell
     FERef<MacBitmap> pixels;
-    std::unique_ptr<BitmapTexture> texture;
 };
 
 FERef<NBitmap> NewPlaceholderBitmap();

@@ -47,13 +47,6 @@ class RowEncoder
 public:
     RowEncoder(ByteWriter& out, int width) : out_(out), width_(width) {}
 
-    void writePlainRow(const std::uint8_t* row, std::uint32_t pad)
-    {
-        for (int x = 0; x < width_; x += PixelsInBlock)
-            writePixels(row, x, std::min(PixelsInBlock, width_ - x));
-        out_.putNumber(0, int(pad));
-    }
-
     void writeRunLengthRow(const std::uint8_t* row)
     {
         int x = 0;
@@ -183,16 +176,6 @@ std::uint32_t RowPadBytes(std::uint32_t width, int depth)
 {
     const std::uint64_t bits = std::uint64_t(width) * std::uint64_t(depth);
     return std::uint32_t(((bits + 31) / 32 * 4) - (bits + 7) / 8);
-}
-
-bool EncodePlainRows(ByteWriter& out, PixelRows const& rows)
-{
-    return WithPixelLayout(rows.depth, [&](auto layout) {
-        RowEncoder<decltype(layout)> encoder(out, rows.width);
-        const std::uint32_t pad = RowPadBytes(std::uint32_t(rows.width), rows.depth);
-        for (int y = rows.height; y-- > 0;)
-            encoder.writePlainRow(rows.row(y), pad);
-    });
 }
 
 bool EncodeRunLengthRows(ByteWriter& out, PixelRows const& rows)

@@ -1,4 +1,4 @@
-// Writes the rows of an image, bottom row first, plain or as runs.
+// Writes the rows of an image as runs, bottom row first.
 //
 // A run is a count and a value; 0 and a count of at least 3 begin a literal, which has a pad byte when the
 // count demands it; 0, 0 ends a row and 0, 1 the image.
@@ -8,7 +8,6 @@
 #include "Images/PixelRows.h"
 
 // False for a depth that no image has; nothing is written then.
-bool EncodePlainRows(ByteWriter& out, PixelRows const& rows);
 bool EncodeRunLengthRows(ByteWriter& out, PixelRows const& rows);
 
 // What fills a plain row up to a multiple of 4 bytes.

@@ -114,11 +114,6 @@ void updateHidden(cellRecord& first, cellRecord& last)
 
 }
 
-bool CellIsShown(cellRecord const& cell)
-{
-    return !cell.isHidden;
-}
-
 GroupState::Kind CellGroupState(cellRecord const& cell)
 {
     return cell.group && CellIsGroupHead(cell) ? cell.group->kind : GroupState::Open;

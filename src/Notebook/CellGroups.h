@@ -20,8 +20,6 @@ cellRecord& LastCellOfGroup(cellRecord& head);
 // Out of the cells that an inline cell stands in.
 cellRecord& OutermostCell(cellRecord& cell);
 
-// Whether a closed group hides it.
-bool CellIsShown(cellRecord const& cell);
 // Of the group that the cell heads; open for every other cell.
 GroupState::Kind CellGroupState(cellRecord const& cell);
 void SetCellGroupOpen(cellRecord& head, bool isOpen);

@@ -260,15 +260,12 @@ void Notebook::setModified(bool isModified)
 {
     if (isModified)
         NoteNotebookChange(*this);
-    if (!isModified)
-        optionsChanged = false;
     if (std::exchange(modified, isModified) != isModified && display)
         display->modifiedChanged();
 }
 
 void Notebook::markOptionsChanged()
 {
-    optionsChanged = true;
     if (isOn(CellStyleCommand::ClosingAutoSave))
         setModified(true);
 }

@@ -103,9 +103,8 @@ public:
     // Whether closing would lose something.
     bool isModified() const { return modified; }
     void setModified(bool isModified);
-    // How the notebook shows has changed, such as a group that was opened: it is worth saving, but not worth
-    // a question.
-    bool areOptionsChanged() const { return optionsChanged; }
+    // How the notebook shows has changed, such as a group that was opened: it is worth saving where nobody is
+    // asked, but not worth a question.
     void markOptionsChanged();
 
     enum class FileKind
@@ -171,7 +170,7 @@ private:
     std::unique_ptr<UndoHistory> const undoHistory;
     std::unordered_set<LiveRef<cellRecord>> counterReaders;
     std::unordered_set<std::int64_t> cellIDs; // empty until the first is allocated
-    bool modified = false, optionsChanged = false;
+    bool modified = false;
 };
 
 // Null when it has gone.

@@ -223,22 +223,11 @@ ExprRef definitionCell(char const* name, sCellStyle* style)
 
 }
 
-bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name)
-{
-    return std::ranges::any_of(ownDefinitions(notebook),
-                               [&](ExprRef const& cell) { return defines(*cell, name); });
-}
-
 sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name)
 {
     const std::vector<ExprRef> cells = ownDefinitions(notebook);
     const auto own = std::ranges::find_if(cells, [&](ExprRef const& each) { return defines(*each, name); });
     return optionsIn(notebook, own == cells.end() ? nullptr : own->get());
-}
-
-void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style)
-{
-    ChangeNotebookStyles(notebook, {&name, 1}, [&](char const*, sCellStyle*) { return style; });
 }
 
 void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
@@ -256,13 +245,6 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
             cells.push_back(std::move(cell));
     }
     setOwnDefinitions(notebook, std::move(cells));
-}
-
-void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name)
-{
-    std::vector<ExprRef> cells = ownDefinitions(notebook);
-    if (std::erase_if(cells, [&](ExprRef const& cell) { return defines(*cell, name); }) > 0)
-        setOwnDefinitions(notebook, std::move(cells));
 }
 
 void RefreshStyleSheetOf(Notebook& notebook)

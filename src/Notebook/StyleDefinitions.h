@@ -10,16 +10,12 @@
 
 class Notebook;
 
-bool NotebookHasStyleDefinition(Notebook const& notebook, char const* name);
 // What it sets; nothing where the notebook says nothing of its own.
 sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name);
-// Replaces what the notebook itself says about the name. What its sheet says stays below.
-void DefineNotebookStyle(Notebook& notebook, char const* name, sCellStyle* style);
-// The same for several names, from what the notebook says about each so far.
+// Replaces what the notebook itself says about these names. What its sheet says stays below.
 using DefinitionChange = std::function<sCellStyle*(char const* name, sCellStyle* defined)>;
 void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
                           DefinitionChange const& change);
-void RemoveNotebookStyleDefinition(Notebook& notebook, char const* name);
 
 // The sheet on which its own definitions stand, as the notebook names it.
 std::string StyleSheetOfNotebook(Notebook const& notebook);

@@ -51,7 +51,6 @@ public:
 
     // Whether the option is set explicitly.
     bool hasOption(NMenuCommand option) const;
-    bool lacksOption(NMenuCommand option) const { return !hasOption(option); }
     std::uint64_t optionsPresent() const { return present; }
     void setPresent(NMenuCommand option, bool isPresent = true);
     void setAllPresent(std::uint64_t options) { present = options; }

@@ -2,8 +2,7 @@
 //
 // A style is interned and never changes: equal styles are one object, and a setter returns another one. It is
 // complete, from the built-in defaults up. What a level sets itself is told by set bits alone, so "without
-// values" means the same values and no set bits. The one exception is a private style, which its holder may
-// change in place until it is interned.
+// values" means the same values and no set bits.
 //
 // Styles are not counted. They live until a sweep finds them unmarked, so a plain pointer is safe in a box, a
 // cell, a notebook or a registered slot, and nowhere else for longer than one command.
@@ -40,7 +39,6 @@ struct StyleGroup : MapLink
     static constexpr int largestCount = 256;
 
     std::uint8_t level = 0;
-    bool isPrivate = false;
     mutable bool isInUse = false;
     std::array<std::uint64_t, largestCount / 64> setBits = {}, constantBits = {};
 };
@@ -90,25 +88,11 @@ extern const StyleGroupLayout StyleGroupLayouts[StyleLevelCount];
 
 struct sCellStyle : MapLink
 {
-    // Shared: interned, and so is every part. InUse is set by the mark pass of a sweep.
-    enum Mark : std::uint32_t
-    {
-        Shared = 1u << 29,
-        Private = 1u << 30,
-        InUse = 1u << 31
-    };
-
-    mutable std::uint32_t marks = 0;
+    mutable bool isInUse = false; // set by the mark pass of a sweep
     std::array<StyleGroup*, StyleLevelCount> groups = {};
     BoxCellStyle* boxOptions = nullptr;
     sNoteFont* font = nullptr;
 };
-
-// A private style changes in place, so nothing made of it is remembered.
-inline bool IsSharedCellStyle(sCellStyle* style)
-{
-    return (style->marks & (sCellStyle::Shared | sCellStyle::Private)) == sCellStyle::Shared;
-}
 
 // Reading an option is two dependent reads: the style's group, the value in it.
 template <class T>
@@ -244,18 +228,10 @@ sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char 
                                bool isConstant = false);
 sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint value,
                               bool isConstant = true);
-sCellStyle* SetCellStylePair(sCellStyle* style, CellStyleCommand option, int a, int b,
-                             bool isConstant = true);
 sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect const& value,
                              bool isConstant = true);
-sCellStyle* SetCellStyleRectAll(sCellStyle* style, CellStyleCommand option, int value,
-                                bool isConstant = true);
 sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
                                   bool isConstant = true);
-sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, TypedColor const& value,
-                              bool isConstant = true);
-sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, RGBColor const& value,
-                              bool isConstant = true);
 sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
                                  bool isConstant = true);
 sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObject const* value,
@@ -290,9 +266,6 @@ sCellStyle* CellStyleWithoutValues(sCellStyle* style);
 sCellStyle* StyleReduction(sCellStyle const* templateStyle, sCellStyle* style);
 // The first with every value that the second sets; nothing is evaluated.
 sCellStyle* MergeCellStyleValues(sCellStyle* style, sCellStyle* values);
-// A copy that setters change, until it is interned.
-sCellStyle* PrivateCellStyle(sCellStyle* style);
-sCellStyle* InternCellStyle(sCellStyle* privateStyle);
 
 // Which set bits a combination has: the base's, the overlay's, both but for values that a reference style has
 // too, or none.
@@ -353,19 +326,6 @@ public:
 
 private:
     sCellStyle*& slot;
-};
-
-// The same for an expression that is made on demand.
-class RegisterCachedStyleSlotC
-{
-public:
-    explicit RegisterCachedStyleSlotC(ExprRef& slot);
-    ~RegisterCachedStyleSlotC();
-    RegisterCachedStyleSlotC(RegisterCachedStyleSlotC const&) = delete;
-    RegisterCachedStyleSlotC& operator=(RegisterCachedStyleSlotC const&) = delete;
-
-private:
-    ExprRef& slot;
 };
 
 // After a change of the base style or of the character tables.

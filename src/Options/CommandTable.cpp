@@ -322,11 +322,6 @@ std::array<std::int16_t, NMenuCommandCount> boxOptionIndexMap = [] {
 
 }
 
-void InitBoxOptionIndexMap()
-{
-    boxOptionIndexMap.fill(-1);
-}
-
 void SetBoxOptionIndexRange(NMenuCommand first, NMenuCommand last)
 {
     if (int(first) < 0 || int(last) < 0 || !FEAssert(isInTable(last)))

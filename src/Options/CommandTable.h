@@ -108,6 +108,5 @@ char const* PacketName(PacketCommand packet);
 void WriteFrontEndSymbolList(SYLink* link);
 
 // For the options of a box type their index in the type's range, -1 for every other command.
-void InitBoxOptionIndexMap();
 void SetBoxOptionIndexRange(NMenuCommand first, NMenuCommand last);
 int BoxOptionIndex(NMenuCommand command);

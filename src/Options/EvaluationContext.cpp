@@ -7,8 +7,6 @@ namespace {
 const OptionTriggers noTriggers;
 OptionTriggers const* optionTriggers = &noTriggers;
 
-EvaluationContext* currentContext = nullptr;
-
 }
 
 void SetOptionTriggers(OptionTriggers const* triggers)
@@ -19,19 +17,4 @@ void SetOptionTriggers(OptionTriggers const* triggers)
 OptionTriggers const& GetOptionTriggers()
 {
     return *optionTriggers;
-}
-
-EvaluationContext* CurrentEvaluationContext()
-{
-    return currentContext;
-}
-
-EvaluationContextScope::EvaluationContextScope(EvaluationContext& context) : outer(currentContext)
-{
-    currentContext = &context;
-}
-
-EvaluationContextScope::~EvaluationContextScope()
-{
-    currentContext = outer;
 }

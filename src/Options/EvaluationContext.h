@@ -34,21 +34,6 @@ private:
     Place const contextPlace;
 };
 
-// The context that code evaluating for a notebook has installed; used where no box's context applies.
-EvaluationContext* CurrentEvaluationContext();
-
-class EvaluationContextScope
-{
-public:
-    explicit EvaluationContextScope(EvaluationContext& context);
-    ~EvaluationContextScope();
-    EvaluationContextScope(EvaluationContextScope const&) = delete;
-    EvaluationContextScope& operator=(EvaluationContextScope const&) = delete;
-
-private:
-    EvaluationContext* outer;
-};
-
 // The settings of one evaluation of an option value.
 struct OptionEvaluation
 {

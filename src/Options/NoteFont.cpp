@@ -296,11 +296,6 @@ sNoteFont* SetNoteFontStrikeThrough(sNoteFont* font, bool isOn)
     return setFlag(font, NMenuCommand::FontVariationsStrikeThrough, isOn);
 }
 
-sNoteFont* SetNoteFontVerticalShift(sNoteFont* font, CompatibilityType type)
-{
-    return SetNoteFontCompatibilityType(font, type);
-}
-
 sNoteFont* SetNoteFontCompatibilityType(sNoteFont* font, CompatibilityType type)
 {
     return setKeyword(font, NMenuCommand::FontVariationsCompatibilityType, int(type));
@@ -311,11 +306,6 @@ sNoteFont* SetNoteFontRotation(sNoteFont* font, int sixteenthsOfDegree)
     return setNumber(font, NMenuCommand::FontVariationsRotationAngle, sixteenthsOfDegree);
 }
 
-sNoteFont* SetNoteFontType(sNoteFont* font, FontType type)
-{
-    return setKeyword(font, NMenuCommand::PrivateFontOptionsFontType, int(type));
-}
-
 sNoteFont* SetNoteFontIntegerLineheights(sNoteFont* font, bool isOn)
 {
     return setFlag(font, NMenuCommand::PrivateFontOptionsIntegerLineheights, isOn);
@@ -324,11 +314,6 @@ sNoteFont* SetNoteFontIntegerLineheights(sNoteFont* font, bool isOn)
 sNoteFont* SetNoteFontPostScriptName(sNoteFont* font, char const* name)
 {
     return setText(font, NMenuCommand::PrivateFontOptionsFontPostScriptName, name);
-}
-
-sNoteFont* NoteFontWithOperatorSubstitution(sNoteFont* font, bool isOn)
-{
-    return setFlag(font, NMenuCommand::PrivateFontOptionsOperatorSubstitution, isOn);
 }
 
 sNoteFont* SetNoteFontFirstKey(sNoteFont* font, OperatorSource operators)

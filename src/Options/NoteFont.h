@@ -127,14 +127,11 @@ sNoteFont* SetNoteFontUnderline(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontOutline(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontShadow(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontStrikeThrough(sNoteFont* font, bool isOn);
-// A third of the size up or down, or not at all.
-sNoteFont* SetNoteFontVerticalShift(sNoteFont* font, CompatibilityType type);
+// Raised or lowered by a third of the size, or not at all.
 sNoteFont* SetNoteFontCompatibilityType(sNoteFont* font, CompatibilityType type);
 sNoteFont* SetNoteFontRotation(sNoteFont* font, int sixteenthsOfDegree);
-sNoteFont* SetNoteFontType(sNoteFont* font, FontType type);
 sNoteFont* SetNoteFontIntegerLineheights(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontPostScriptName(sNoteFont* font, char const* name);
-sNoteFont* NoteFontWithOperatorSubstitution(sNoteFont* font, bool isOn);
 sNoteFont* SetNoteFontFirstKey(sNoteFont* font, OperatorSource operators);
 sNoteFont* SetNoteFontOptionFlag(sNoteFont* font, NMenuCommand option, bool isSet);
 // Weight, slant and tracking plain, and no variations.

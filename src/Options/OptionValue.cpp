@@ -27,24 +27,12 @@ InternTable<FullFormPlusCache>& values()
 }
 
 std::size_t bytesInUse = 0;
-int optionMessage = kNoMessage;
 
-void reportInvalid(NMenuCommand option, ExprObject const* value)
+// To be kept by the value that stays in force.
+ErrorMessage invalidValueMessage(NMenuCommand option)
 {
-    if (optionMessage > 0)
-        ReportErrorToKernel(optionMessage, NString(ExprToString(value)).toUTF8());
-    else
-        ReportInvalidOptionValue(option, value);
-}
-
-// The same message, to be kept by the value that stays in force.
-ErrorMessage invalidValueMessage(NMenuCommand option, ExprObject const* value)
-{
-    const bool isSpecial = optionMessage > 0;
-    const std::string argument =
-        isSpecial ? NString(ExprToString(value)).toUTF8() : OptionNameForMessages(option);
-    const MessageNumber number = isSpecial ? MessageNumber(optionMessage) : TextResource::invalidOptionValue;
-    const MessageArgument arguments[] = {argument};
+    constexpr MessageNumber number = TextResource::invalidOptionValue;
+    const MessageArgument arguments[] = {OptionNameForMessages(option)};
     return MakeMessageExpr(MakeStringExprFromUnicode(vGetConsoleError(number, arguments)), number);
 }
 
@@ -149,14 +137,6 @@ void ReleaseFullFormPlusCache(FullFormPlusCache const* value)
         value->release();
 }
 
-OptionMessageScope::OptionMessageScope(MessageNumber message) : outer(std::exchange(optionMessage, message))
-{}
-
-OptionMessageScope::~OptionMessageScope()
-{
-    optionMessage = outer;
-}
-
 OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
                                  OptionValueRequest const& request)
 {
@@ -197,7 +177,7 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
         break;
     case WorkedOutOption::Invalid:
         if (request.reportErrors)
-            reportInvalid(key.option, expression);
+            ReportInvalidOptionValue(key.option, expression);
         return {};
     }
     return OptionValueTable::intern(std::move(key), result.data);
@@ -225,7 +205,7 @@ bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMen
     if (value && !value->errors().empty())
         OptionValueTable::setErrors(value.get(), {});
     if (!value && slot && slot->owner())
-        OptionValueTable::setErrors(slot.get(), {invalidValueMessage(option, expression)});
+        OptionValueTable::setErrors(slot.get(), {invalidValueMessage(option)});
     if (!value && !slot)
         value = OptionValueRef(DefaultOptionValue(option));
     if (!value || value == slot)
@@ -272,7 +252,7 @@ void RefreshOptionCache(EvaluationContext& context, int subID, OptionValueRef& s
     // While an answer is on its way, and after an invalid one, the old form stays.
     OptionValueTable::setStale(slot.get(), false);
     if (result.outcome == WorkedOutOption::Invalid)
-        reportInvalid(option, result.value.get());
+        ReportInvalidOptionValue(option, result.value.get());
     if (result.outcome != WorkedOutOption::Valid)
         return;
     OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
@@ -289,7 +269,7 @@ void SetCacheEvaluatedValue(OptionValueRef& slot, ExprObject const* value, bool 
     ExprRef given = value;
     OptionData data;
     if (!ReadOptionData(slot->option(), slot->type(), given, data)) {
-        reportInvalid(slot->option(), value);
+        ReportInvalidOptionValue(slot->option(), value);
         return;
     }
     OptionValueTable::Key key = OptionValueTable::keyOf(slot.get());
@@ -329,7 +309,7 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
         result = WorkOutOptionValue(context ? *context : plain, OptionUse::Show, own->option(), own->type(),
                                     expression.get());
         if (context && result.outcome == WorkedOutOption::Invalid)
-            reportInvalid(own->option(), result.value.get());
+            ReportInvalidOptionValue(own->option(), result.value.get());
     }
     if (result.outcome == WorkedOutOption::Valid) {
         key.take(std::move(result.value), result.isConstant && !own->isRelative());
@@ -345,22 +325,6 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
 ExprRef ReportedOptionValue(FullFormPlusCache const* value)
 {
     return value ? ExprRef(value->display()) : ExprRef();
-}
-
-ExprRef MergeValueIntoExpr(EvaluationContext& context, ExprObject const* old, ExprObject const* value)
-{
-    if (!old || old == value)
-        return value;
-    if (old->isCallOf(Symbol::Dynamic)) {
-        SetThroughDynamic(context, old, value, false, ChangePhase::AllAtOnce);
-        return old;
-    }
-    if (!old->isList() || !value->isListOf(old->length()) || !old->containsDynamic())
-        return value;
-    std::vector<ExprRef> parts;
-    for (int i = 1; i <= old->length(); ++i)
-        parts.push_back(MergeValueIntoExpr(context, old->part(i), value->part(i)));
-    return MakeListExpr(std::span(parts));
 }
 
 namespace {

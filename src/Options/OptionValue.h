@@ -236,7 +236,6 @@ public:
     GroupingValue const& groupingValue() const { return typed<GroupingValue>(); }
     FloatIterator const& iteratorValue() const { return typed<FloatIterator>(); }
     GraphCoordinate const& coordinateValue() const { return typed<GraphCoordinate>(); }
-    GroupOpenValue const& groupOpenValue() const { return typed<GroupOpenValue>(); }
     // The typed form as bytes, as many as its class takes.
     void const* data() const { return this + 1; }
 
@@ -333,9 +332,6 @@ struct OptionChange
 bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                           ExprObject const* expression, OptionChange const& change = {});
 
-// {{a, b}, {c, d}}
-bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
-                            double b, double c, double d);
 bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                         char const* value);
 
@@ -370,19 +366,3 @@ OptionValueRef CombineOptionCaches(EvaluationContext* context, FullFormPlusCache
 
 // The display form where the written one is dynamic or relative, else the written one.
 ExprRef ReportedOptionValue(FullFormPlusCache const* value);
-// The old expression where nothing changed; where it is Dynamic the value goes to the target and the Dynamic
-// stays; lists of equal length part by part; else the new value.
-ExprRef MergeValueIntoExpr(EvaluationContext& context, ExprObject const* old, ExprObject const* value);
-
-// While this lives, invalid values are reported as this message instead of the general one.
-class OptionMessageScope
-{
-public:
-    explicit OptionMessageScope(MessageNumber message);
-    ~OptionMessageScope();
-    OptionMessageScope(OptionMessageScope const&) = delete;
-    OptionMessageScope& operator=(OptionMessageScope const&) = delete;
-
-private:
-    int outer;
-};

@@ -17,20 +17,6 @@
 
 namespace {
 
-constexpr std::pair<EventMask, EventKind> MaskedKinds[] = {
-    {MouseDownMask, EventKind::MouseDown},   {MouseUpMask, EventKind::MouseUp},
-    {MouseMovedMask, EventKind::MouseMoved}, {MouseMovedMask, EventKind::MouseDragged},
-    {KeyDownMask, EventKind::KeyDown},       {KeyUpMask, EventKind::KeyUp},
-};
-
-bool isInMask(std::uint32_t mask, EventKind kind)
-{
-    for (auto const& [bit, masked] : MaskedKinds)
-        if (mask & bit && masked == kind)
-            return true;
-    return false;
-}
-
 bool isKeyHeld(const MacEvent* event, EventModifier key)
 {
     return (event ? event->modifiers : GetCurrentModifiers()) & key;
@@ -79,16 +65,6 @@ bool FEButtonDown()
     return isButtonHeld();
 }
 
-bool MouseStillDown(long milliseconds)
-{
-    InputQueue& queue = InputQueue::shared();
-    const bool isDown = queue.waitForDrag(milliseconds);
-    const auto isModifier = [](MacEvent const& event) { return event.kind == EventKind::ModifiersChanged; };
-    for (MacEvent event; queue.find(isModifier, true, &event);)
-        MacQuorvelline::shared().handleEvent(event);
-    return isDown;
-}
-
 NPoint GetFEMouse(const MacView* view, double magnification)
 {
     return inNotebook(InputQueue::shared().mousePosition(), view, magnification);
@@ -110,15 +86,6 @@ bool FEShiftKeyDown(const MacEvent* event)
 bool FEOptionKeyDown(const MacEvent* event)
 {
     return isKeyHeld(event, OptionKey);
-}
-
-bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove)
-{
-    InputQueue& queue = InputQueue::shared();
-    const auto isWanted = [mask](MacEvent const& kept) { return isInMask(mask, kept.kind); };
-    queue.pollUntil([&] { return queue.find(isWanted, false); },
-                    milliseconds == WaitForever ? -1 : std::int64_t(milliseconds));
-    return queue.find(isWanted, remove, &event);
 }
 
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted)

@@ -15,9 +15,6 @@ void InitFEEvent(MacEvent& event);
 // Bit n - 1 is button n.
 int FEGetButtonState(int mask);
 bool FEButtonDown();
-// For tracking loops: waits at most so many milliseconds for the mouse to move (negative: without limit,
-// 0: not at all) and answers whether the button is still down.
-bool MouseStillDown(long milliseconds);
 
 // In the view's coordinates, or the desktop's without one, divided by the magnification and mapped back
 // through the transform.
@@ -31,19 +28,6 @@ std::uint16_t GetCurrentModifiers();
 bool FEShiftKeyDown(const MacEvent* event = nullptr);
 bool FEOptionKeyDown(const MacEvent* event = nullptr);
 
-enum EventMask : std::uint32_t
-{
-    MouseDownMask = 0x02,
-    MouseUpMask = 0x04,
-    KeyDownMask = 0x08,
-    KeyUpMask = 0x10,
-    MouseMovedMask = 0x01000000
-};
-
-constexpr std::uint32_t WaitForever = 0xFFFFFFFF;
-
-// Waits for the next event of these kinds; false when the milliseconds have passed.
-bool FEWaitForEvent(std::uint32_t mask, MacEvent& event, std::uint32_t milliseconds, bool remove);
 // Looks at input that waits, without taking any.
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
 // Drops waiting keys up to the first press of the mouse.

@@ -194,17 +194,6 @@ bool MacQuorvelline::areKeysHeld(std::uint16_t modifiers) const
     return (ToEventModifiers(QGuiApplication::queryKeyboardModifiers()) & modifiers) == modifiers;
 }
 
-void MacQuorvelline::finish()
-{
-    EndToolkitLoop();
-    toolkit_.reset();
-}
-
-bool MacQuorvelline::isInitialized() const
-{
-    return toolkit_ != nullptr;
-}
-
 void MacQuorvelline::setHandlers(Handlers const& handlers)
 {
     handlers_ = handlers;

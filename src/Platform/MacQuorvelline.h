@@ -36,13 +36,10 @@ public:
 
     // Makes the toolkit's application; the arguments must live as long as the program.
     void initialize(int& argumentCount, char** arguments);
-    bool isInitialized() const;
     // Of all windows, where the desktop has none for the program.
     static void setIcon(std::string const& path);
     // Asks the desktop, for the time before there are events. Some desktops tell no program.
     bool areKeysHeld(std::uint16_t modifiers) const;
-    // Ends the toolkit; all windows must be gone.
-    void finish();
     void setHandlers(Handlers const& handlers);
     Handlers const& handlers() const { return handlers_; }
 

@@ -144,12 +144,6 @@ void MacView::removeChild(MacView* child)
     toolkit_->children.erase(found);
 }
 
-void MacView::bringToFront()
-{
-    if (toolkit_->widget)
-        toolkit_->widget->raise();
-}
-
 void MacView::setVisible(bool visible)
 {
     if (toolkit_->window)
@@ -199,12 +193,6 @@ void MacView::setDrawingHeld(bool isHeld)
 {
     if (QWidget* const shown = widget())
         shown->setUpdatesEnabled(!isHeld);
-}
-
-void MacView::drawNow()
-{
-    if (toolkit_->window)
-        toolkit_->window->drawNow();
 }
 
 void MacView::readableTextChanged() const

@@ -18,7 +18,7 @@ struct ReadableText
     int start = 0, end = 0; // what is selected; the caret stands at its end
 };
 
-class MacView : public MacPropertyObject
+class MacView : public MacUIObject
 {
 public:
     // Parts of controls that events and highlighting name.
@@ -49,7 +49,6 @@ public:
     // A parent holds its children; a view has one parent. Without one it is in no window.
     void addChild(MacView* child);
     void removeChild(MacView* child);
-    void bringToFront();
 
     void setVisible(bool visible);
     bool isVisible() const;
@@ -61,7 +60,6 @@ public:
 
     void invalidate(NRect const& rect);
     void invalidate();
-    void drawNow();
     // Until then what is invalid waits.
     void setDrawingHeld(bool isHeld);
 

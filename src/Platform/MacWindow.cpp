@@ -600,16 +600,6 @@ void MacWindow::invalidate(NRect const& rect)
     toolkit_->surface->invalidate(ToQRect(rect));
 }
 
-void MacWindow::invalidate()
-{
-    invalidate(contentBounds());
-}
-
-void MacWindow::validate(NRect const& rect)
-{
-    toolkit_->surface->validate(ToQRect(rect));
-}
-
 NRect MacWindow::invalidBounds() const
 {
     return ToNRect(toolkit_->surface->invalidBounds());

@@ -55,7 +55,7 @@ enum class WindowModality
     Application
 };
 
-class MacWindow : public MacPropertyObject, public ScriptingObject
+class MacWindow : public MacUIObject
 {
 public:
     // The content's place on the desktop. The window is hidden at first, with a root and a content view that
@@ -125,8 +125,6 @@ public:
 
     // Drawing. What is invalid is drawn by the views' `draw` when the desktop next paints, or now.
     void invalidate(NRect const& rect);
-    void invalidate();
-    void validate(NRect const& rect);
     NRect invalidBounds() const;
     void drawNow();
     // The pixels of the content, at the screen's density; what drawing objects of this window draw on.

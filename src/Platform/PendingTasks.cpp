@@ -1,11 +1,11 @@
 #include "Platform/PendingTasks.h"
 
 #include "Foundation/Everlasting.h"
-#include "Foundation/Ticks.h"
 
 #include <algorithm>
 #include <memory>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -78,22 +78,4 @@ bool RunOnePendingTask()
     if (runStep(*task))
         RemovePendingTask(task->number, true);
     return true;
-}
-
-void RunPendingTasks(int ticks)
-{
-    TaskList& list = taskList();
-    if (list.turn >= list.tasks.size())
-        list.turn = 0;
-    const std::uint32_t start = TickCount();
-    while (list.turn < list.tasks.size() && (ticks == 0 || TickCount() - start <= std::uint32_t(ticks)))
-        RunOnePendingTask();
-}
-
-std::vector<std::string> GetPendingTaskNames()
-{
-    std::vector<std::string> names;
-    for (auto const& task : taskList().tasks)
-        names.push_back(task->task.name);
-    return names;
 }

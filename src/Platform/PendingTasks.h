@@ -3,12 +3,9 @@
 #pragma once
 
 #include <functional>
-#include <string>
-#include <vector>
 
 struct PendingTask
 {
-    std::string name;
     // Each answers whether the task is finished. Without a first step the next one begins it.
     std::function<bool()> nextStep;
     std::function<bool()> firstStep{};
@@ -21,7 +18,3 @@ void RemovePendingTask(int number, bool completes);
 
 // False when there is nothing to do.
 bool RunOnePendingTask();
-// A step of each task that has not had its turn yet, for at most so many ticks; 0 is without limit.
-void RunPendingTasks(int ticks = 0);
-
-std::vector<std::string> GetPendingTaskNames();

@@ -12,7 +12,6 @@ namespace {
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds PollInterval(200);
 
-int uninterruptedScopes = 0;
 bool isInterruptPending = false;
 Clock::time_point lastPoll;
 TimeLimitScope* innermostLimit = nullptr;
@@ -27,8 +26,6 @@ Clock::time_point endOf(std::chrono::duration<double> limit)
 
 bool IsUserInterrupting()
 {
-    if (uninterruptedScopes > 0)
-        return false;
     if (innermostLimit && innermostLimit->isPassed())
         return true;
     if (std::exchange(isInterruptPending, false)) {
@@ -44,16 +41,6 @@ bool IsUserInterrupting()
 void RequestUserInterrupt()
 {
     isInterruptPending = true;
-}
-
-UninterruptedScope::UninterruptedScope()
-{
-    ++uninterruptedScopes;
-}
-
-UninterruptedScope::~UninterruptedScope()
-{
-    --uninterruptedScopes;
 }
 
 TimeLimitScope::TimeLimitScope(std::chrono::duration<double> limit)

@@ -8,16 +8,6 @@ bool IsUserInterrupting();
 // A kernel asks for it in the user's place.
 void RequestUserInterrupt();
 
-// For operations that must not be cut short.
-class UninterruptedScope
-{
-public:
-    UninterruptedScope();
-    ~UninterruptedScope();
-    UninterruptedScope(UninterruptedScope const&) = delete;
-    UninterruptedScope& operator=(UninterruptedScope const&) = delete;
-};
-
 // An operation that is to take no longer: what passes the limit is interrupted as if the user had asked for
 // it.
 class TimeLimitScope

@@ -28,12 +28,6 @@ FloatPoint along(FloatPoint const& a, FloatPoint const& b, double part)
     return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
 }
 
-bool isWhite(RGBColor const& color)
-{
-    constexpr std::uint16_t most = 0xFFFF;
-    return color == RGBColor{most, most, most};
-}
-
 }
 
 PSGraphics::PSGraphics(PSMemory& memory, NGraphics* canvas, Settings const& settings, PSName const* font)
@@ -202,11 +196,6 @@ RGBColor PSGraphics::fillColor() const
     return settings.fillsAreas ? color() : RGBColor{most, most, most};
 }
 
-void PSGraphics::mark(RGBColor const& color)
-{
-    marked |= !isWhite(color);
-}
-
 // Seen at an angle, surfaces consist of many small polygons side by side. Smooth edges would show between
 // them.
 void PSGraphics::fill()
@@ -216,7 +205,6 @@ void PSGraphics::fill()
         const RGBColor color = fillColor();
         canvas->setAntialiasing(false);
         forEachContour([&](std::span<NPoint const> points) { canvas->fillPolygon(points, &color); });
-        mark(color);
     }
     newpath();
 }
@@ -293,7 +281,6 @@ void PSGraphics::stroke()
     hasWorked = true;
     if (canvas && settings.drawsLines) {
         usePen();
-        mark(color());
         STATE const& state = states.back();
         const double pattern = 2 * unit() * std::accumulate(state.dashes.begin(), state.dashes.end(), 0.0);
         const bool isDashed = pattern >= 2 * FixCoordToPoints(1);
@@ -345,7 +332,7 @@ void PSGraphics::clip()
 // In the unit square, with the first row on top.
 void PSGraphics::drawBitmap(FERef<NBitmap> const& bitmap)
 {
-    marked = hasWorked = true;
+    hasWorked = true;
     if (!canvas)
         return;
     Transform2D square = states.back().ctm;
@@ -410,7 +397,7 @@ void PSGraphics::show(std::string_view text)
 
 void PSGraphics::show(std::string_view text, FloatPoint const& start, double degrees)
 {
-    marked = hasWorked = true;
+    hasWorked = true;
     if (!canvas)
         return;
     canvas->gsave();

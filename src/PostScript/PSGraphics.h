@@ -53,8 +53,6 @@ public:
     void popstate();
     // Leaves the drawing object as it was found.
     void finish();
-    // Whether anything visible was drawn.
-    bool hasMarks() const { return marked; }
     // Set by whatever may take long.
     bool hasWorked = false;
     // Fonts are not held between turns.
@@ -107,7 +105,6 @@ private:
 
     RGBColor color() const;
     RGBColor fillColor() const;
-    void mark(RGBColor const& color);
     void usePen();
     void strokeContour(std::span<NPoint const> points);
     void strokeDashes(std::span<NPoint const> points, double offset, int& dashesLeft);
@@ -117,7 +114,6 @@ private:
     PSMemory& memory;
     NGraphics* canvas;
     Settings settings;
-    bool marked = false;
     std::vector<STATE> states;
     std::vector<NPoint> path;
     std::vector<NPoint> dash;

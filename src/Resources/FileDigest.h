@@ -6,7 +6,5 @@
 
 struct sNoteStream;
 
-// Of the whole stream, whose position stays.
-std::uint32_t FileDigest(sNoteStream* stream);
 // Goes on from that of the bytes before.
 std::uint32_t DigestOfBytes(std::string_view bytes, std::uint32_t before = 0);

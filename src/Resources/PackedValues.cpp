@@ -19,7 +19,7 @@ PackedWriter::PackedWriter(std::string const& path)
 
 void PackedWriter::number(std::int64_t value)
 {
-    complete = complete && PBFWriteValue(file.get(), value);
+    complete = complete && PBFWriteData(file.get(), &value, sizeof value);
     digest = digestWith(digest, &value, sizeof value);
 }
 
@@ -32,13 +32,14 @@ void PackedWriter::text(std::string_view value)
 void PackedWriter::bytes(void const* data, std::size_t count)
 {
     if (complete && count > 0)
-        complete = PBFWriteData(file.get(), data, PBFType::Bytes, int(count), 1) == 1;
+        complete = PBFWriteData(file.get(), data, count);
     digest = digestWith(digest, data, count);
 }
 
 bool PackedWriter::commit()
 {
-    return complete && PBFWriteValue(file.get(), std::int64_t(digest)) && PBFClose(std::move(file));
+    number(std::int64_t(digest));
+    return complete && PBFClose(std::move(file));
 }
 
 PackedReader::PackedReader(std::string const& path)
@@ -52,7 +53,7 @@ PackedReader::PackedReader(std::string const& path)
 std::int64_t PackedReader::number()
 {
     std::int64_t value = 0;
-    complete = complete && PBFReadValue(file.get(), value);
+    complete = complete && PBFReadData(file.get(), &value, sizeof value);
     digest = digestWith(digest, &value, sizeof value);
     return complete ? value : 0;
 }
@@ -74,7 +75,7 @@ std::size_t PackedReader::countOf(std::size_t size)
 void PackedReader::bytes(void* data, std::size_t count)
 {
     if (complete && count > 0)
-        complete = PBFReadData(file.get(), data, PBFType::Bytes, int(count), 1) == 1;
+        complete = PBFReadData(file.get(), data, count);
     digest = digestWith(digest, data, count);
 }
 

@@ -150,12 +150,6 @@ std::string GetHomeDirectory()
     return user && *user->pw_dir ? user->pw_dir : "~";
 }
 
-std::string GetHomeDirectory(std::string const& userName)
-{
-    const passwd* const user = getpwnam(userName.c_str());
-    return user ? user->pw_dir : "";
-}
-
 std::string GetBaseDirectory()
 {
     const std::string chosen = environmentValue({"QUORVELLINE_BASE", "QUORVELLINE_ADDONS"});

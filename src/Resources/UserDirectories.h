@@ -6,8 +6,6 @@
 #include <string_view>
 
 std::string GetHomeDirectory();
-// Of another user; empty when there is no such user.
-std::string GetHomeDirectory(std::string const& userName);
 
 // For all users of this machine.
 std::string GetBaseDirectory();

@@ -31,12 +31,6 @@ int FormatRuns::indexAt(int position) const
     return std::max(int(next - runs.begin()) - 1, 0);
 }
 
-void FormatRuns::append(int characters, TextFormat const& format)
-{
-    if (characters > 0)
-        insert(textLength, FormatRuns(format, characters));
-}
-
 void FormatRuns::append(TextFormat const& format, std::unique_ptr<TextObject> object)
 {
     if (!FEAssert(object != nullptr))

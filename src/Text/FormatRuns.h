@@ -58,7 +58,6 @@ public:
     // Null is the base style.
     explicit FormatRuns(TextFormat const& format = {}, int length = 0);
 
-    int length() const { return textLength; }
     int count() const { return int(runs.size()); }
     FormatRec const& operator[](int index) const { return runs[std::size_t(index)]; }
     std::span<FormatRec const> all() const { return runs; }
@@ -71,7 +70,6 @@ public:
     int indexAt(int position) const;
     FormatRec const& at(int position) const { return runs[std::size_t(indexAt(position))]; }
 
-    void append(int characters, TextFormat const& format);
     void append(TextFormat const& format, std::unique_ptr<TextObject> object);
 
     // What typed text takes on at a position: the format of the character before it, without objects.

@@ -34,14 +34,6 @@ TextObject* VXRec::objectAt(int position) const
     return position >= 0 && position < length() ? formats.at(position).object.get() : nullptr;
 }
 
-int VXRec::positionOf(TextObject const& object) const
-{
-    for (FormatRec const& run : formats.all())
-        if (run.object.get() == &object)
-            return run.start;
-    return -1;
-}
-
 bool VXRec::hasStyledRuns() const
 {
     return std::ranges::any_of(formats.all(), [](FormatRec const& run) {

@@ -55,7 +55,6 @@ public:
     bool isWithinCharacter(int position) const;
     // Null for a character.
     TextObject* objectAt(int position) const;
-    int positionOf(TextObject const& object) const;
     // Whether any of it is more than plain text in one format without a name or settings of its own.
     bool hasStyledRuns() const;
 

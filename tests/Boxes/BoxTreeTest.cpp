@@ -73,9 +73,7 @@ TEST(BoxTreeTest, CountsCharactersAndWalks)
     Box* const e = box->child(1)->child(2);
     EXPECT_EQ(e->ncharOffsetInAncestor(), 9);
     EXPECT_EQ(e->ncharOffsetInAncestor(box->child(1)), 5);
-    EXPECT_EQ(BoxNextInTree(e), box->child(2));
     EXPECT_EQ(BoxLastLeaf(box.get()), box->child(2));
-    EXPECT_EQ(BoxNextInTree(box->child(2)), nullptr);
 
     std::string order;
     const auto visit = [&order](Box const& each, int position, bool) {

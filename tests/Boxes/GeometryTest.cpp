@@ -1,6 +1,5 @@
 #include "Boxes/BoxStyles.h"
 #include "Boxes/DrawingWorld.h"
-#include "Boxes/InvalidRectList.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Options/GlobalStyles.h"
 
@@ -44,7 +43,6 @@ TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
     expectPoint(world.PointToScreen(coordinate({Scaled, ImageScaled}, 1, 1)), 100, 0);
     expectPoint(world.PointToScreen(coordinate({Offset}, 2, 3)), 2, 47);
     expectPoint(world.mixedPointToScreen(5, CoordinateKind::Plain, 1, CoordinateKind::ImageScaled), 50, 0);
-    EXPECT_EQ(world.userToScreen(10, 10), (NPoint{1600, 0}));
 
     // Offsets keep their size in a plot that is drawn larger.
     world.pushUserTransform({2, 0, 0, 2, 0, 0});
@@ -53,57 +51,6 @@ TEST(DrawingWorldTest, MapsEveryKindOfCoordinate)
     world.popFrame();
     world.popFrame();
     EXPECT_TRUE(world.keepsPlaces());
-}
-
-TEST(InvalidRectListTest, HoldsTheAreaWithoutOverlaps)
-{
-    constexpr int size = 40;
-    std::mt19937 random(1);
-    InvalidRectList list;
-    bool expected[size][size] = {};
-    for (int round = 0; round < 400; ++round) {
-        const auto place = [&] { return FixCoord(random() % size); };
-        const NPoint a = {place(), place()}, b = {place(), place()};
-        const NRect rect = RectFromCorners(a, b);
-        const bool isAdded = random() % 3 != 0;
-        isAdded ? list.add(rect) : list.remove(rect);
-        for (int y = rect.top; y < rect.bottom; ++y)
-            std::fill(expected[y] + rect.left, expected[y] + rect.right, isAdded);
-        int held[size][size] = {};
-        list.forEach([&held](NRect const& each) {
-            for (int y = each.top; y < each.bottom; ++y)
-                for (int x = each.left; x < each.right; ++x)
-                    ++held[y][x];
-        });
-        for (int y = 0; y < size; ++y)
-            for (int x = 0; x < size; ++x)
-                ASSERT_EQ(held[y][x], int(expected[y][x])) << round;
-    }
-}
-
-TEST(InvalidRectListTest, JoinsAndWaits)
-{
-    const auto rects = [](InvalidRectList& list) {
-        std::vector<NRect> all;
-        list.forEach([&all](NRect const& each) { all.push_back(each); });
-        return all;
-    };
-    InvalidRectList list;
-    list.add({0, 0, 10, 10});
-    list.add({10, 0, 20, 10});
-    EXPECT_EQ(rects(list).size(), 2u);
-    list.clear();
-    list.add({0, 0, 10, 10});
-    list.add({5, 0, 20, 10});
-    EXPECT_EQ(rects(list), (std::vector<NRect>{{0, 0, 20, 10}}));
-    int seen = 0;
-    list.forEach([&](NRect const& each) {
-        list.remove(each);
-        list.add({100, 100, 110, 110});
-        ++seen;
-    });
-    EXPECT_EQ(seen, 1);
-    EXPECT_EQ(rects(list), (std::vector<NRect>{{100, 100, 110, 110}}));
 }
 
 TEST(BoxAlignmentTest, PutsPointsOfBoxesOnPointsOfText)

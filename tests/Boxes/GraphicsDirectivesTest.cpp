@@ -44,10 +44,14 @@ protected:
                     CommandName(each.command);
         return text;
     }
+    void setColor(CellStyleCommand option, RGBColor const& color)
+    {
+        style = SetCellStyleExpr(style, option, TypedColorToFullForm(TypedColor(color)).get());
+    }
     void setWholeColor(RGBColor const& color)
     {
         for (const CellStyleCommand option : {GraphicsColor, FrontFaceColor, BackFaceColor})
-            style = SetCellStyleColor(style, option, color);
+            setColor(option, color);
         style = SetCellStyleFlag(style, NMenuCommand::FontColor, true);
     }
 
@@ -59,13 +63,13 @@ TEST_F(GraphicsDirectivesTest, SayNoMoreThanTheStyle)
     using enum BoxTypeNumber;
     EXPECT_EQ(written(DiskBox), "");
     // A colour is for areas and texts, too: a line has neither.
-    style = SetCellStyleColor(style, GraphicsColor, Red);
+    setColor(GraphicsColor, Red);
     EXPECT_EQ(written(LineBox), "RGBColor[1, 0, 0]");
     EXPECT_EQ(written(GraphicsGroupBox), "| GraphicsColor");
     setWholeColor(Red);
     EXPECT_EQ(written(GraphicsGroupBox), "RGBColor[1, 0, 0] | FontColor");
     // Who says how edges look has them drawn.
-    style = SetCellStyleColor(style, EdgeColor, Blue);
+    setColor(EdgeColor, Blue);
     EXPECT_EQ(written(DiskBox), "RGBColor[1, 0, 0] | EdgeColor| FontColor");
     style = SetCellStyleBool(style, DrawEdges, true);
     style = SetCellStyleDouble(style, EdgeOpacity, 0.5);
@@ -79,19 +83,21 @@ TEST_F(GraphicsDirectivesTest, TellTheSidesOfFacesApart)
 {
     using enum BoxTypeNumber;
     constexpr BoxContext space = BoxContext::Graphics3D;
-    style = SetCellStyleColor(style, FrontFaceColor, Red);
+    setColor(FrontFaceColor, Red);
     EXPECT_EQ(written(DiskBox), "| FrontFaceColor");
     style = SetCellStyleBool(style, DrawFrontFaces, true);
     EXPECT_EQ(written(DiskBox), "FaceForm[RGBColor[1, 0, 0]]");
     EXPECT_EQ(written(Sphere3DBox, space), "FaceForm[RGBColor[1, 0, 0], {}]");
-    style = SetCellStyleBool(SetCellStyleColor(style, BackFaceColor, Red), DrawBackFaces, true);
+    setColor(BackFaceColor, Red);
+    style = SetCellStyleBool(style, DrawBackFaces, true);
     EXPECT_EQ(written(Sphere3DBox, space), "FaceForm[RGBColor[1, 0, 0]]");
     style = SetCellStyleBool(style, DrawBackFaces, false);
     EXPECT_EQ(written(Polygon3DBox, space), "FaceForm[RGBColor[1, 0, 0], None] | BackFaceColor");
 
     // Light is said once for both.
     style = CellStyleWithoutValues(GetBaseCellStyle());
-    style = SetCellStyleColor(SetCellStyleColor(style, FrontFaceGlowColor, Blue), BackFaceGlowColor, Blue);
+    setColor(FrontFaceGlowColor, Blue);
+    setColor(BackFaceGlowColor, Blue);
     EXPECT_EQ(written(Sphere3DBox, space), "RGBColor[0, 0, 1]");
 }
 

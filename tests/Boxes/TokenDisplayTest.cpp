@@ -7,6 +7,7 @@
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Support/BoxText.h"
+#include "Support/FirstBox.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ std::u16string shown(char const* formula, sCellStyle* style)
     BoxSlot box = ReadFormula(formula, style);
     FormatBox(box, style);
     std::u16string text;
-    for (Box* leaf = BoxFirstLeaf(box.get()); leaf; leaf = BoxNextInTree(leaf)) {
+    for (Box* leaf = BoxFirstLeaf(box.get()); leaf; leaf = test::nextBox(leaf)) {
         if (!leaf->is(BoxTypeNumber::BasicBox))
             continue;
         auto const& token = static_cast<BasicBox const&>(*leaf);

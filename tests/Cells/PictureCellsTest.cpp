@@ -98,7 +98,7 @@ TEST(PictureCells, AppearWhenTheyAreReady)
         EXPECT_EQ(first.colorIn(*notebook, view, i), white) << "nobody waits for it";
     Shown shown;
     const bool isReady = loop.runUntil([&] {
-        RunPendingTasks(1);
+        RunOnePendingTask();
         shown = draw(*window);
         return std::ranges::all_of(std::array{0, 1, 2},
                                    [&](int i) { return shown.colorIn(*notebook, view, i) == colors[i]; });
@@ -122,7 +122,7 @@ TEST(PictureCells, GetReadyBeforeTheyShow)
         window->view().update();
         cellRecord& last = *notebook->cells.at(11);
         const auto isReady = [&] {
-            RunPendingTasks(1);
+            RunOnePendingTask();
             return !static_cast<PictureContent&>(*last.content).keptLooks().empty();
         };
         EXPECT_TRUE(!isWanted || loop.runUntil(isReady));
@@ -261,7 +261,7 @@ TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
     const auto color = [&] { return draw(*window).colorIn(*notebook, window->view(), 0); };
     EXPECT_EQ(color(), 0xFFFFFFFF);
     EXPECT_TRUE(loop.runUntil([&] {
-        RunPendingTasks(1);
+        RunOnePendingTask();
         return color() == 0xFF00FF00;
     }));
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), text);
@@ -370,7 +370,7 @@ TEST(PictureCells, ShowThePreviewOfWhatCannotBeDrawn)
     window->view().update();
     constexpr std::uint32_t gray = 0xFFAAAAAA, shown = 0xFF00FF00;
     const bool isOver = loop.runUntil([&] {
-        RunPendingTasks(1);
+        RunOnePendingTask();
         return draw(*window).colorIn(*notebook, window->view(), 1) == gray;
     });
     EXPECT_TRUE(isOver);

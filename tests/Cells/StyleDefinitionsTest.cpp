@@ -25,6 +25,13 @@ sCellStyle* withFontSize(sCellStyle* style, int points)
     return CellStyleWithNoteFont(style, SetNoteFontSize(style->font, points * FixCoordsPerPoint));
 }
 
+void defineWithFontSize(Notebook& notebook, char const* name, int points)
+{
+    ChangeNotebookStyles(notebook, {&name, 1}, [points](char const*, sCellStyle* defined) {
+        return withFontSize(defined, points);
+    });
+}
+
 TEST(StyleDefinitions, ComeFromTheSheetThatWasNamedFirst)
 {
     const test::TemporaryDirectory folder;
@@ -44,18 +51,18 @@ TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
     const FixCoord before = fontSize(*notebook);
     const int weight = GetNoteFontWeight(notebook->cells.first()->style()->font);
-    EXPECT_FALSE(NotebookHasStyleDefinition(*notebook, "Section"));
+    EXPECT_FALSE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Section")));
 
     for (const int points : {40, 50}) {
-        DefineNotebookStyle(*notebook, "Section",
-                            withFontSize(CellStyleWithoutValues(GetBaseCellStyle()), points));
-        EXPECT_TRUE(NotebookHasStyleDefinition(*notebook, "Section"));
+        defineWithFontSize(*notebook, "Section", points);
+        EXPECT_TRUE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Section")));
         EXPECT_EQ(fontSize(*notebook), points);
         EXPECT_EQ(GetNoteFontWeight(notebook->cells.first()->style()->font), weight);
     }
 
-    RemoveNotebookStyleDefinition(*notebook, "Section");
-    EXPECT_FALSE(NotebookHasStyleDefinition(*notebook, "Section"));
+    notebook->changes().undo();
+    EXPECT_EQ(fontSize(*notebook), 40);
+    notebook->changes().undo();
     EXPECT_EQ(fontSize(*notebook), before);
 }
 
@@ -94,11 +101,11 @@ TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
     EXPECT_EQ(StyleSheetOfNotebook(*notebook), path);
 
     // What the notebook says itself stands on the sheet, also on another one.
-    DefineNotebookStyle(*notebook, "Text", withFontSize(CellStyleWithoutValues(GetBaseCellStyle()), 30));
+    defineWithFontSize(*notebook, "Text", 30);
     EXPECT_EQ(fontSize(*notebook), 41);
     SetStyleSheetOfNotebook(*notebook, "Default.nb");
     EXPECT_NE(fontSize(*notebook), 41);
-    EXPECT_TRUE(NotebookHasStyleDefinition(*notebook, "Text"));
+    EXPECT_TRUE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Text")));
     notebook->changes().undo();
     EXPECT_EQ(fontSize(*notebook), 41);
 }

@@ -204,7 +204,7 @@ TEST(TypesetCell, StandsInItsOwnPlaceAsACopy)
     ValidateCell(original);
     const LiveOwner<Notebook> other = test::makeNotebook("");
     cellRecord& copy = other->cells.insertBehind(DuplicateCell(original, *other));
-    SetOwnCellStyle(copy, SetCellStyleRectAll(copy.ownStyle(), CellStyleCommand::CellMargins, 0));
+    SetOwnCellStyle(copy, SetCellStyleRect(copy.ownStyle(), CellStyleCommand::CellMargins, {}));
     ValidateCell(copy);
     const CellScope scope(copy);
     EXPECT_EQ(scope.shown().boxTree()->position, (NPoint{copy.frame.content.left, copy.frame.content.top}));

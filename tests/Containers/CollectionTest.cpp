@@ -112,9 +112,7 @@ TYPED_TEST(EveryIndexed, IndicesForgive)
     list.setSize(5);
     EXPECT_EQ(list[4], "");
 
-    EXPECT_TRUE(list.removeIndicesAbove(1));
-    EXPECT_TRUE(list.removeIndicesAbove(1));
-    EXPECT_FALSE(list.removeIndicesAbove(2));
+    list.setSize(2);
     EXPECT_FALSE(list.removeIndex(-1));
     EXPECT_TRUE(list.removeIndex(0));
     EXPECT_EQ(Describe(list), "{b}");
@@ -133,15 +131,8 @@ TYPED_TEST(EveryIndexed, InsertsAndFinds)
     list.insert("first", -3);
     EXPECT_EQ(Describe(list), "{first, c, b, a, x, b}");
 
-    struct Case
-    {
-        int start, forward, backward;
-    };
-    for (Case const& c : {Case{0, 2, -1}, {2, 2, 2}, {3, 5, 2}, {5, 5, 5}, {6, -1, -1}, {-1, -1, -1}}) {
-        EXPECT_EQ(list.find("b", c.start), c.forward) << c.start;
-        EXPECT_EQ(list.findBackward("b", c.start), c.backward) << c.start;
-    }
-    EXPECT_EQ(list.findBackward("b"), 5);
+    for (auto const& [start, found] : {std::pair{0, 2}, {2, 2}, {3, 5}, {5, 5}, {6, -1}, {-1, -1}})
+        EXPECT_EQ(list.find("b", start), found) << start;
     EXPECT_EQ(TypeParam().find("b"), -1);
 }
 

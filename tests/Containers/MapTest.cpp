@@ -72,10 +72,7 @@ TEST(NMap, WalksInTheOrderOfPutting)
     int expected = 0;
     for (int const value : map.values())
         EXPECT_EQ(value, expected++);
-    for (auto walk = map.createValueIterator(false); walk.hasMore();)
-        EXPECT_EQ(walk.next(), --expected);
     EXPECT_EQ(map.nextNode(nullptr)->key, 0);
-    EXPECT_EQ(map.previousNode(nullptr)->key, 273);
     EXPECT_EQ(map.nextNode(map.findNode(15 * 7))->key, 16 * 7);
     EXPECT_EQ(*map.last(), 273);
 
@@ -132,19 +129,6 @@ TEST(NMap, MayBeEmptiedAndFilledFromTheFront)
     map.put(6, 6, false);
     EXPECT_EQ(map.getSize(), 2);
     EXPECT_EQ(std::distance(map.begin(), map.end()), 2);
-}
-
-TEST(NMap, SearchesValues)
-{
-    NMap<int, char const*> map;
-    map.putAll(NArray<int>{1, 2, 3, 4}, NArray<char const*>{"a", "b", "a"}, true);
-    EXPECT_EQ(map.getSize(), 3);
-    EXPECT_EQ(map.countValue("a"), 2);
-    EXPECT_EQ(map.nextNodeWithValue("a", map.findNodeWithValue("a"))->key, 3);
-    EXPECT_TRUE(map.removeValue("a"));
-    EXPECT_EQ(Describe(map), "{2, 3}");
-    EXPECT_TRUE(map.removeAllWithValue("a"));
-    EXPECT_FALSE(map.containsValue("a"));
 }
 
 TEST(NMap, IsACollectionOfItsKeys)

@@ -3,9 +3,7 @@
 #include "Containers/N2DArray.h"
 #include "Containers/NArray.h"
 #include "Containers/NDeque.h"
-#include "Containers/NFixedArray.h"
 #include "Containers/NList.h"
-#include "Containers/OrderedList.h"
 
 #include <deque>
 #include <gtest/gtest.h>
@@ -66,22 +64,6 @@ TEST(NStaticArray, LeavesItsRoomWhenItIsFull)
     list.add(5);
     EXPECT_FALSE(isInside());
     EXPECT_EQ(Describe(list), "{1, 2, 3, 4, 5}");
-}
-
-int sumOf(NFixedArray<int> numbers)
-{
-    int sum = 0;
-    for (int const number : numbers)
-        sum += number;
-    return sum;
-}
-
-TEST(NFixedArray, ShowsAnyBlock)
-{
-    constexpr int table[] = {1, 2, 3};
-    const NArray<int> array{4, 5};
-    EXPECT_EQ(sumOf(table) + sumOf(array) + sumOf(6) + sumOf({7, 8}), 36);
-    EXPECT_EQ(NFixedArray<int>(table).find(3), 2);
 }
 
 TEST(N2DArray, HasRows)
@@ -164,25 +146,6 @@ TEST(NList, WalksSurviveWhatTheirHandlersDo)
     EXPECT_FALSE(walk.hasMore());
     EXPECT_FALSE(other.hasMore());
     doomed.reset();
-}
-
-TEST(OrderedList, KeepsOrderAndFindsNames)
-{
-    sOrderedList<std::string> list;
-    for (int i = 0; i < 30; ++i)
-        list.add("Item" + std::to_string(i), std::to_string(i));
-    EXPECT_EQ(list.set("Item7", "seven"), 7);
-    EXPECT_EQ(list.add("Item7", "again"), 30);
-    EXPECT_EQ(*list.valueOf("Item7"), "seven");
-    list.replace(7, "Renamed", "7");
-    EXPECT_EQ(list.find("Item7"), 30);
-    list.remove(0);
-    EXPECT_EQ(list.find("Renamed"), 6);
-    EXPECT_EQ(list.find("Item0"), -1);
-    EXPECT_EQ(list.uniqueName("Item"), "Item30");
-    list.sort([](auto const& a, auto const& b) { return a.value > b.value; });
-    EXPECT_EQ(list.find("Item7"), 0);
-    EXPECT_TRUE(list[1].value == "9" && !list[1].isExplicit);
 }
 
 }

@@ -275,7 +275,8 @@ TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
     EXPECT_FALSE(contains(svg, "font-family"));
     EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
-    const FERef<NBitmap> picture = ImportBitmapFromFile(file.c_str());
+    const NData drawn(test::readFile(file));
+    const FERef<NBitmap> picture = ImportBitmapFromData(&drawn);
     ASSERT_TRUE(picture);
     int right = 0;
     for (int i = 0; i < 800 * 400; ++i)

@@ -87,7 +87,7 @@ TEST_F(DrawingPage, isTheSameCallsAsEver)
 TEST_F(DrawingPage, looksAlikeEverywhere)
 {
     const FERef<NBitmap> screen = picture();
-    ASSERT_TRUE(ExportBitmapToFile(screen.get(), (folder / "page.png").c_str(), FileFormat::PNG));
+    write("page.png", EncodeImage(*screen, FileFormat::PNG)());
     write("page.pdf", document<PDFGraphics>());
     write("page.svg", document<SVGGraphics>());
     write("page.eps", document<PostScriptGraphics>(PostScriptOutput::Picture));
@@ -101,7 +101,8 @@ TEST_F(DrawingPage, looksAlikeEverywhere)
                     "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
     for (auto const& [name, command] : readers) {
         ASSERT_EQ(std::system(("cd '" + folder.string() + "' && " + command).c_str()), 0) << command;
-        const FERef<NBitmap> other = ImportBitmapFromFile((folder / name).c_str());
+        const NData file(test::readFile(folder / name));
+        const FERef<NBitmap> other = ImportBitmapFromData(&file);
         ASSERT_TRUE(other) << name;
         const std::vector<int> means = coarse(*other);
         ASSERT_EQ(means.size(), expected.size()) << name;

@@ -2,9 +2,11 @@
 #include "Drawing/BackEnds/NotebookInvalidationGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
+#include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 #include <QImage>
 
 namespace {
@@ -40,12 +42,15 @@ protected:
         window = FERef<LargeWindow>::make();
         window->setVisible(true);
         window->surface();
-        window->validate(points(0, 0, 200, 100));
+        view = FERef<MacCustomView>::make(window.get(), window->contentBounds());
+        while (!window->invalidBounds().isEmpty())
+            QCoreApplication::processEvents();
     }
     void TearDown() override { window->setVisible(false); }
 
     static constexpr RGBColor red{0xFFFF, 0, 0};
     FERef<LargeWindow> window;
+    FERef<MacCustomView> view; // which has been drawn
 };
 
 }
@@ -57,8 +62,8 @@ TEST_F(Windows, areDrawnInAtAnyTime)
         EXPECT_EQ(GetCurrentGraphics()->getState()->getClipBounds(), points(0, 0, 100, 50));
         GetCurrentGraphics()->setForeground(red);
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
+        GetCurrentGraphics()->flush();
     }
-    FlushScreenGraphics(window.get());
     EXPECT_EQ(window->pixel(21, 21), 0xFF0000u);
     EXPECT_EQ(window->pixel(41, 21), 0xFFFFFFu);
 }
@@ -106,6 +111,6 @@ TEST_F(Windows, stayUntilTheirPortsAreClosed)
         if (isClosing)
             window = FERef<LargeWindow>::make();
         GetCurrentGraphics()->paintRect(points(10, 10, 20, 20));
-        FlushScreenGraphics();
+        GetCurrentGraphics()->flush();
     }
 }

@@ -12,6 +12,7 @@
 #include "RandomScript.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
+#include "Support/FirstBox.h"
 
 #include <functional>
 
@@ -37,7 +38,7 @@ void placeCaret(FormulaEditor& editor, int place)
 std::u16string writtenIn(FormulaEditor& editor)
 {
     std::u16string text;
-    for (Box* box = &editor.root(); box; box = BoxNextInTree(box))
+    for (Box* box = &editor.root(); box; box = test::nextBox(box))
         if (box->children().empty() && !box->isPlaceholder() && !box->getLexInfo()->implicit)
             text += box->characters();
     std::erase(text, u' ');

@@ -33,21 +33,6 @@ TEST(MouseSelection, RedrawsOnlyWhatADragAdds)
     EXPECT_EQ(editor.takeChangedArea(), EmptyRect) << "nothing else is selected";
 }
 
-TEST(MouseSelection, FindsTheBoxUnderAPoint)
-{
-    FormulaEditor editor(
-        ReadFormula(R"(RowBox[{"alpha", "+", FractionBox["b", "c"]}])", DefaultSheetStyle("Input")));
-    const std::pair<StepPlace, char const*> cases[] = {
-        {inCharacter(0.1), "alpha"}, {inCharacter(4.9), "alpha"}, {inCharacter(5.4), "+"},
-        {inCharacter(5.6), "+"},     {inCharacter(7.3), "b"},     {inCharacter(9.7), "c"},
-        {{300, 5}, "nothing"}};
-    for (auto const& [place, expected] : cases) {
-        Box const* const box = SelectionFromPoint(editor.selection(), FormulaPlayer(editor).pointAt(place));
-        EXPECT_EQ(box ? test::treeText(*box) : "nothing", expected) << place.x;
-        EXPECT_EQ(editor.selection().isRange(), box != nullptr) << place.x;
-    }
-}
-
 TEST(MouseSelection, ShowsTheCaretWhereverItGoes)
 {
     FormulaEditor editor(ReadFormula("alpha+beta", DefaultSheetStyle("Input")));

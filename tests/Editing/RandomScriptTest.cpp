@@ -14,6 +14,7 @@
 #include "Options/NoteFont.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
+#include "Support/FirstBox.h"
 
 #include <algorithm>
 #include <cctype>
@@ -54,7 +55,7 @@ Effect effectOf(std::string const& step, Selection const& selection)
 std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 {
     std::u16string letters;
-    for (Box* box = &editor.root(); box; box = BoxNextInTree(box)) {
+    for (Box* box = &editor.root(); box; box = test::nextBox(box)) {
         const bool counts =
             box->children().empty() || (withHiddenDigits && box->is(BoxTypeNumber::NumberBox));
         for (const Unicode c : counts ? box->characters() : std::u16string_view())
@@ -69,7 +70,7 @@ std::u16string lettersOf(FormulaEditor& editor, bool withHiddenDigits)
 std::string layoutOf(Box& root)
 {
     std::string dump = DumpBoxTree(root);
-    for (Box* box = &root; box; box = BoxNextInTree(box))
+    for (Box* box = &root; box; box = test::nextBox(box))
         if (box->is(BoxTypeNumber::BasicBox))
             dump += ToUTF8(box->characters()) + " in " +
                     testing::PrintToString(static_cast<void*>(box->cstyle->font)) + '\n';
@@ -79,7 +80,7 @@ std::string layoutOf(Box& root)
 void layOutAnew(BoxSlot& root, FormulaEditor& editor)
 {
     root->setNeedsFormatRecursive();
-    for (Box* box = root.get(); box; box = BoxNextInTree(box))
+    for (Box* box = root.get(); box; box = test::nextBox(box))
         DiscardLineBreaks(*box);
     FormatInfo info;
     info.setFormatWidth(editor.root().formatWidth);
@@ -98,7 +99,7 @@ std::string freshLayoutOf(FormulaEditor& editor)
 bool holdsPartlyStyledString(Box& root)
 {
     const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Admin); };
-    for (Box* box = &root; box; box = BoxNextInTree(box))
+    for (Box* box = &root; box; box = test::nextBox(box))
         if (box->is(BoxTypeNumber::TextBox) && std::ranges::any_of(box->children(), isWrapped) &&
             (LexInfoOf(*box->children().back()) != LexInfoDoubleQuote || box->childCount() == 1 ||
              !std::ranges::all_of(box->children(), isWrapped)))
@@ -110,7 +111,7 @@ struct StyledText
 {
     explicit StyledText(Box& root)
     {
-        for (Box* box = &root; box; box = BoxNextInTree(box))
+        for (Box* box = &root; box; box = test::nextBox(box))
             if (box->is(BoxTypeNumber::BasicBox) && !box->getLexInfo()->implicit)
                 for (const Unicode c : box->characters()) {
                     sNoteFont const* const font = box->cstyle->font;
@@ -127,7 +128,7 @@ struct StyledText
 // Where an operator lacks an operand, or a bracket its partner, any grouping will do.
 bool isWellFormed(Box& content)
 {
-    for (Box* box = &content; box; box = BoxNextInTree(box)) {
+    for (Box* box = &content; box; box = test::nextBox(box)) {
         const LexicalType type = box->getLexInfo()->type();
         const bool isScripted = box->is(BoxFlag::Scripts);
         if (isScripted && (type != eOperand || box->child(0)->getLexInfo()->type() != eOperand ||

@@ -6,6 +6,7 @@
 #include "Options/CommandNumbers.h"
 #include "Support/BoxText.h"
 #include "Support/FailedAssertions.h"
+#include "Support/FirstBox.h"
 
 #include <random>
 
@@ -90,7 +91,7 @@ std::string contentOf(FormulaEditor& editor)
 
 int placeOf(Box& root, Unicode sign)
 {
-    for (Box* box = &root; box; box = BoxNextInTree(box))
+    for (Box* box = &root; box; box = test::nextBox(box))
         if (const std::size_t at = box->characters().find(sign);
             box->childCount() == 0 && at != std::u16string_view::npos)
             return box->ncharOffsetInAncestor(&root) + int(at);

@@ -73,13 +73,12 @@ TEST(LinkStrings, TextsBetweenTheirForms)
 
 TEST(LinkStrings, ProbesReadNothing)
 {
-    const SYLinkHandle link = linkWith({"f[x]", "\"f\"", "f"});
+    const SYLinkHandle link = linkWith({"f[x]", "\"f\""});
     int count = 0;
     EXPECT_TRUE(SYPeekHead(link.get(), "f", &count));
     EXPECT_EQ(count, 1);
     EXPECT_FALSE(SYPeekHead(link.get(), "g", &count));
     EXPECT_TRUE(SYDiscardArgs(link.get(), 1));
-    EXPECT_TRUE(SYReadAtomEquals(link.get(), "f"));
 
     SYSetError(link.get(), SYErrorAborted);
     EXPECT_EQ(SYError(link.get()), SYErrorAborted);

@@ -110,10 +110,11 @@ TEST_F(TextFile, MayHoldCharactersOfTwoBytes)
         WriteUnicodeToNoteStream(stream.get(), u"f[\x03B1]\n{1, 2}\n");
         RewindNoteStream(stream.get());
         for (char const* expected : {"f[\\:03b1]", "{1, 2}"}) {
-            ExprRef expression;
-            ASSERT_EQ(ParseNoteStreamToExpr(stream.get(), ParseMode::One, nullptr, expression),
+            SYLink* opened = nullptr;
+            ASSERT_EQ(ParseNoteStreamToLink(stream.get(), ParseMode::One, nullptr, nullptr, nullptr, &opened),
                       ParserStatus::Read);
-            EXPECT_EQ(ExprToString(expression.get()), expected);
+            const SYLinkHandle link(opened);
+            EXPECT_EQ(ExprToString(ReadExprFromLink(link.get()).get()), expected);
         }
     }
 }
@@ -151,42 +152,19 @@ std::string rewritten(std::string const& text)
     return expression ? ExprToString(expression.get()) : text;
 }
 
-struct Reading
+ExprRef readOverLink(std::string const& text)
 {
-    ParserStatus status;
-    ParserOffsets offsets;
-    ExprRef expression;
-};
-
-Reading readOverLink(std::string const& text)
-{
-    Reading reading;
     SYLink* opened = nullptr;
-    reading.status = ParseTextToLink(text, ParseMode::All, &reading.offsets, &opened);
-    if (const SYLinkHandle link(opened); link)
-        reading.expression = ReadExprFromLink(link.get());
-    return reading;
-}
-
-Reading readDirectly(std::string const& text)
-{
-    Reading reading;
-    NData data(text);
-    const NoteStreamHandle stream(OpenNoteStreamOnData(&data, "r"));
-    reading.status =
-        ParseNoteStreamToExpr(stream.get(), ParseMode::All, &reading.offsets, reading.expression);
-    return reading;
+    ParseTextToLink(text, ParseMode::All, nullptr, &opened);
+    const SYLinkHandle link(opened);
+    return link ? ReadExprFromLink(link.get()) : ExprRef();
 }
 
 // Only long texts are read directly, so there are blanks in front.
 void expectSameReadings(std::string const& shortText)
 {
     const std::string text = std::string(1024, ' ') + shortText;
-    const Reading direct = readDirectly(text), linked = readOverLink(text);
-    EXPECT_EQ(direct.status, linked.status) << text;
-    EXPECT_EQ(direct.expression, linked.expression) << text;
-    EXPECT_EQ(direct.offsets.first, linked.offsets.first) << text;
-    EXPECT_EQ(direct.offsets.last, linked.offsets.last) << text;
+    EXPECT_EQ(ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull), readOverLink(text)) << text;
 }
 
 TEST(DirectReading, GivesWhatALinkGives)
@@ -270,7 +248,7 @@ TEST(LexicalInfoTest, TokensByTheirTexts)
 {
     EXPECT_EQ(FindOperatorToken("->x")->text, "->");
     EXPECT_EQ(FindOperatorToken("-x")->text, "-");
-    EXPECT_EQ(FindOperatorToken(u"===1")->text, "===");
+    EXPECT_EQ(FindOperatorToken("===1")->text, "===");
     EXPECT_FALSE(FindOperatorToken("x->"));
     EXPECT_FALSE(FindOperatorToken(""));
 

@@ -326,7 +326,6 @@ TEST_F(Opening, RemembersTheLastFiles)
     for (char const* const name :
          {"/a/one.nb", "/b/two.nb", "/c/one.nb", "/b/two.nb", "/b/two.nb", "/d/four.nb"})
         AddToRecentFiles(name);
-    EXPECT_EQ(RecentFiles(), (std::vector<std::string>{"/c/one.nb", "/b/two.nb", "/d/four.nb"}));
 
     std::string titles;
     const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromNotebooksMenu, nullptr);

@@ -9,16 +9,11 @@ namespace {
 TEST(Data, BytesComeAndGo)
 {
     NData data("abc");
-    data += data;
+    data.append("abc");
     data.setData("XY", 2, 5);
-    EXPECT_EQ(data, "abcabXY");
-    EXPECT_STREQ(data.getCString(), "abcabXY");
-
-    data[9] = 'z';
-    EXPECT_EQ(data[9], 0);
-
+    EXPECT_EQ(data.text(), "abcabXY");
     EXPECT_THROW(data.setData("", 1, INT_MAX), std::bad_alloc);
-    EXPECT_EQ(data, "abcabXY");
+    EXPECT_EQ(data.text(), "abcabXY");
 }
 
 TEST(InternedStrings, EqualTextsAreOne)

@@ -37,9 +37,6 @@ TEST(Geometry, UnitsRoundAndClamp)
     EXPECT_EQ(CeilToPoint(most), most & ~15);
     EXPECT_EQ(RoundToPoint(-8), 0);
     EXPECT_EQ(RoundToPoint(-9), -16);
-    EXPECT_EQ(FixedToFixCoord(FixCoordToFixed(-37)), -37);
-    EXPECT_EQ(NextPowerOfTwo(-5), 1u);
-    EXPECT_EQ(NextPowerOfTwo(most), 1u << 31);
 }
 
 TEST(Geometry, UnionsAndIntersections)
@@ -123,16 +120,6 @@ TEST(Transform2D, InverseUndoes)
     EXPECT_EQ(inverse.b, 0);
     Transform2D(1e-200, 0, 0, 1e-200, 0, 0).invert(inverse);
     EXPECT_TRUE(std::isfinite(inverse.a));
-}
-
-TEST(Transform2D, FromPoints)
-{
-    Transform2D transform;
-    transform.fromPoints({{{0, 0}, {1, 0}, {0, 1}}}, {{{5, 5}, {5, 7}, {2, 5}}});
-    expectNear(mapped(transform, {1, 1}), {2, 7});
-    transform.fromPoints({{{1, 1}, {2, 2}, {3, 3}}}, {{{5, 6}, {9, 9}, {0, 0}}});
-    EXPECT_FALSE(transform.hasLinearPart());
-    expectNear(mapped(transform, {1, 1}), {5, 6});
 }
 
 TEST(Transform2D, LengthsDoNotDependOnTheDirection)

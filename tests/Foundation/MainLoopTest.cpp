@@ -43,19 +43,6 @@ TEST(Threads, WorkReachesTheMainThreadInOrder)
     EXPECT_TRUE(loop.runUntil([&order] { return order == "abc"; }));
 }
 
-TEST(Threads, ConditionsCountTheirNotifications)
-{
-    NCondition condition;
-    condition.notify();
-    condition.notify();
-    EXPECT_TRUE(condition.wait(0));
-    EXPECT_TRUE(condition.wait(0));
-    EXPECT_FALSE(condition.wait(0.01));
-    std::thread other([&condition] { condition.notify(); });
-    EXPECT_TRUE(condition.wait(-1));
-    other.join();
-}
-
 TEST(Signals, ReachTheirHandlerOnTheLoop)
 {
     static int received;

@@ -17,7 +17,7 @@ TEST(Memory, BlocksKeepTheirContentsWhenResized)
     char* block = nullptr;
     std::size_t size = 0;
     for (std::size_t next : {1, 8, 9, 1000, 1008, 1009, 5000, 5000000, 700, 0}) {
-        block = static_cast<char*>(FERealloc(block, next));
+        block = static_cast<char*>(FEReallocN(block, size, next));
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % BlockAlignment, 0u);
         for (std::size_t i = 0; i < std::min(size, next); ++i)
             ASSERT_EQ(block[i], char(i));
@@ -25,8 +25,8 @@ TEST(Memory, BlocksKeepTheirContentsWhenResized)
         for (std::size_t i = 0; i < size; ++i)
             block[i] = char(i);
     }
-    FEFree(block);
-    FEFree(nullptr);
+    FEFreeN(block, size);
+    FEFreeN(nullptr, 0);
     EXPECT_EQ(zgetinuse(), before);
 }
 
@@ -111,35 +111,7 @@ TEST(Memory, ThreadsDoNotShareFreeBlocks)
 
 TEST(Memory, ImpossibleSizesThrow)
 {
-    EXPECT_THROW(FEAlloc(SIZE_MAX), std::bad_alloc);
     EXPECT_THROW(FEAllocN(SIZE_MAX - 1000), std::bad_alloc);
-    EXPECT_THROW(FECalloc(SIZE_MAX / 2, 3), std::bad_alloc);
-    void* const block = FECalloc(10, 10);
-    EXPECT_EQ(std::count(static_cast<char*>(block), static_cast<char*>(block) + 100, 0), 100);
-    EXPECT_THROW(FERealloc(block, SIZE_MAX - 4), std::bad_alloc);
-    FEFree(block);
-}
-
-TEST(Memory, LimitsNest)
-{
-    const auto use = [](std::size_t size) { FEFree(FEAlloc(size)); };
-    EXPECT_FALSE(FEMemoryLimit::isPassed());
-    {
-        const FEMemoryLimit outer(10000);
-        {
-            const FEMemoryLimit inner(1000);
-            use(2000);
-            EXPECT_TRUE(FEMemoryLimit::isPassed());
-        }
-        EXPECT_FALSE(FEMemoryLimit::isPassed());
-        {
-            const FEMemoryLimit inner(SIZE_MAX);
-            use(20000);
-            EXPECT_TRUE(FEMemoryLimit::isPassed());
-        }
-        EXPECT_TRUE(FEMemoryLimit::isPassed());
-    }
-    EXPECT_FALSE(FEMemoryLimit::isPassed());
 }
 
 struct Counted : FERefCountedObject

@@ -41,6 +41,11 @@ protected:
         return all;
     }
     static GraphEditRootBox& graphicIn(Box& box) { return *graphicsIn(box).front(); }
+    static NPoint shownAt(DrawingWorld const& world, double x, double y)
+    {
+        const FloatPoint place = world.PointToScreen({.plain = {x, y}});
+        return {PointsToFixCoord(place.x), PointsToFixCoord(place.y)};
+    }
 };
 
 // Positions are counted in the graphic: a line of two points has three characters.
@@ -145,7 +150,7 @@ TEST_F(GraphicEditingTest, MovesTheElementUnderThePointer)
         DrawingWorld world;
         graphic.pushTransform(world, {});
         GraphEditBox const* const element =
-            ElementAt(graphic, world.userToScreen(each.pressed.x, each.pressed.y));
+            ElementAt(graphic, shownAt(world, each.pressed.x, each.pressed.y));
         const auto press = element ? PressElements({{const_cast<GraphEditBox*>(element), 0, {}}}) : nullptr;
         ASSERT_EQ(bool(press), *each.after != 0) << each.element;
         if (!press)
@@ -314,7 +319,7 @@ TEST_F(GraphicEditingTest, MovesAxesAndTheEpilog)
     GraphEditRootBox& graphic = graphicIn(*box);
     DrawingWorld world;
     BoxComputeRootOffset(graphic.child(0), world);
-    const AxesAtPoint axes = AxesAt(static_cast<GraphicsBox&>(graphic), world.userToScreen(7, 0));
+    const AxesAtPoint axes = AxesAt(static_cast<GraphicsBox&>(graphic), shownAt(world, 7, 0));
     EXPECT_TRUE(axes.across && !axes.up);
     const auto axis = PressAxes(static_cast<GraphicsBox&>(graphic), axes);
     axis->dragTo(*box, {{}, {0, -30 * FixCoordsPerPoint}});
@@ -322,7 +327,7 @@ TEST_F(GraphicEditingTest, MovesAxesAndTheEpilog)
 
     world = {};
     graphic.pushTransform(world, {});
-    GraphEditBox const* const disk = ElementAt(graphic, world.userToScreen(5, 5));
+    GraphEditBox const* const disk = ElementAt(graphic, shownAt(world, 5, 5));
     ASSERT_TRUE(disk);
     const auto press = PressElements({{const_cast<GraphEditBox*>(disk), 0, {}}});
     press->dragTo(*box, {{}, {20 * FixCoordsPerPoint, 0}});

@@ -30,12 +30,14 @@ Bytes written(const NBitmap& bitmap)
 
 FERef<NBitmap> readBack(std::span<const std::uint8_t> bytes)
 {
-    return ReadGraphicsFormatImage([bytes](std::span<std::uint8_t> room) mutable {
+    GraphicsFormatReader reader([bytes](std::span<std::uint8_t> room) mutable {
         const std::size_t size = std::min(room.size(), bytes.size());
         std::copy_n(bytes.begin(), size, room.begin());
         bytes = bytes.subspan(size);
         return size;
     });
+    reader.read(MacBitmap::LongestSide);
+    return reader.takeBitmap();
 }
 
 // A few opaque and translucent pixels; colours are multiplied by alpha.

@@ -43,13 +43,32 @@ private:
     Bytes memory_;
 };
 
-Bytes encoded(Pixels const& pixels, bool (*encode)(ByteWriter&, PixelRows const&))
+Bytes encoded(Pixels const& pixels)
 {
     Bytes bytes;
     ByteWriter out(
         [&](std::span<const std::uint8_t> block) { bytes.insert(bytes.end(), block.begin(), block.end()); });
-    EXPECT_TRUE(encode(out, pixels.rows));
+    EXPECT_TRUE(EncodeRunLengthRows(out, pixels.rows));
     out.flush();
+    return bytes;
+}
+
+// Older files have them so: pixel by pixel, each row filled up to four bytes.
+Bytes plain(Pixels const& pixels)
+{
+    Bytes bytes;
+    const std::vector<std::uint32_t> values = pixels.values();
+    for (int y = pixels.rows.height; y-- > 0;) {
+        int bits = 0;
+        for (int x = 0; x < pixels.rows.width; ++x)
+            for (int bit = pixels.rows.depth; bit-- > 0; ++bits) {
+                if (bits % 8 == 0)
+                    bytes.push_back(0);
+                const std::uint32_t value = values[std::size_t(y * pixels.rows.width + x)];
+                bytes.back() |= std::uint8_t((value >> bit & 1) << (7 - bits % 8));
+            }
+        bytes.resize((bytes.size() + 3) / 4 * 4);
+    }
     return bytes;
 }
 
@@ -115,18 +134,8 @@ TEST(RowCodec, EncodesRunsAndLiterals)
     };
     for (auto const& test : cases) {
         SCOPED_TRACE(testing::Message() << "depth " << test.depth << ", width " << test.width);
-        EXPECT_EQ(test.bytes,
-                  encoded({test.depth, test.width, test.height, test.pixels}, EncodeRunLengthRows));
+        EXPECT_EQ(test.bytes, encoded({test.depth, test.width, test.height, test.pixels}));
     }
-}
-
-TEST(RowCodec, PadsPlainRowsToFourBytes)
-{
-    EXPECT_EQ((Bytes{0xB2, 0xC0, 0, 0}),
-              encoded({1, 10, 1, {1, 0, 1, 1, 0, 0, 1, 0, 1, 1}}, EncodePlainRows));
-    EXPECT_EQ((Bytes{1, 2, 3, 0}), encoded({24, 1, 1, {0x010203}}, EncodePlainRows));
-    EXPECT_EQ((Bytes{1, 2, 3, 4}), encoded({32, 1, 1, {0x01020304}}, EncodePlainRows));
-    EXPECT_EQ((Bytes{1, 2, 3, 4, 5, 0, 0, 0}), encoded({8, 5, 1, {1, 2, 3, 4, 5}}, EncodePlainRows));
 }
 
 // Long repeated groups are the hard case below 8 bits: a reader begins each run with the group's first pixel.
@@ -151,7 +160,7 @@ TEST(RowCodec, ReadsBackEveryDepth)
                 if (depth == 32)
                     format.components = GraphicsFormatInfo::RGBAlpha;
                 Pixels back(depth, width, 3);
-                const Bytes bytes = encoded(pixels, isRunLength ? EncodeRunLengthRows : EncodePlainRows);
+                const Bytes bytes = isRunLength ? encoded(pixels) : plain(pixels);
                 EXPECT_TRUE(decode(bytes, format, format, back));
                 ASSERT_EQ(values, back.values())
                     << "depth " << depth << ", width " << width << ", runs " << isRunLength;
@@ -212,7 +221,7 @@ TEST(RowCodec, DamagedRowsStayInsideTheBitmap)
         std::vector<std::uint32_t> values;
         for (std::uint32_t i = 0; i < 60; ++i)
             values.push_back(i / 7 * 0x01010101 + i % 2);
-        const Bytes good = encoded({depth, 12, 5, values}, EncodeRunLengthRows);
+        const Bytes good = encoded({depth, 12, 5, values});
         const GraphicsFormatInfo file = directFormat(depth, {1, 1, 1}, true);
         test::fuzz({std::string(good.begin(), good.end())}, 4000, [&](std::string const& text) {
             const Bytes bytes(text.begin(), text.end());

@@ -19,6 +19,7 @@
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/BoxText.h"
+#include "Support/FirstBox.h"
 #include "Support/Fixtures.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
@@ -113,7 +114,7 @@ TEST(Figures, CanBeReadOnAnyPage)
             if (!root)
                 continue;
             const FERef<NBitmap> picture = pictureOf(*root, cell);
-            for (Box* box = root; box; box = BoxNextInTree(box)) {
+            for (Box* box = root; box; box = test::nextBox(box)) {
                 GraphEditBox const* const text = AsGraphEditBox(box);
                 if (!text || !text->isText() || text->isHidden() || text->boundingRect() == EmptyRect)
                     continue;

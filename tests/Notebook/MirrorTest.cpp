@@ -74,7 +74,7 @@ Look lookOf(Notebook& notebook, int width)
         window->view().update();
         QGuiApplication::processEvents();
     }
-    window->invalidate();
+    window->invalidate(window->contentBounds());
     window->drawNow();
     window->surface()->flush();
     Look look = {window->surface()->image()->copy(),

@@ -119,13 +119,13 @@ TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
     window->view().update();
     pressBracket(2, 1);
     pressBracket(2, 1, 0, 2);
-    EXPECT_FALSE(CellIsShown(*notebook->cells.at(2)));
+    EXPECT_TRUE(notebook->cells.at(2)->isHidden);
     EXPECT_EQ(
         press(1, {notebook->cells.at(1)->frame.content.left, CellBounds(*notebook->cells.at(1)).bottom - 1}),
         "..... above 4")
         << "behind what is hidden";
     pressBracket(1, 1, 0, 2);
-    EXPECT_TRUE(CellIsShown(*notebook->cells.at(2)));
+    EXPECT_FALSE(notebook->cells.at(2)->isHidden);
 }
 
 TEST_F(NoteClickTest, OpensGroupsWhenTheOpenerIsReleased)

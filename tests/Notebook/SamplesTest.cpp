@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Support/FirstBox.h"
 #include "Support/Fixtures.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
@@ -19,7 +20,7 @@ std::set<std::string> typesIn(cellRecord& cell)
     const CellScope scope(cell);
     std::set<std::string> names;
     if (BoxDataBox* const root = scope.shown().boxTree())
-        for (Box* box = root; box; box = BoxNextInTree(box))
+        for (Box* box = root; box; box = test::nextBox(box))
             names.insert(box->type().name);
     return names;
 }

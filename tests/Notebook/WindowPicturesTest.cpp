@@ -104,7 +104,7 @@ public:
     }
     QImage drawnAnew()
     {
-        window.invalidate();
+        window.invalidate(window.contentBounds());
         return picture();
     }
     QImage laidOutAnew()

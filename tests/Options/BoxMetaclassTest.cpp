@@ -33,7 +33,6 @@ protected:
         static const BoxMetaclassShared row("RowBox", 78, None, None);
         if (BoxNumberToMetaclassTable()[9])
             return;
-        InitBoxOptionIndexMap();
         RegisterBoxMetaclass(std::make_unique<FrameMetaclass>(&frame));
         RegisterBoxMetaclass(std::make_unique<RowMetaclass>(&row));
         FinishBoxMetaclasses();
@@ -71,7 +70,7 @@ TEST_F(BoxMetaclassTest, sharesEqualOptions)
     EXPECT_EQ(red, holder("{Background -> RGBColor[1, 0, 0]}"));
     EXPECT_EQ(written(red), "Background->RGBColor[1, 0, 0] ");
     EXPECT_TRUE(red->hasOption(FrameBoxOptionsBackground));
-    EXPECT_TRUE(red->lacksOption(FrameBoxOptionsBoxExpandable));
+    EXPECT_FALSE(red->hasOption(FrameBoxOptionsBoxExpandable));
     EXPECT_EQ(holder("{}"), prototype);
     EXPECT_EQ(red->withExtraOptions(nullptr), red);
     EXPECT_FALSE(red->withExtraOptions(expr("{Odd -> 1}").get()) == red);

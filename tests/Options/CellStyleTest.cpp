@@ -48,9 +48,9 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
     style = SetCellStyleUChar(style, Option::ShowSpecialCharacters, 4);
     style = SetCellStyleDouble(style, Option::SpanMaxSize, OptionCode::Infinity);
     style = SetCellStyleString(style, Option::Evaluator, nullptr);
-    style = SetCellStylePair(style, Option::ImageSize, 160, OptionCode::AutomaticSize);
-    style = SetCellStyleRectAll(style, Option::CellFrame, 8);
-    style = SetCellStyleColor(style, Option::EdgeColor, RGBColor{65535, 0, 0});
+    style = SetCellStylePoint(style, Option::ImageSize, {160, OptionCode::AutomaticSize});
+    style = SetCellStyleRect(style, Option::CellFrame, {8, 8, 8, 8});
+    style = SetCellStyleExpr(style, Option::EdgeColor, expr("RGBColor[1, 0, 0]").get());
     style = SetCellStyleGrouping(style, Option::CellGroupingRules, 3, 40);
     style = SetCellStyleScriptLevel(style, 2, true);
     EXPECT_EQ(GetCellStyleInteger(style, Option::PageWidth), 400);
@@ -62,17 +62,6 @@ TEST_F(CellStyleTest, setsEachKindOfValue)
     EXPECT_EQ(GetCellStyleGrouping(style, Option::CellGroupingRules), (GroupingValue{3, 40}));
     EXPECT_EQ(GetCellStyleInteger(style, Option::ScriptLevel), 2);
     EXPECT_TRUE(GetCellStyleBool(style, Option::CrampedStyle));
-}
-
-TEST_F(CellStyleTest, changesAPrivateStyleInPlace)
-{
-    sCellStyle* const own = PrivateCellStyle(GetBaseCellStyle());
-    EXPECT_EQ(SetCellStyleBool(own, Option::Editable, false), own);
-    EXPECT_FALSE(GetCellStyleBool(own, Option::Editable));
-    EXPECT_EQ(SetCellStyleBool(own, Option::Editable, true), own);
-    EXPECT_TRUE(GetCellStyleBool(GetBaseCellStyle(), Option::Editable));
-    SetCellStyleBool(own, Option::Editable, false);
-    EXPECT_EQ(InternCellStyle(own), styleOf("{Editable -> False}"));
 }
 
 // The layers of a style: which values the result has, and which of them it sets.

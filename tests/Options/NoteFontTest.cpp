@@ -69,7 +69,8 @@ TEST_F(NoteFontTest, knowsItsColoursAndLook)
     EXPECT_STREQ(FontCharacterEncodingName(font), "Automatic");
     EXPECT_EQ(GetNoteFontSlant(font), ItalicFontSlant);
     EXPECT_FALSE(NoteFontUsesIntegerLineHeights(font));
-    EXPECT_TRUE(NoteFontUsesIntegerLineHeights(SetNoteFontType(font, FontType::Bitmap)));
+    EXPECT_TRUE(NoteFontUsesIntegerLineHeights(
+        styleOf("{PrivateFontOptions -> {\"FontType\" -> \"Bitmap\"}}")->font));
 }
 
 }

@@ -4,9 +4,8 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Options/EvaluationContext.h"
-#include "Options/FrontEndValues.h"
-#include "Options/GlobalStyles.h"
-#include "Options/Styles/StyleRules.h"
+#include "Support/Styles.h"
+#include "Support/StyleWith.h"
 
 #include <gtest/gtest.h>
 
@@ -34,9 +33,7 @@ protected:
 
     sCellStyle* styleOf(char const* rules, sCellStyle* base = nullptr)
     {
-        const ExprRef list = expr(rules);
-        ExprObject const* const expression = list.get();
-        return ReadCellStyleFromExprs(std::span(&expression, 1), base ? base : GetBaseCellStyle());
+        return styleWith(base ? base : GetBaseCellStyle(), rules);
     }
 
     OptionValueRef value(NMenuCommand option, char const* written)

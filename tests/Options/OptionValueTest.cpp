@@ -143,7 +143,6 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
         mutable std::vector<int> heard;
     } listener;
     SetMessageServices(&listener);
-    const OptionMessageScope message(TextResource::GECircleBadAngles);
     const std::pair<NMenuCommand, char const*> cases[] = {
         {FontSize, "\"enormous\""},
         {FontSize, "1.*^300"},
@@ -173,7 +172,7 @@ TEST_F(OptionValueTest, reportsWhatIsInvalidAndKeepsWhatTheSlotHad)
             EXPECT_FALSE(slot) << CommandName(option) << " " << written;
         }
     }
-    EXPECT_EQ(listener.heard, std::vector<int>(std::size(cases), int(TextResource::GECircleBadAngles)));
+    EXPECT_EQ(listener.heard, std::vector<int>(std::size(cases), int(TextResource::invalidOptionValue)));
 
     OptionValueRef slot = value(FontSize, "14");
     EXPECT_FALSE(SetCacheFromFullForm(context, slot, FontSize, expr("{}").get()));
@@ -190,15 +189,6 @@ TEST_F(OptionValueTest, sharesEqualValues)
     EXPECT_EQ(owned->owner(), &owner);
     EXPECT_EQ(owned->intValue(), 14 * 16);
     EXPECT_FALSE(owned == value(FontSize, "14"));
-}
-
-TEST_F(OptionValueTest, storesNumbersAsTheirKeywords)
-{
-    EvaluationContext context;
-    OptionValueRef slot;
-    const auto written = [&slot] { return text(slot->written()); };
-    SetCacheFromDoubleRect(context, slot, InputFieldBoxOptionsFieldSize, 20, 20, 1, OptionCode::Infinity);
-    EXPECT_EQ(written(), "{{20., 20.}, {1., Infinity}}");
 }
 
 struct CombinationCase

@@ -56,7 +56,6 @@ TEST(MenuTest, ServesKeysWhateverItsItemsShowedLast)
     menu->toolkitMenu()->hide();
     QTest::keyClick(window->toolkitWidget(), Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(2, runs);
-    EXPECT_EQ(u"Paste & More", menu->itemText(paste).view());
 }
 
 TEST(MenuTest, HidesNoneInANarrowWindow)
@@ -179,8 +178,8 @@ TEST(ListTest, TellsItsRowsWhatTheUserDoes)
     EXPECT_EQ(a.get(), list->itemAt(1));
     EXPECT_EQ(2, list->count());
 
-    list->selectItem(2);
-    EXPECT_EQ(2, list->selectedIndex());
+    list->selectRow(b.get());
+    EXPECT_EQ(std::vector<NListItem*>{b.get()}, list->selection());
     EXPECT_TRUE(b->heard.empty()) << "the program's own selection is not told";
     auto* const tree = list->widget()->findChild<QTreeView*>();
     QTest::keyClick(tree, Qt::Key_Up);

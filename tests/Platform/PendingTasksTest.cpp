@@ -6,8 +6,7 @@ TEST(PendingTasks, TakeTurnsUntilTheyAreFinished)
 {
     std::string steps;
     const auto add = [&](char name, int count) {
-        return AddPendingTask({.name = std::string(1, name),
-                               .nextStep =
+        return AddPendingTask({.nextStep =
                                    [&steps, name, count]() mutable {
                                        steps += name;
                                        return --count == 0;
@@ -17,8 +16,8 @@ TEST(PendingTasks, TakeTurnsUntilTheyAreFinished)
     add('a', 1);
     const int removed = add('b', 9);
     add('c', 3);
-    EXPECT_EQ((std::vector<std::string>{"c", "b", "a"}), GetPendingTaskNames());
-    RunPendingTasks();
+    for (int step = 0; step < 3; ++step)
+        RunOnePendingTask();
     EXPECT_EQ("cbaA", steps);
     RunOnePendingTask();
     RemovePendingTask(removed, true);
@@ -29,13 +28,12 @@ TEST(PendingTasks, TakeTurnsUntilTheyAreFinished)
 
     // A step may take its own task away, and add others.
     int number = 0;
-    number = AddPendingTask({.name = "own", .nextStep = [&] {
-                                 RemovePendingTask(number, false);
-                                 add('d', 1);
-                                 return false;
-                             }});
-    RunPendingTasks();
-    RunPendingTasks();
+    number = AddPendingTask({.nextStep = [&] {
+        RemovePendingTask(number, false);
+        add('d', 1);
+        return false;
+    }});
+    while (RunOnePendingTask()) {
+    }
     EXPECT_EQ("cbaAcBcCdD", steps);
-    EXPECT_TRUE(GetPendingTaskNames().empty());
 }

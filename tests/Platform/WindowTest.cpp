@@ -110,7 +110,7 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
         NGraphics& graphics = *GetCurrentGraphics();
         graphics.setForeground(Blue);
         graphics.paintRect(NRect{800, 800, 960, 960});
-        FlushScreenGraphics(window.get());
+        GetCurrentGraphics()->flush();
     }
     view->drawn.clear();
     EXPECT_EQ(QColor(Qt::blue), pixelAt({55, 55}));
@@ -159,7 +159,7 @@ TEST_F(WindowTest, DrawsAnewOnAScreenOfAnotherDensity)
     widget.resize(200, 100);
     WindowSurface surface(*window, widget);
     EXPECT_EQ(400, surface.surface()->image()->width());
-    surface.validate(widget.rect());
+    surface.drawNow();
     widget.density = 1;
     EXPECT_EQ(200, surface.surface()->image()->width());
     EXPECT_EQ(widget.rect(), surface.invalidBounds());
@@ -230,11 +230,11 @@ TEST_F(WindowTest, TakesClicksAndKeys)
     EXPECT_EQ(int(Qt::Key_Tab), view->events[2].keyCode);
 }
 
-// Input of the desktop comes while the loop waits, which the timer stands for.
-TEST_F(WindowTest, TrackingKeepsTypingAndKeepsItInOrder)
+// Input of the desktop comes while somebody looks whether to stop, which the timer stands for.
+TEST_F(WindowTest, InputWaitsForTheEndOfAnOperationInOrder)
 {
     show();
-    int arrived = 0, steps = 0;
+    int arrived = 0;
     QTimer desktop;
     QObject::connect(&desktop, &QTimer::timeout, &desktop, [&] {
         if (++arrived == 1)
@@ -244,23 +244,20 @@ TEST_F(WindowTest, TrackingKeepsTypingAndKeepsItInOrder)
             composed.setCommitString(QStringLiteral("\u00E9"));
             QCoreApplication::sendEvent(view->widget(), &composed);
             QTest::keyClick(desktopWindow(), 'y');
-        } else if (arrived < 5)
-            QTest::mouseMove(desktopWindow(), {40 + arrived, 40});
-        else if (arrived == 5)
+        } else if (arrived == 3)
             QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
     });
     view->onEvent = [&](MacEvent const& event) {
         if (event.kind != EventKind::MouseDown)
             return;
         desktop.start(2);
-        while (MouseStillDown(1000))
-            ++steps;
+        while (arrived < 3)
+            EXPECT_FALSE(CommandPeriodPending());
         EXPECT_TRUE(
             FindQueuedEvent([](MacEvent const& queued) { return queued.text == std::u16string_view(u"x"); }));
-        EXPECT_EQ(1u, view->events.size()) << "nothing may reach the view while it tracks";
+        EXPECT_EQ(1u, view->events.size()) << "nothing may reach the view meanwhile";
     };
     QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
-    EXPECT_EQ(2, steps);
     ASSERT_TRUE(runUntil([&] { return view->events.size() == 7; }));
     EXPECT_EQ((std::vector{EventKind::MouseDown, EventKind::KeyDown, EventKind::KeyUp, EventKind::TextTyped,
                            EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseUp}),
@@ -277,38 +274,11 @@ TEST_F(WindowTest, MenuKeysWaitLikeOtherInput)
     QObject::connect(&shortcut, &QShortcut::activated, &shortcut, [&] { ++runs; });
     QTimer::singleShot(0, &shortcut,
                        [&] { QTest::keyClick(desktopWindow(), Qt::Key_W, Qt::ControlModifier); });
-    MacEvent found;
-    EXPECT_TRUE(FEWaitForEvent(KeyDownMask, found, 1000, false));
+    while (!FindQueuedEvent([](MacEvent const& event) { return event.kind == EventKind::KeyDown; })) {
+    }
     EXPECT_EQ(0, runs);
     EXPECT_TRUE(runUntil([&] { return runs == 1; }));
     EXPECT_EQ(0, std::ranges::count(view->kinds(), EventKind::KeyDown));
-}
-
-TEST_F(WindowTest, ASecondButtonDoesNotDisturbADrag)
-{
-    show();
-    int arrived = 0, steps = 0;
-    QTimer desktop;
-    QObject::connect(&desktop, &QTimer::timeout, &desktop, [&] {
-        if (++arrived == 1)
-            QTest::mousePress(desktopWindow(), Qt::RightButton, {}, {40, 40});
-        else if (arrived == 20)
-            QTest::mouseRelease(desktopWindow(), Qt::RightButton, {}, {40, 40});
-        else if (arrived == 21) {
-            QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {60, 60});
-            desktop.stop();
-        }
-    });
-    view->onEvent = [&](MacEvent const& event) {
-        if (event.kind != EventKind::MouseDown || arrived > 0)
-            return;
-        desktop.start(2);
-        while (MouseStillDown(1000))
-            ++steps;
-    };
-    QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {40, 40});
-    EXPECT_EQ(21, arrived);
-    EXPECT_EQ(2, steps);
 }
 
 TEST_F(WindowTest, GetsTheInputThatNoViewWants)

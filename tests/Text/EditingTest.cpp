@@ -422,7 +422,7 @@ std::string disorderOf(Editor const& editor)
         return "selection";
     if (text.isWithinCharacter(selection.start) || text.isWithinCharacter(selection.end))
         return "within a character";
-    if (text.runs().length() != text.length() || text.runs()[0].start != 0)
+    if (text.runs().endOf(text.runs().count() - 1) != text.length() || text.runs()[0].start != 0)
         return "length of runs";
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
@@ -440,12 +440,10 @@ TEST(TextEditing, RandomCommandsKeepTheTextInOrder)
 {
     std::vector<NMenuCommand> commands;
     for (int i = int(NMenuCommand::MovePrevious); i <= int(NMenuCommand::SelectAll); ++i)
-        if (IsTextAction(NMenuCommand(i)))
-            commands.push_back(NMenuCommand(i));
+        commands.push_back(NMenuCommand(i));
     for (const NMenuCommand command :
          {NMenuCommand::Tab, NMenuCommand::Linebreak, NMenuCommand::ShortNameDelimiter})
         commands.push_back(command);
-    ASSERT_GT(commands.size(), 35u);
     std::mt19937 random(11);
     Editor editor("|", 120, SpecialCharacters::AsCharacters);
     for (int step = 0; step < 4000; ++step) {

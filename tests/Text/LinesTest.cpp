@@ -173,7 +173,7 @@ TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
     const auto shifted = [&](CompatibilityType type) {
         VXRec text = page(u"H2O", style, 1000 * FixCoordsPerPoint);
         text.changeFormat(1, 2, [&](FormatRec& run) {
-            run.style = CellStyleWithNoteFont(style, SetNoteFontVerticalShift(style->font, type));
+            run.style = CellStyleWithNoteFont(style, SetNoteFontCompatibilityType(style->font, type));
         });
         return text;
     };
@@ -229,10 +229,9 @@ TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
     VXRec text(u"x", {nullptr, textStyle()});
     for (int i = 0; i < depth; ++i) {
         auto inner = std::make_unique<Inset>(std::move(text));
-        TextObject const& object = *inner;
         text = VXRec(u"y", {nullptr, textStyle()});
         text.insert(1, std::move(inner), text.typingFormat(1));
-        ASSERT_EQ(text.positionOf(object), 1);
+        ASSERT_TRUE(text.runs().at(1).object);
     }
     DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](NGraphics& graphics) {
         const PortScope port(graphics);

@@ -47,9 +47,6 @@ public:
     };
     mutable Spelling spelling;
 
-    // The left edge of what is drawn, from where the pen stands; never above 0.
-    FixCoord leftOffset() const { return inkOffset; }
-
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) override;
     bool needsFormat(sCellStyle const* style, FormatInfo const* info) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;

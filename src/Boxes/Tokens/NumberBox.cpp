@@ -59,14 +59,6 @@ NumberBox::NumberBox(std::u16string_view characters, sCellStyle const* style)
     makeDisplay(Display(style));
 }
 
-BoxSlot NumberBox::create(std::u16string_view characters, sCellStyle* style)
-{
-    BoxSlot box =
-        FEAssert(!characters.empty()) ? std::make_unique<NumberBox>(characters, style) : MakeEmptyOperand();
-    FormatBox(box, style);
-    return box;
-}
-
 BoxSlot NumberBox::create(std::span<BoxSlot> children, BoxMetaclassRef)
 {
     return children.empty() ? MakeEmptyOperand() : std::move(children.front());

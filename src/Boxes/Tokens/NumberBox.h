@@ -10,8 +10,6 @@
 class NumberBox final : public ConcreteBox<NumberBox, ChildedBox>
 {
 public:
-    // Laid out; it may be another box.
-    static BoxSlot create(std::u16string_view characters, sCellStyle* style);
     // Takes the place of a token that shows its marks in another style; the selection stays with its
     // characters.
     static void replaceToken(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info);

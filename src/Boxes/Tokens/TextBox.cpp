@@ -378,27 +378,25 @@ bool IsStringText(Box const& child)
 
 sCellStyle* TextBoxStyle(sCellStyle* style, bool isText)
 {
-    static NCachedPairMap<sCellStyle*, bool, sCellStyle*> styles(
-        [](sCellStyle* outer, bool isPlainText) {
-            using enum CellStyleCommand;
-            sCellStyle* inner = outer;
-            for (const CellStyleCommand option : {AutoSpacing, SingleLetterItalics, MultiLetterItalics})
-                inner = SetCellStyleBool(inner, option, false);
-            for (const CellStyleCommand option :
-                 {SingleLetterStyle, MultiLetterStyle, LowerCaseStyle, GreekStyle})
-                inner = SetCellStyleExpr(inner, option, ExprRef(Symbol::None).get(), true);
-            inner = SetCellStyleBool(inner, ZeroWidthTimes, true);
-            if (!showsSource(outer))
-                inner = SetCellStyleBool(inner, ShowAutoStyles, false);
-            if (!isPlainText)
-                return inner;
-            inner = SetCellStyleBool(inner, NumberMarks, true);
-            if (!showsSource(outer))
-                inner = SetCellStyleInt(inner, ShowSpecialCharacters, OptionCode::AutomaticState);
-            if (GetCellStyleInteger(inner, ScriptLevel) <= 0)
-                inner = SetCellStyleInt(inner, ScriptLevel, FixCoordsPerPoint);
+    static NCachedPairMap<sCellStyle*, bool, sCellStyle*> styles([](sCellStyle* outer, bool isPlainText) {
+        using enum CellStyleCommand;
+        sCellStyle* inner = outer;
+        for (const CellStyleCommand option : {AutoSpacing, SingleLetterItalics, MultiLetterItalics})
+            inner = SetCellStyleBool(inner, option, false);
+        for (const CellStyleCommand option :
+             {SingleLetterStyle, MultiLetterStyle, LowerCaseStyle, GreekStyle})
+            inner = SetCellStyleExpr(inner, option, ExprRef(Symbol::None).get(), true);
+        inner = SetCellStyleBool(inner, ZeroWidthTimes, true);
+        if (!showsSource(outer))
+            inner = SetCellStyleBool(inner, ShowAutoStyles, false);
+        if (!isPlainText)
             return inner;
-        },
-        IsSharedCellStyle);
+        inner = SetCellStyleBool(inner, NumberMarks, true);
+        if (!showsSource(outer))
+            inner = SetCellStyleInt(inner, ShowSpecialCharacters, OptionCode::AutomaticState);
+        if (GetCellStyleInteger(inner, ScriptLevel) <= 0)
+            inner = SetCellStyleInt(inner, ScriptLevel, FixCoordsPerPoint);
+        return inner;
+    });
     return styles.lookup(style, isText);
 }

@@ -23,7 +23,6 @@ public:
     // Of a string as it was read, with its quotes.
     static BoxSlot createFromSource(std::u16string source);
 
-    bool hasSource() const { return source != nullptr; }
     void setSource(std::u16string text);
     // For those who change the children.
     void forgetSource() { source.reset(); }

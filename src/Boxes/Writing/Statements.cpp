@@ -120,13 +120,6 @@ private:
 
 }
 
-bool Statement::isSignificant() const
-{
-    return !isLineBreak && std::ranges::any_of(boxes, [](Box const* box) {
-        return box->getLexInfo()->type() != eWhitespace;
-    });
-}
-
 Statements StoredStatements(BoxDataBox const& root)
 {
     return StatementFinder(root.content(), false).find();

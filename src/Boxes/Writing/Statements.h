@@ -13,9 +13,6 @@ struct Statement
     std::vector<Box const*> boxes; // side by side on its lines
     int start = 0, end = 0;        // the characters of the content that it takes up
     bool isLineBreak = false;      // which is stored between the others
-
-    // Anything but space and comments.
-    bool isSignificant() const;
 };
 
 struct Statements

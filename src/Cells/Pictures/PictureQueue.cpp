@@ -43,7 +43,7 @@ public:
     {
         if (std::exchange(isAwake, true))
             return;
-        AddPendingTask({.name = "Pictures", .nextStep = [this] { return step(); }});
+        AddPendingTask({.nextStep = [this] { return step(); }});
         // Nothing else may happen by itself.
         if (GetMainLoop())
             GetMainLoop()->postTickle();

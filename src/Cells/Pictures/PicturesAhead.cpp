@@ -33,15 +33,13 @@ void PreparePicturesBelow(cellRecord const& last)
             pictures.emplace_back(*cell);
     if (pictures.empty())
         return;
-    AddPendingTask({.name = "Pictures ahead",
-                    .nextStep = [pictures = std::move(pictures), next = std::size_t(0)]() mutable {
-                        const LiveRef<cellRecord> cell = pictures[next++];
-                        if (cell && cell->isLinked() && !IsCellValid(*cell))
-                            if (auto* const picture =
-                                    dynamic_cast<PictureContent*>(CellScope(*cell).native()))
-                                picture->prepare();
-                        return next == pictures.size();
-                    }});
+    AddPendingTask({.nextStep = [pictures = std::move(pictures), next = std::size_t(0)]() mutable {
+        const LiveRef<cellRecord> cell = pictures[next++];
+        if (cell && cell->isLinked() && !IsCellValid(*cell))
+            if (auto* const picture = dynamic_cast<PictureContent*>(CellScope(*cell).native()))
+                picture->prepare();
+        return next == pictures.size();
+    }});
     if (GetMainLoop())
         GetMainLoop()->postTickle();
 }

@@ -50,11 +50,6 @@ FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes)
     }
 }
 
-std::span<PictureFormat const> PictureFormats()
-{
-    return Rows;
-}
-
 FileFormat FormatOfPicture(std::string_view bytes, FileFormat named)
 {
     constexpr std::string_view pdf = "%PDF-", postScript = "%!PS", postScriptWithPreview = "\xC5\xD0\xD3\xC6";

@@ -22,7 +22,6 @@ struct PictureFormat
 // Null for bytes that are no such picture, and without a format.
 FERef<Picture> OpenPicture(PictureFormat const* format, std::string_view bytes);
 
-std::span<PictureFormat const> PictureFormats();
 // As its content says, whatever it is called: of all that consist of pixels PNG. The name tells what has no
 // sign of its own.
 FileFormat FormatOfPicture(std::string_view bytes, FileFormat named);

@@ -149,13 +149,6 @@ bool GTMatrix::invert()
     return true;
 }
 
-void GTMatrix::print() const
-{
-    for (int i = 0; i < 4; ++i)
-        FEDebugPrintf("%s{%#12f, %#12f, %#12f, %#12f}%s\n", i == 0 ? "{" : " ", rows[i][0], rows[i][1],
-                      rows[i][2], rows[i][3], i == 3 ? "}" : ",");
-}
-
 bool GTMatrixFromExpr(ExprObject const* expression, GTMatrix& matrix)
 {
     if (!expression || !expression->isMatrix(4, 4))

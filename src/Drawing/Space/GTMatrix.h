@@ -121,9 +121,6 @@ struct GTMatrix
 
     // False, and nothing changes, for a map without an inverse.
     bool invert();
-
-    // To the debugging output.
-    void print() const;
 };
 
 // A list of four lists of four numbers. False, and nothing changes, for anything else.

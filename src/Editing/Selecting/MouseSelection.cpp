@@ -8,7 +8,6 @@
 #include "Editing/Selecting/StructureSelection.h"
 #include "Editing/SelectionDrawing.h"
 #include "Options/CellStyle.h"
-#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <array>
@@ -44,21 +43,6 @@ Selection selectionAt(Selection const& before, NPoint point, int clickCount = 0,
     return hit;
 }
 
-// The token or the structure that the character belongs to.
-FoundBox boxAt(Box const& root, int character)
-{
-    if (character < 0 || character >= root.nChars)
-        return {};
-    return FindSelectableBox(root, character, character + 1,
-                             [](Box const& box) { return !box.is(BoxTypeNumber::CharBox); });
-}
-
-bool clicksActIn(sCellStyle const* style)
-{
-    return GetCellStyleBool(style, CellStyleCommand::Active) ||
-           GetCellStyleBool(style, CellStyleCommand::Deployed);
-}
-
 bool holdsDrags(Box const& box)
 {
     return box.parent && (box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::GridBox) ||
@@ -78,35 +62,6 @@ Box const* holderOfDrags(Box& root, SelectionSegment const& anchor)
     return nullptr;
 }
 
-}
-
-Box const* SelectionFromPoint(Selection& selection, NPoint point)
-{
-    selection = selectionAt(selection, point);
-    if (!selection.isCursor()) {
-        selection.restructureAndCompute(eRetryNearest);
-        Box const* const box =
-            IsUsable(selection) && selection.box ? StripAdminBoxes(selection.box) : nullptr;
-        const bool isIdleButton = box && box->is(BoxTypeNumber::ButtonBox) && !clicksActIn(box->cstyle);
-        return isIdleButton ? nullptr : box;
-    }
-    // The caret stands at the nearer edge of the character, which may be either. A token is tried before the
-    // structure around it.
-    const int caret = selection.left();
-    std::array beside = {boxAt(*selection.root, caret - 1), boxAt(*selection.root, caret)};
-    std::ranges::sort(beside, {}, [](FoundBox const& found) { return found.right - found.left; });
-    for (FoundBox const& found : beside) {
-        if (!found)
-            continue;
-        selection.setRange(found.left, found.right);
-        selection.restructureAndCompute(eRetryNearest);
-        const auto holdsPoint = [point](NRect const& rect) { return rect.contains(point); };
-        if (std::ranges::any_of(selection.screenRects, holdsPoint))
-            return found.box;
-    }
-    selection.setCursor(caret);
-    selection.restructureAndCompute(eRetryNearest);
-    return nullptr;
 }
 
 MouseSelection::MouseSelection(Selection& selection, NPoint point, int clickCount, bool isExtending)

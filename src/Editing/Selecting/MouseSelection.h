@@ -9,10 +9,6 @@
 class Box;
 class Selection;
 
-// The box under the point, which becomes the selection; null beside the content and on a button that does not
-// act. The point is counted in the coordinates of the selection's root.
-Box const* SelectionFromPoint(Selection& selection, NPoint point);
-
 // One press of the button. A click places the caret; each further one in a row selects the structure around
 // what is selected: the word, its expression, and so on. An extending one moves the nearer end of the
 // selection there. Dragging then selects from there on, by whole structures behind several clicks. Elements

@@ -30,14 +30,6 @@ bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount)
         link, [=] { return SYGetType(link) == SYTypeFunction && SYGetFunction(link, head, argumentCount); });
 }
 
-bool SYReadAtomEquals(SYLink* link, char const* text)
-{
-    const int type = SYGetType(link);
-    SYLentText atom;
-    return (type == SYTypeString || type == SYTypeSymbol) && SYGetString0(link, atom.receive(link)) &&
-           atom == text;
-}
-
 bool SYDiscardArgs(SYLink* link, int count)
 {
     for (int i = 0; i < count; ++i)

@@ -8,8 +8,6 @@ class SYLink;
 bool SYPeekHead(SYLink* link, char const* head, int* argumentCount);
 // The caller gives the head back with SYDisownSymbol.
 bool SYPeekFunction(SYLink* link, char const** head, int* argumentCount);
-// These read the next string or symbol, whatever it is, and nothing else.
-bool SYReadAtomEquals(SYLink* link, char const* text);
 
 // Drops the next expressions: true when all were dropped and the link is healthy.
 bool SYDiscardArgs(SYLink* link, int count);

@@ -61,11 +61,6 @@ std::u16string WidenCString(char const* bytes)
     return CStringToUnicodeString(bytes, false);
 }
 
-std::u16string NativeStringToUnicode(char const* nativeText)
-{
-    return nativeText ? FromUTF8(nativeText) : std::u16string();
-}
-
 std::string SYStringToNativeString(char const* linkText)
 {
     return ToUTF8(SYStringToUnicode(linkText));
@@ -74,9 +69,4 @@ std::string SYStringToNativeString(char const* linkText)
 std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes)
 {
     return bytes ? charactersOf(NString(bytes, int(std::strlen(bytes)), resolveEscapes)) : std::u16string();
-}
-
-std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes)
-{
-    return data ? charactersOf(NString(data->data(), data->getSize(), resolveEscapes)) : std::u16string();
 }

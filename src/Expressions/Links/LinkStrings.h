@@ -19,9 +19,7 @@ std::string SYStringToCString(char const* linkText);
 std::string ByteCountToSYString(char const* bytes, int count = -1);
 std::u16string WidenCString(char const* bytes);
 
-std::u16string NativeStringToUnicode(char const* nativeText);
 std::string SYStringToNativeString(char const* linkText);
 
 // Bytes as characters; with resolveEscapes "\[Name]", "\:hhhh" and "\.hh" in them become characters too.
 std::u16string CStringToUnicodeString(char const* bytes, bool resolveEscapes);
-std::u16string NDataToUnicodeString(NData const* data, bool resolveEscapes);

@@ -90,14 +90,6 @@ void AddToRecentFiles(std::string const& path)
     keepFiles(files);
 }
 
-std::vector<std::string> RecentFiles()
-{
-    std::vector<std::string> paths;
-    for (ListedFile const& file : readFiles())
-        paths.push_back(file.path);
-    return paths;
-}
-
 void InitRecentFiles()
 {
     static constexpr CommandHandler Commands[] = {{NMenuCommand::OpenFromNotebooksMenu, openFromMenu}};

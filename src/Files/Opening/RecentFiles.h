@@ -6,7 +6,5 @@
 
 // The newest becomes the last. As many stay as the user wants to see.
 void AddToRecentFiles(std::string const& path);
-// In the order of the option.
-std::vector<std::string> RecentFiles();
 
 void InitRecentFiles();

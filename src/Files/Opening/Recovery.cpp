@@ -202,7 +202,7 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
         return true;
     };
     own().kept[notebook->number].isWaiting = true;
-    AddPendingTask({.name = "Keeping", .nextStep = goOn});
+    AddPendingTask({.nextStep = goOn});
     PostTickleEvent();
 }
 

@@ -91,19 +91,18 @@ sNoteStream* OpenNoteStream(bool useMemory, const char* path, bool isCommand, co
                             sNoteFont* targetFont)
 {
     if (useMemory || !path)
-        return registered(std::make_unique<sNoteStream>("Unnamed"), mode, targetFont);
+        return registered(std::make_unique<sNoteStream>(), mode, targetFont);
     if (isCommand) {
         FILE* const input = FEPopen(path, "w");
-        return input ? registered(std::make_unique<sNoteStream>(path, input, true), "w", targetFont)
-                     : nullptr;
+        return input ? registered(std::make_unique<sNoteStream>(input, true), "w", targetFont) : nullptr;
     }
     FILE* const file = FEOpenFile(path, mode);
-    return file ? registered(std::make_unique<sNoteStream>(path, file, false), mode, targetFont) : nullptr;
+    return file ? registered(std::make_unique<sNoteStream>(file, false), mode, targetFont) : nullptr;
 }
 
 sNoteStream* OpenNoteStreamOnData(NData* data, const char* mode)
 {
-    return registered(std::make_unique<sNoteStream>("Unnamed", data), mode, nullptr);
+    return registered(std::make_unique<sNoteStream>(data), mode, nullptr);
 }
 
 std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
@@ -120,11 +119,6 @@ std::unique_ptr<NData> CloseNoteStream(sNoteStream* stream, bool truncate)
 void NoteStreamCloser::operator()(sNoteStream* stream) const
 {
     CloseNoteStream(stream);
-}
-
-const char* GetNoteStreamName(const sNoteStream* stream)
-{
-    return stream->name.c_str();
 }
 
 bool IsNoteStreamInMemory(const sNoteStream* stream)

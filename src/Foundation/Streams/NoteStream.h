@@ -42,8 +42,6 @@ struct NoteStreamCloser
 // Closes the stream when it goes; take the text out with CloseNoteStream(handle.release()).
 using NoteStreamHandle = std::unique_ptr<sNoteStream, NoteStreamCloser>;
 
-// The path or command, "Unnamed" for streams in memory.
-const char* GetNoteStreamName(const sNoteStream* stream);
 bool IsNoteStreamInMemory(const sNoteStream* stream);
 
 // Settings. A setter that returns a value returns the previous one.

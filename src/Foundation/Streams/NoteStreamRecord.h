@@ -40,10 +40,9 @@ struct NoteStreamModes
 
 struct sNoteStream
 {
-    explicit sNoteStream(std::string name) : name(std::move(name)) {}
-    sNoteStream(std::string name, NData* data) : name(std::move(name)), sink(data) {}
-    sNoteStream(std::string name, FILE* file, bool isCommand) : name(std::move(name)), sink(file, isCommand)
-    {}
+    sNoteStream() = default;
+    explicit sNoteStream(NData* data) : sink(data) {}
+    sNoteStream(FILE* file, bool isCommand) : sink(file, isCommand) {}
 
     void updateCopying()
     {
@@ -82,7 +81,6 @@ struct sNoteStream
     void write(std::string_view text, NoteStreamModes const& modes, bool isUnicode);
     void write(std::u16string_view text, NoteStreamModes const& modes, bool isUnicode);
 
-    std::string name;
     StreamSink sink;
     bool isWritable = false;
 

@@ -174,12 +174,6 @@ int StreamSink::seek(long offset, int whence)
     return 0;
 }
 
-void StreamSink::reserve(int n)
-{
-    if (memory)
-        memory->setCapacity(int(position) + n);
-}
-
 void StreamSink::close(bool truncate)
 {
     if (!openFile)

@@ -35,7 +35,6 @@ public:
     // As fseek.
     int seek(long offset, int whence);
     long tell() const { return memory || openFile ? position : -1; }
-    void reserve(int n);
 
     // The end of the text written so far, or of that which is there to read.
     long length() const { return end; }

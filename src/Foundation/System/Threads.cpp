@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 
 static std::atomic<int> runningThreads = 0;
 
@@ -31,25 +30,6 @@ RunningThread::~RunningThread()
 int RunningThread::count()
 {
     return runningThreads;
-}
-
-void NCondition::notify()
-{
-    const std::lock_guard lock(mutex);
-    ++notifications;
-    changed.notify_one();
-}
-
-bool NCondition::wait(double seconds)
-{
-    std::unique_lock lock(mutex);
-    const auto notified = [this] { return notifications > 0; };
-    if (seconds < 0)
-        changed.wait(lock, notified);
-    else if (!changed.wait_for(lock, std::chrono::duration<double>(seconds), notified))
-        return false;
-    --notifications;
-    return true;
 }
 
 std::counting_semaphore<>& ThreadTurn::free()

@@ -1,9 +1,7 @@
 // For the little that leaves the main thread. Locks and counters are the standard library's.
 #pragma once
 
-#include <condition_variable>
 #include <functional>
-#include <mutex>
 #include <thread>
 #include <utility>
 
@@ -27,17 +25,3 @@ void StartThread(Work work)
 {
     std::thread([work = std::move(work), running = RunningThread()]() mutable { work(); }).detach();
 }
-
-// Counts notifications: each wait takes one, also one given before anybody waited.
-class NCondition
-{
-public:
-    void notify();
-    // False when none came within that many seconds. A negative time has no end.
-    bool wait(double seconds);
-
-private:
-    std::mutex mutex;
-    std::condition_variable changed;
-    int notifications = 0;
-};

@@ -43,17 +43,6 @@ std::string keepNumberCharacters(std::string_view text)
 
 }
 
-int MRealToString(char* buffer, double value, PrecisionMark mark)
-{
-    return WriteRealText(value, mark, buffer);
-}
-
-std::string MRealToString(double value, PrecisionMark mark)
-{
-    char buffer[LongestRealText + 1];
-    return {buffer, std::size_t(WriteRealText(value, mark, buffer))};
-}
-
 bool ParseDecimalNumber(std::string_view text, double* value)
 {
     constexpr double largestReal = 1e38;

@@ -8,10 +8,6 @@
 #include <string>
 #include <string_view>
 
-// The shortest text that reads back as the same number; the buffer holds LongestRealText + 1 bytes.
-int MRealToString(char* buffer, double value, PrecisionMark mark);
-std::string MRealToString(double value, PrecisionMark mark = PrecisionMark::BeyondSixteenDigits);
-
 // A number of PostScript: an optional sign, digits, point and exponent. Each part may be missing, so that "-"
 // and "e" are 0. False when anything else stands in the text.
 bool ParseDecimalNumber(std::string_view text, double* value);

@@ -7,43 +7,65 @@ namespace {
 
 constexpr std::size_t LongestPrefix = 255;
 
-template <class Char>
-using View = std::basic_string_view<Char>;
-
-template <class Char>
-View<Char> takeLine(View<Char>& text)
+std::string_view takeLine(std::string_view& text)
 {
-    const std::size_t end = std::min(text.find(Char('\n')), text.size());
-    const View<Char> line = text.substr(0, end);
+    const std::size_t end = std::min(text.find('\n'), text.size());
+    const std::string_view line = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     return line;
 }
 
-template <class Char>
-View<Char> quotePrefix(View<Char> line)
+std::string_view quotePrefix(std::string_view line)
 {
-    constexpr Char marks[] = {'>', ' ', 0};
+    constexpr char marks[] = {'>', ' ', 0};
     return line.substr(0, std::min(line.find_first_not_of(marks), LongestPrefix));
 }
 
-template <class Char>
 struct Candidate
 {
-    View<Char> prefix;
+    std::string_view prefix;
     int lines;
 };
 
-template <class Char>
-std::basic_string<Char> findPrefix(View<Char> text)
+void joinWrappedLines(std::string& text, std::string_view prefix)
+{
+    for (std::size_t i = 0; i + 1 < text.size(); ++i)
+        if (text[i] == '\n' && text[i + 1] != '>' &&
+            !std::string_view(text).substr(i + 1).starts_with(prefix))
+            text[i] = ' ';
+}
+
+std::string removePrefix(std::string_view text, std::string_view prefix)
+{
+    // The beginning of a selection may lack the blank that ends the prefix.
+    if (!text.starts_with(prefix) && prefix.ends_with(' ') &&
+        text.starts_with(prefix.substr(0, prefix.size() - 1)))
+        text.remove_prefix(prefix.size() - 1);
+    std::string result;
+    while (!text.empty()) {
+        if (text.starts_with(prefix))
+            text.remove_prefix(prefix.size());
+        if (text.empty())
+            break;
+        const std::size_t lineLength = std::min(text.find('\n'), text.size() - 1) + 1;
+        result += text.substr(0, lineLength);
+        text.remove_prefix(lineLength);
+    }
+    return result;
+}
+
+}
+
+std::string FindQuotePrefix(std::string_view text)
 {
     constexpr double share = 0.7;
-    std::vector<Candidate<Char>> candidates;
+    std::vector<Candidate> candidates;
     int lineCount = 0;
     while (!text.empty()) {
-        const View<Char> line = takeLine(text);
+        const std::string_view line = takeLine(text);
         if (line.empty() || lineCount++ == 0)
             continue;
-        const View<Char> prefix = quotePrefix(line);
+        const std::string_view prefix = quotePrefix(line);
         if (prefix.empty())
             continue;
         const auto related =
@@ -60,70 +82,17 @@ std::basic_string<Char> findPrefix(View<Char> text)
     const auto best = std::max_element(candidates.begin(), candidates.end(),
                                        [](auto const& a, auto const& b) { return a.lines < b.lines; });
     const bool isQuoted = best != candidates.end() && best->lines > int((lineCount - 1) * share) &&
-                          best->prefix.find(Char('>')) != View<Char>::npos;
-    return isQuoted ? std::basic_string<Char>(best->prefix) : std::basic_string<Char>();
+                          best->prefix.find('>') != std::string_view::npos;
+    return isQuoted ? std::string(best->prefix) : std::string();
 }
 
-template <class Char>
-void joinWrappedLines(std::basic_string<Char>& text, View<Char> prefix)
+std::string UnquoteText(std::string_view text, std::string_view firstPrefix)
 {
-    for (std::size_t i = 0; i + 1 < text.size(); ++i)
-        if (text[i] == '\n' && text[i + 1] != '>' && !View<Char>(text).substr(i + 1).starts_with(prefix))
-            text[i] = ' ';
-}
-
-template <class Char>
-std::basic_string<Char> removePrefix(View<Char> text, View<Char> prefix)
-{
-    // The beginning of a selection may lack the blank that ends the prefix.
-    if (!text.starts_with(prefix) && prefix.ends_with(Char(' ')) &&
-        text.starts_with(prefix.substr(0, prefix.size() - 1)))
-        text.remove_prefix(prefix.size() - 1);
-    std::basic_string<Char> result;
-    while (!text.empty()) {
-        if (text.starts_with(prefix))
-            text.remove_prefix(prefix.size());
-        if (text.empty())
-            break;
-        const std::size_t lineLength = std::min(text.find(Char('\n')), text.size() - 1) + 1;
-        result += text.substr(0, lineLength);
-        text.remove_prefix(lineLength);
-    }
-    return result;
-}
-
-template <class Char>
-std::basic_string<Char> unquote(View<Char> text, View<Char> firstPrefix, bool repeat)
-{
-    if (!repeat)
-        return removePrefix(text, firstPrefix);
-    std::basic_string<Char> result(text), prefix(firstPrefix);
+    std::string result(text), prefix(firstPrefix);
     while (!prefix.empty()) {
-        joinWrappedLines<Char>(result, prefix);
-        result = removePrefix<Char>(result, prefix);
-        prefix = findPrefix<Char>(result);
+        joinWrappedLines(result, prefix);
+        result = removePrefix(result, prefix);
+        prefix = FindQuotePrefix(result);
     }
     return result;
-}
-
-}
-
-std::string FindQuotePrefix(std::string_view text)
-{
-    return findPrefix(text);
-}
-
-std::u16string FindQuotePrefix(std::u16string_view text)
-{
-    return findPrefix(text);
-}
-
-std::string UnquoteText(std::string_view text, std::string_view prefix, bool repeat)
-{
-    return unquote(text, prefix, repeat);
-}
-
-std::u16string UnquoteText(std::u16string_view text, std::u16string_view prefix, bool repeat)
-{
-    return unquote(text, prefix, repeat);
 }

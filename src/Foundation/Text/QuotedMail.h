@@ -6,9 +6,7 @@
 
 // What most lines behind the first begin with; empty when the text is not quoted.
 std::string FindQuotePrefix(std::string_view text);
-std::u16string FindQuotePrefix(std::u16string_view text);
 
-// Removes the prefix from the lines that begin with it. With `repeat` it also joins lines that the mail
-// program broke, and goes on as long as the text is quoted.
-std::string UnquoteText(std::string_view text, std::string_view prefix, bool repeat);
-std::u16string UnquoteText(std::u16string_view text, std::u16string_view prefix, bool repeat);
+// Removes the prefix from the lines that begin with it, joins lines that the mail program broke, and goes on
+// as long as the text is quoted.
+std::string UnquoteText(std::string_view text, std::string_view prefix);

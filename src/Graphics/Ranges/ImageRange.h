@@ -54,7 +54,6 @@ public:
     bool findPlace(GraphCoordinate const& point, FloatPoint& plain, FloatPoint& offset) const;
     void addPlace(FloatPoint const& plain, FloatPoint const& offset, LengthValue const& around);
 
-    int axis() const { return request.axis; }
     // Acts on what is added: a transformation puts its own before what is there, and restores this.
     Transform2D transform;
 

@@ -55,7 +55,6 @@ protected:
     // What it comes to.
     ExprObject const* secondArgument() const { return second.value() ? second.value() : second.written(); }
     virtual bool isSecondArgument(ExprObject const& value) const;
-    GraphCoordArray const& coordinates() const { return plain; }
 
 private:
     void update(FormatFrame& frame) override;

@@ -45,11 +45,9 @@ using Values = std::unordered_set<UpdatedValue, HashValue>;
 class Updates
 {
 public:
-    bool isReadingTracked = true;
-
     void waitFor(int* trigger, UpdatedValue const& value)
     {
-        if (!isReadingTracked || !trigger || !byTrigger[trigger].insert(value).second)
+        if (!trigger || !byTrigger[trigger].insert(value).second)
             return;
         *trigger = 1;
         waitsOf[value.object].emplace_back(trigger, value);
@@ -252,15 +250,6 @@ void RefreshDynamicValues(cellRecord& cell)
             RefreshDynamicValues(*inside);
     }
     CellChanged(cell, CellChange::Layout);
-}
-
-UntrackedReading::UntrackedReading(bool isUntracked)
-    : wasTracked(std::exchange(updates().isReadingTracked, !isUntracked))
-{}
-
-UntrackedReading::~UntrackedReading()
-{
-    updates().isReadingTracked = wasTracked;
 }
 
 void ProcessAutoUpdates()

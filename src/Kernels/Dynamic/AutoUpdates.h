@@ -39,19 +39,6 @@ void ShowValueAnew(UpdatedValue const& value);
 void RefreshDynamicValues(cellRecord& cell);
 void RefreshDynamicValues(Notebook& notebook);
 
-// While this lives, what is read registers nothing. Updates for a time still arrive.
-class UntrackedReading
-{
-public:
-    explicit UntrackedReading(bool isUntracked = true);
-    ~UntrackedReading();
-    UntrackedReading(UntrackedReading const&) = delete;
-    UntrackedReading& operator=(UntrackedReading const&) = delete;
-
-private:
-    bool const wasTracked;
-};
-
 // The idle task. Each value is taken once in a pass: one that changes what it reads waits for the next. All
 // do while the user has suspended updating.
 void ProcessAutoUpdates();

@@ -49,7 +49,7 @@ sCellStyle* ComputeStyleAtScriptLevel(sCellStyle* style, int level)
 
 sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level)
 {
-    static NCachedPairMap<sCellStyle*, int, sCellStyle*> styles(ComputeStyleAtScriptLevel, IsSharedCellStyle);
+    static NCachedPairMap<sCellStyle*, int, sCellStyle*> styles(ComputeStyleAtScriptLevel);
     return ScriptLevelOf(style) == level ? style : styles.lookup(style, level);
 }
 

@@ -13,7 +13,6 @@ class GridRebuild
 public:
     explicit GridRebuild(GridBox& grid);
 
-    GridBox& grid() const { return own; }
     // The grid has these items from now on.
     void finish(std::vector<BoxSlot> items, int columnCount);
 

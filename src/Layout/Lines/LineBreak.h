@@ -45,8 +45,7 @@ public:
     bool isBroken() const { return !following.empty(); }
     LineBreak const& line() const { return following.front(); }
     bool isLast() const { return following.size() <= 1; }
-    // Its characters.
-    int lineStart() const { return start; }
+    // Behind its characters.
     int lineEnd() const { return start + line().nChars; }
     // What begins on the line and ends there stands on it as a whole.
     bool holds(int end) const { return following.size() <= 1 || end <= lineEnd(); }

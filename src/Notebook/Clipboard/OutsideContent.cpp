@@ -133,7 +133,7 @@ private:
         if (prefix.empty() || !confirms(TextResource::removePromptsText, window))
             return text;
         styledText = nullptr;
-        return UnquoteText(text, prefix, true);
+        return UnquoteText(text, prefix);
     }
     bool converts(CellStyleCommand option, TextResource question) const
     {

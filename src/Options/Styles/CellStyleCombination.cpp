@@ -227,7 +227,7 @@ sCellStyle* CombineCellStyles(EvaluationContext* context, sCellStyle* base, sCel
         (mode == StyleCombination::BaseValues || mode == StyleCombination::BothValues);
     sCellStyle* const combined =
         changesNothing ? base : Combination(context, base, overlay, reference, mode, resolve).make();
-    if (!reference && IsSharedCellStyle(base) && IsSharedCellStyle(overlay) && result.isConstant())
+    if (!reference && result.isConstant())
         memo().putOrReplace(key, combined);
     return combined;
 }

@@ -48,35 +48,29 @@ using Setter = NCachedQuadrupleMap<sCellStyle*, CellStyleCommand, Value, bool, s
 
 sCellStyle* SetCellStyleBool(sCellStyle* style, CellStyleCommand option, bool value, bool isConstant)
 {
-    static Setter<bool> results(
-        [](sCellStyle* style, CellStyleCommand option, bool value, bool isConstant) {
-            return withExpr(style, option, value ? Symbol::True : Symbol::False, isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<bool> results([](sCellStyle* style, CellStyleCommand option, bool value, bool isConstant) {
+        return withExpr(style, option, value ? Symbol::True : Symbol::False, isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
 }
 
 sCellStyle* SetCellStyleUChar(sCellStyle* style, CellStyleCommand option, int value, bool isConstant)
 {
-    static Setter<int> results(
-        [](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
-            const NMenuCommand command = commandOf(option);
-            const ExprRef expression = CommandValueClass(command) == OptionClass::BitSet
-                                           ? KeywordSetExpr(command, std::uint32_t(value))
-                                           : NumberOrKeywordExpr(command, value);
-            return withExpr(style, option, expression, isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<int> results([](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
+        const NMenuCommand command = commandOf(option);
+        const ExprRef expression = CommandValueClass(command) == OptionClass::BitSet
+                                       ? KeywordSetExpr(command, std::uint32_t(value))
+                                       : NumberOrKeywordExpr(command, value);
+        return withExpr(style, option, expression, isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
 }
 
 sCellStyle* SetCellStyleInt(sCellStyle* style, CellStyleCommand option, int sixteenths, bool isConstant)
 {
-    static Setter<int> results(
-        [](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
-            return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<int> results([](sCellStyle* style, CellStyleCommand option, int value, bool isConstant) {
+        return withExpr(style, option, SixteenthsOrKeywordExpr(commandOf(option), value), isConstant);
+    });
     return results.lookup(style, option, sixteenths, isConstant);
 }
 
@@ -85,8 +79,7 @@ sCellStyle* SetCellStyleDouble(sCellStyle* style, CellStyleCommand option, doubl
     static Setter<double> results(
         [](sCellStyle* style, CellStyleCommand option, double value, bool isConstant) {
             return withExpr(style, option, RealOrKeywordExpr(commandOf(option), value), isConstant);
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -95,82 +88,45 @@ sCellStyle* SetCellStyleString(sCellStyle* style, CellStyleCommand option, char 
     static Setter<char const*> results(
         [](sCellStyle* style, CellStyleCommand option, char const* value, bool isConstant) {
             return withExpr(style, option, textExpr(option, value), isConstant);
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, option, InternCString(value), isConstant);
 }
 
 sCellStyle* SetCellStylePoint(sCellStyle* style, CellStyleCommand option, NPoint value, bool isConstant)
 {
-    static Setter<NPoint> results(
-        [](sCellStyle* style, CellStyleCommand option, NPoint value, bool isConstant) {
-            const auto part = [option](int number) {
-                return SixteenthsOrKeywordExpr(commandOf(option), number);
-            };
-            return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<NPoint> results([](sCellStyle* style, CellStyleCommand option, NPoint value,
+                                     bool isConstant) {
+        const auto part = [option](int number) { return SixteenthsOrKeywordExpr(commandOf(option), number); };
+        return withExpr(style, option, MakeListExpr(part(value.x), part(value.y)), isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
-}
-
-sCellStyle* SetCellStylePair(sCellStyle* style, CellStyleCommand option, int a, int b, bool isConstant)
-{
-    return SetCellStylePoint(style, option, {a, b}, isConstant);
 }
 
 sCellStyle* SetCellStyleRect(sCellStyle* style, CellStyleCommand option, NRect const& value, bool isConstant)
 {
-    static Setter<NRect> results(
-        [](sCellStyle* style, CellStyleCommand option, NRect value, bool isConstant) {
-            const auto part = [option](int number) {
-                return SixteenthsOrKeywordExpr(commandOf(option), number);
-            };
-            return withExpr(style, option,
-                            MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
-                                         MakeListExpr(part(value.bottom), part(value.top))),
-                            isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<NRect> results([](sCellStyle* style, CellStyleCommand option, NRect value,
+                                    bool isConstant) {
+        const auto part = [option](int number) { return SixteenthsOrKeywordExpr(commandOf(option), number); };
+        return withExpr(style, option,
+                        MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
+                                     MakeListExpr(part(value.bottom), part(value.top))),
+                        isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
-}
-
-sCellStyle* SetCellStyleRectAll(sCellStyle* style, CellStyleCommand option, int value, bool isConstant)
-{
-    return SetCellStyleRect(style, option, {value, value, value, value}, isConstant);
 }
 
 sCellStyle* SetCellStyleFloatRect(sCellStyle* style, CellStyleCommand option, FloatRect const& value,
                                   bool isConstant)
 {
-    static Setter<FloatRect> results(
-        [](sCellStyle* style, CellStyleCommand option, FloatRect value, bool isConstant) {
-            const auto part = [option](double number) {
-                return RealOrKeywordExpr(commandOf(option), number);
-            };
-            return withExpr(style, option,
-                            MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
-                                         MakeListExpr(part(value.bottom), part(value.top))),
-                            isConstant);
-        },
-        IsSharedCellStyle);
+    static Setter<FloatRect> results([](sCellStyle* style, CellStyleCommand option, FloatRect value,
+                                        bool isConstant) {
+        const auto part = [option](double number) { return RealOrKeywordExpr(commandOf(option), number); };
+        return withExpr(style, option,
+                        MakeListExpr(MakeListExpr(part(value.left), part(value.right)),
+                                     MakeListExpr(part(value.bottom), part(value.top))),
+                        isConstant);
+    });
     return results.lookup(style, option, value, isConstant);
-}
-
-sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, TypedColor const& value,
-                              bool isConstant)
-{
-    static Setter<TypedColor> results(
-        [](sCellStyle* style, CellStyleCommand option, TypedColor value, bool isConstant) {
-            return withExpr(style, option, TypedColorToFullForm(value), isConstant);
-        },
-        IsSharedCellStyle);
-    return results.lookup(style, option, value, isConstant);
-}
-
-sCellStyle* SetCellStyleColor(sCellStyle* style, CellStyleCommand option, RGBColor const& value,
-                              bool isConstant)
-{
-    return SetCellStyleColor(style, option, TypedColor(value), isConstant);
 }
 
 sCellStyle* SetCellStyleGrouping(sCellStyle* style, CellStyleCommand option, int kind, double number,
@@ -187,8 +143,7 @@ sCellStyle* SetCellStyleExpr(sCellStyle* style, CellStyleCommand option, ExprObj
     static Setter<ExprObject const*> results(
         [](sCellStyle* style, CellStyleCommand option, ExprObject const* value, bool isConstant) {
             return withExpr(style, option, value, isConstant);
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, option, value, isConstant);
 }
 
@@ -239,8 +194,7 @@ sCellStyle* CellStyleWithNoteFont(sCellStyle* style, sNoteFont* font)
             StyleEditor editor(style);
             editor.setFont(font);
             return editor.finish();
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, font);
 }
 
@@ -259,8 +213,7 @@ sCellStyle* SetCellStyleFontAndLevel(sCellStyle* style, sNoteFont* font, int scr
         [](sCellStyle* style, sNoteFont* font, int scriptLevel) {
             return SetCellStyleInt(CellStyleWithNoteFont(style, font), CellStyleCommand::ScriptLevel,
                                    scriptLevel * FixCoordsPerPoint);
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, font, scriptLevel);
 }
 
@@ -270,7 +223,6 @@ sCellStyle* SetCellStyleScriptLevel(sCellStyle* style, int scriptLevel, bool isC
         [](sCellStyle* style, int scriptLevel, bool isCramped) {
             style = SetCellStyleInt(style, CellStyleCommand::ScriptLevel, scriptLevel * FixCoordsPerPoint);
             return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, isCramped);
-        },
-        IsSharedCellStyle);
+        });
     return results.lookup(style, scriptLevel, isCramped);
 }

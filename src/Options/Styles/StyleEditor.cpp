@@ -100,7 +100,7 @@ StyleGroup* internGroup(StyleGroupHandle group)
     if (StyleGroup* const same =
             known.groupTable.find(hash, [&](StyleGroup const& other) { return areSame(*group, other); }))
         return same;
-    group->isPrivate = group->isInUse = false;
+    group->isInUse = false;
     known.groups.push_back(std::move(group));
     StyleGroup* const own = known.groups.back().get();
     known.groupTable.add(*own, hash);
@@ -123,7 +123,7 @@ sCellStyle* internStyle(sCellStyle const& record)
         return same;
     known.styles.push_back(std::make_unique<sCellStyle>(record));
     sCellStyle* const own = known.styles.back().get();
-    own->marks = sCellStyle::Shared;
+    own->isInUse = false;
     known.styleTable.add(*own, hash);
     return own;
 }
@@ -142,16 +142,15 @@ CellStyleCommand StyleOptionAt(int level, int slot)
     return OptionsBySlot[std::size_t(level)][std::size_t(slot)];
 }
 
-StyleEditor::StyleEditor(sCellStyle* style) : original(style), record(*style)
+StyleEditor::StyleEditor(sCellStyle* style) : record(*style)
 {}
 
 StyleGroup& StyleEditor::writable(int level)
 {
     const auto index = std::size_t(level);
     StyleGroup*& group = record.groups[index];
-    if (!changed[index] && !group->isPrivate) {
+    if (!changed[index]) {
         changed[index] = copyGroup(*group);
-        changed[index]->isPrivate = true;
         group = changed[index].get();
     }
     return *group;
@@ -183,40 +182,10 @@ void StyleEditor::setLevelBits(int level, std::span<std::uint64_t const> bits)
 
 sCellStyle* StyleEditor::finish()
 {
-    if (original->marks & sCellStyle::Private) {
-        for (StyleGroupHandle& group : changed)
-            group.release(); // it belongs to the private style from now on
-        original->groups = record.groups;
-        original->font = record.font;
-        original->boxOptions = record.boxOptions;
-        return original;
-    }
     for (std::size_t level = 0; level < changed.size(); ++level)
         if (changed[level])
             record.groups[level] = internGroup(std::move(changed[level]));
     return internStyle(record);
-}
-
-sCellStyle* PrivateCellStyle(sCellStyle* style)
-{
-    auto copy = std::make_unique<sCellStyle>(*style);
-    copy->marks = sCellStyle::Private;
-    // Setters write into the groups of a private style.
-    for (StyleGroup*& group : copy->groups)
-        if (group->isPrivate)
-            group = copyGroup(*group).release();
-    return copy.release();
-}
-
-sCellStyle* InternCellStyle(sCellStyle* privateStyle)
-{
-    if (!(privateStyle->marks & sCellStyle::Private))
-        return privateStyle;
-    const std::unique_ptr<sCellStyle> own(privateStyle);
-    for (StyleGroup*& group : own->groups)
-        if (group->isPrivate)
-            group = internGroup(StyleGroupHandle(group));
-    return internStyle(*own);
 }
 
 sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions)
@@ -243,7 +212,7 @@ sCellStyle* MakeBaseStyle(sNoteFont* font, BoxCellStyle* boxOptions)
 void ClearStyleMarks()
 {
     for (auto const& style : tables().styles)
-        style->marks &= ~sCellStyle::InUse;
+        style->isInUse = false;
     for (auto const& group : tables().groups)
         group->isInUse = false;
 }
@@ -252,7 +221,7 @@ void SweepStyleTables()
 {
     StyleTables& known = tables();
     std::erase_if(known.styles, [&known](std::unique_ptr<sCellStyle> const& style) {
-        if (style->marks & sCellStyle::InUse)
+        if (style->isInUse)
             return false;
         known.styleTable.remove(*style);
         return true;

@@ -1,5 +1,4 @@
-// Makes one style of another. Only what is changed is copied; what comes out is interned, or the private
-// style that went in.
+// Makes one style of another. Only what is changed is copied; what comes out is interned.
 #pragma once
 
 #include "Options/CellStyle.h"
@@ -26,8 +25,6 @@ public:
     void setFont(sNoteFont* font) { record.font = font; }
     void setBoxOptions(BoxCellStyle* boxOptions) { record.boxOptions = boxOptions; }
 
-    sNoteFont* font() const { return record.font; }
-    BoxCellStyle* boxOptions() const { return record.boxOptions; }
     StyleGroup const* group(int level) const { return record.groups[std::size_t(level)]; }
 
     sCellStyle* finish();
@@ -35,7 +32,6 @@ public:
 private:
     StyleGroup& writable(int level);
 
-    sCellStyle* const original;
     sCellStyle record;
     std::array<StyleGroupHandle, StyleLevelCount> changed;
 };

@@ -63,7 +63,6 @@ public:
 
     void addUser(StyleSheetUser& user);
     void removeUser(StyleSheetUser& user);
-    int useCount() const { return int(users.size()); }
 
 private:
     friend class StyleSheetChanges;

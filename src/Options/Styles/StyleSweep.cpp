@@ -22,7 +22,6 @@ struct StyleSlot
 struct Holders
 {
     std::vector<StyleSlot> slots;
-    std::vector<ExprRef*> expressions;
     std::vector<StyleHolder*> holders;
     std::size_t memoryAfterSweep = 0;
 };
@@ -45,16 +44,6 @@ RegisterCachedStyleSlot::~RegisterCachedStyleSlot()
     std::erase_if(holders().slots, [this](StyleSlot const& other) { return other.place == &slot; });
 }
 
-RegisterCachedStyleSlotC::RegisterCachedStyleSlotC(ExprRef& slot) : slot(slot)
-{
-    holders().expressions.push_back(&slot);
-}
-
-RegisterCachedStyleSlotC::~RegisterCachedStyleSlotC()
-{
-    std::erase(holders().expressions, &slot);
-}
-
 StyleHolder::StyleHolder()
 {
     holders().holders.push_back(this);
@@ -70,17 +59,15 @@ void ResetCachedStyles()
     for (StyleSlot const& slot : holders().slots)
         if (slot.content == SlotContent::Rebuilt)
             *slot.place = nullptr;
-    for (ExprRef* const expression : holders().expressions)
-        *expression = {};
     for (StyleHolder* const holder : holders().holders)
         holder->resetStyles();
 }
 
 void MarkCellStyleInUse(sCellStyle const* style)
 {
-    if (!style || style->marks & sCellStyle::InUse)
+    if (!style || style->isInUse)
         return;
-    style->marks |= sCellStyle::InUse;
+    style->isInUse = true;
     for (StyleGroup const* group : style->groups)
         group->isInUse = true;
     MarkNoteFontInUse(style->font);

@@ -116,23 +116,3 @@ FloatPoint ResolveAlignment(ExprObject const* alignment, FloatPoint automatic)
     }
     return {clamped(result.x), clamped(result.y)};
 }
-
-ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate)
-{
-    const auto vector = [&](double const* numbers) {
-        return MakeListExpr(std::span(numbers, std::size_t(coordinate.dimension)));
-    };
-    ExprRef expression;
-    const auto wrap = [&expression](Symbol head, ExprRef own) {
-        expression = expression ? MakeFunctionExpr(head, std::move(own), std::move(expression))
-                                : MakeFunctionExpr(head, std::move(own));
-    };
-    if (coordinate.has(CoordinatePart::Plain))
-        expression = vector(coordinate.plain);
-    if (coordinate.has(CoordinatePart::Scaled))
-        wrap(coordinate.has(CoordinatePart::ImageScaled) ? Symbol::ImageScaled : Symbol::Scaled,
-             vector(coordinate.scaled));
-    if (coordinate.has(CoordinatePart::Offset))
-        wrap(Symbol::Offset, vector(coordinate.offset));
-    return expression;
-}

@@ -12,7 +12,3 @@ ExprRef FloatIteratorValueExpr(FloatIterator const& range, double number);
 // Horizontal and vertical, from -1 to 1. A word that names a side sets its own axis; the other is the pair's,
 // which also stands for Automatic.
 FloatPoint ResolveAlignment(ExprObject const* alignment, FloatPoint automatic);
-
-// A coordinate as options write it: Offset[o, Scaled[s, plain]], with the levels that it has; null when it
-// has none.
-ExprRef MakeGraphCoordExpr(GraphCoordinate const& coordinate);

@@ -4,14 +4,6 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Values/OptionConversion.h"
 
-bool SetCacheFromDoubleRect(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option, double a,
-                            double b, double c, double d)
-{
-    const auto part = [option](double value) { return RealOrKeywordExpr(option, value); };
-    const ExprRef rect = MakeListExpr(MakeListExpr(part(a), part(b)), MakeListExpr(part(c), part(d)));
-    return SetCacheFromFullForm(context, slot, option, rect.get());
-}
-
 bool SetCacheFromString(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                         char const* value)
 {

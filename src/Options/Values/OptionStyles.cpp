@@ -133,10 +133,8 @@ sCellStyle* StyleFromOptionCache(FullFormPlusCache const* value, Notebook* noteb
 {
     if (!value || !value->value())
         return defaultStyle;
-    if (!notebook) {
-        EvaluationContext const* const context = CurrentEvaluationContext();
-        notebook = context ? context->notebook() : Place::current().notebook;
-    }
+    if (!notebook)
+        notebook = Place::current().notebook;
     sCellStyle* const style =
         KeptOptionStyles::of(value).get(index, namedStyles->definitionsFor(notebook), [&] {
             return StyleFromExpr(partFor(value->value(), index), notebook);

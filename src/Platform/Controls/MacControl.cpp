@@ -68,11 +68,6 @@ ControlKind MacControl::kind() const
     return kind_;
 }
 
-int MacControl::command() const
-{
-    return command_;
-}
-
 void MacControl::setCommand(int command)
 {
     command_ = command;

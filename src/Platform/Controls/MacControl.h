@@ -48,7 +48,6 @@ public:
     ~MacControl() override;
 
     ControlKind kind() const;
-    int command() const;
     void setCommand(int command);
 
     // Whether a box is marked, how far a bar or slider is, which item of a pop-up or list is chosen: they

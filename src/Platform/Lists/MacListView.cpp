@@ -153,16 +153,6 @@ NListItem* MacTableView::itemAt(int index) const
     return index >= 1 && index <= count() ? model_->rootRow().rows()[std::size_t(index) - 1].get() : nullptr;
 }
 
-int MacTableView::indexOf(const NListItem* row) const
-{
-    return row && row->parent() == &model_->rootRow() ? model_->indexOf(row).row() + 1 : 0;
-}
-
-void MacTableView::selectItem(int index)
-{
-    selectRow(itemAt(index));
-}
-
 void MacTableView::selectRow(NListItem* row)
 {
     if (!widget())
@@ -170,12 +160,6 @@ void MacTableView::selectRow(NListItem* row)
     const QScopedValueRollback<bool> selecting(isSelecting_, true);
     view_->selectionModel()->setCurrentIndex(model_->indexOf(row),
                                              QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-}
-
-int MacTableView::selectedIndex() const
-{
-    const std::vector<NListItem*> rows = selection();
-    return rows.empty() ? 0 : indexOf(rows.front());
 }
 
 std::vector<NListItem*> MacTableView::selection() const

@@ -35,12 +35,9 @@ public:
     void removeAll();
     int count() const;
     NListItem* itemAt(int index) const;
-    int indexOf(const NListItem* row) const; // 0 for none
 
     // What the program selects is told to no row.
-    void selectItem(int index); // 0 for none
     void selectRow(NListItem* row);
-    int selectedIndex() const;
     std::vector<NListItem*> selection() const;
 
     // For screen readers.

@@ -62,14 +62,6 @@ void NListItem::setEnabled(bool isEnabled)
     changed();
 }
 
-int NListItem::depth() const
-{
-    int depth = 0;
-    for (const NListItem* above = parent_; above && above->parent_; above = above->parent_)
-        ++depth;
-    return depth;
-}
-
 int NListItem::compareTo(NListItem const& other, ColumnTag tag) const
 {
     return columnText(tag).compare(other.columnText(tag), false);

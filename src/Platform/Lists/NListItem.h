@@ -48,7 +48,6 @@ public:
 
     NListItem* parent() const { return parent_; }
     std::vector<FERef<NListItem>> const& rows() const { return rows_; }
-    int depth() const;
 
     // Only what the user does is told.
     virtual void notify(ListNotification) {}

@@ -12,7 +12,6 @@ public:
     ~NListModel() override;
 
     void setColumns(std::vector<ListColumn> columns);
-    std::vector<ListColumn> const& columns() const { return columns_; }
     int placeOf(ColumnTag column) const; // -1 for none
 
     // Null stands for the root.

@@ -131,13 +131,4 @@ std::unique_ptr<QIcon> findIcon(std::string const& name)
 MacIcon::MacIcon(std::string const& name) : icon_(findIcon(name))
 {}
 
-MacIcon::MacIcon(MacBitmap const& picture)
-    : icon_(std::make_unique<QIcon>(QPixmap::fromImage(picture.image())))
-{}
-
 MacIcon::~MacIcon() = default;
-
-bool MacIcon::isEmpty() const
-{
-    return icon_->isNull();
-}

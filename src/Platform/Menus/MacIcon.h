@@ -15,10 +15,8 @@ public:
     // By its name in the desktop's theme ("folder", "help-contents"); those that the program needs are there
     // without a theme too.
     explicit MacIcon(std::string const& name);
-    explicit MacIcon(MacBitmap const& picture);
     ~MacIcon() override;
 
-    bool isEmpty() const;
     // For the platform's own code.
     QIcon const& toolkitIcon() const { return *icon_; }
 

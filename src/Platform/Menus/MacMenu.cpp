@@ -259,20 +259,10 @@ void MacMenu::removeAll()
         deleteItem(count());
 }
 
-NString MacMenu::itemText(int index) const
-{
-    return find(index) ? find(index)->text : NString();
-}
-
 MenuCommandRecord const& MacMenu::itemRecord(int index) const
 {
     static const MenuCommandRecord none;
     return find(index) ? find(index)->record : none;
-}
-
-MacMenu* MacMenu::submenu(int index) const
-{
-    return find(index) ? find(index)->submenu.get() : nullptr;
 }
 
 void MacMenu::setItemEnabled(int index, bool enabled)

@@ -31,9 +31,7 @@ public:
     void removeAll();
     int count() const;
 
-    NString itemText(int index) const;
     MenuCommandRecord const& itemRecord(int index) const;
-    MacMenu* submenu(int index) const;
     void setItemEnabled(int index, bool enabled);
 
     enum class Mark

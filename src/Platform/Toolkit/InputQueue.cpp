@@ -225,36 +225,6 @@ void InputQueue::removeUntil(Wanted const& isUnwanted, Wanted const& isEnd)
     }
 }
 
-bool InputQueue::endsDrag(QEvent const& event) const
-{
-    if (event.type() != QEvent::MouseButtonRelease)
-        return false;
-    return pressed_ == Qt::NoButton || static_cast<QMouseEvent const&>(event).button() == pressed_;
-}
-
-bool InputQueue::hasDragNews() const
-{
-    return std::ranges::any_of(kept_, [](Kept const& kept) {
-        const EventKind kind = kept.isSeen ? EventKind::None : ToMacEvent(*kept.event).kind;
-        return (kind >= EventKind::MouseDown && kind <= EventKind::MouseDragged) ||
-               kind == EventKind::ModifiersChanged;
-    });
-}
-
-bool InputQueue::waitForDrag(std::int64_t milliseconds)
-{
-    pollUntil([this] { return hasDragNews(); }, milliseconds);
-    const auto end = std::ranges::find_if(kept_, [this](Kept const& kept) { return endsDrag(*kept.event); });
-    const bool isReleased = end != kept_.end();
-    kept_.erase(std::remove_if(kept_.begin(), end,
-                               [](Kept const& kept) { return kept.event->type() == QEvent::MouseMove; }),
-                end);
-    for (Kept& kept : kept_)
-        kept.isSeen = true;
-    const Qt::MouseButtons held = QGuiApplication::mouseButtons();
-    return !isReleased && (pressed_ == Qt::NoButton ? held != Qt::NoButton : held.testFlag(pressed_));
-}
-
 NPoint InputQueue::mousePosition() const
 {
     return ToNPoint(hasSeenMouse_ ? mousePosition_ : QPointF(QCursor::pos()));

@@ -26,11 +26,6 @@ public:
     // Drops what is unwanted, up to the first event that ends the search.
     void removeUntil(Wanted const& isUnwanted, Wanted const& isEnd);
 
-    // For tracking loops: waits until the mouse or a modifier key does something that no earlier call saw,
-    // uses the moves up, and answers whether the button that was pressed last is still down. Its release
-    // stays, so that the toolkit learns of it after the loop.
-    bool waitForDrag(std::int64_t milliseconds);
-
     // While a press of the mouse is on, keys wait for its end and everything else goes on.
     void holdKeys(bool hold);
     Qt::MouseButton pressedButton() const { return pressed_; }
@@ -45,7 +40,6 @@ private:
     {
         QPointer<QWindow> window;
         std::unique_ptr<QEvent> event;
-        bool isSeen = false; // by a tracking loop
     };
 
     bool isHeld(QEvent const& event) const;
@@ -53,8 +47,6 @@ private:
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
     void releaseLater();
-    bool hasDragNews() const;
-    bool endsDrag(QEvent const& event) const;
     void keep(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();

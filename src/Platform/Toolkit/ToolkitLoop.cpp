@@ -143,12 +143,6 @@ void StartToolkitLoop()
     SetMainLoop(toolkitLoop.get());
 }
 
-void EndToolkitLoop()
-{
-    SetMainLoop(nullptr);
-    toolkitLoop.reset();
-}
-
 CallbackScope::CallbackScope()
 {
     ++callbackDepth;

@@ -5,7 +5,6 @@
 
 // The main loop stands from start to end of the application.
 void StartToolkitLoop();
-void EndToolkitLoop();
 
 // Stands around every event handler and callback of the toolkit.
 class CallbackScope

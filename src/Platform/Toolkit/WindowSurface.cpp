@@ -138,11 +138,6 @@ void WindowSurface::invalidate(QRegion const& changed)
     updateViews(addArea(invalid_, area & root_.rect()) ? invalid_ : area);
 }
 
-void WindowSurface::validate(QRegion const& area)
-{
-    invalid_ -= area;
-}
-
 void WindowSurface::show(QRegion const& area)
 {
     updateViews(addArea(unshown_, area & root_.rect()) ? unshown_ : area);

@@ -24,7 +24,6 @@ public:
 
     // Whole points of the root view.
     void invalidate(QRegion const& area);
-    void validate(QRegion const& area);
     QRect invalidBounds() const { return invalid_.boundingRect(); }
     // Has the desktop paint the area from the pixels.
     void show(QRegion const& area);

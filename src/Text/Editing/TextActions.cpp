@@ -247,12 +247,6 @@ constexpr ActionRow Actions[] = {
 
 }
 
-bool IsTextAction(NMenuCommand command)
-{
-    return std::ranges::find(Motions, command, &MotionRow::command) != std::end(Motions) ||
-           std::ranges::find(Actions, command, &ActionRow::command) != std::end(Actions);
-}
-
 int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, int count)
 {
     selection.limit = TextLimit::None;

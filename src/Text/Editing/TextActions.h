@@ -11,7 +11,6 @@
 class VXRec;
 struct TextSelection;
 
-bool IsTextAction(NMenuCommand command);
 int RunTextAction(NMenuCommand command, VXRec& text, TextSelection& selection, int count);
 
 // What someone hears who lets motions speak: the text that was passed over, or the character before a caret

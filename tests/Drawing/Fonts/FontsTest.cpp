@@ -1,5 +1,6 @@
 // Fonts as text and formulas need them. The families come from the packages that the program needs.
 #include "Support/Desktop.h"
+#include "Support/StyleWith.h"
 
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/CompositeFont.h"
@@ -101,7 +102,9 @@ TEST(Fonts, FamilySizeAndStyleMakeTheWidth)
 
     // Tracking widens each character, whole-point layout keeps to whole points.
     EXPECT_EQ(GetWidthOfString(SetNoteFontTracking(plain, 16), text), width + 16 * int(text.size()));
-    EXPECT_EQ(0, GetWidthOfString(SetNoteFontType(plain, FontType::Bitmap), text) % FixCoordsPerPoint);
+    sCellStyle* const whole = test::styleWith(CellStyleWithNoteFont(GetBaseCellStyle(), plain),
+                                              "{PrivateFontOptions -> {\"FontType\" -> \"Bitmap\"}}");
+    EXPECT_EQ(0, GetWidthOfString(whole->font, text) % FixCoordsPerPoint);
 }
 
 TEST(Fonts, AMissingFamilyHasAStandIn)

@@ -3,7 +3,6 @@
 #include "Foundation/VersionInformation.h"
 
 #include "Support/Fixtures.h"
-#include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -28,18 +27,6 @@ protected:
 
     std::filesystem::path folder;
 };
-
-struct Entry
-{
-    std::int32_t size;
-    std::uint16_t style;
-    char name[4];
-    double width;
-};
-constexpr PBFResource entryFields[] = {{PBFType::Long, 4, offsetof(Entry, size)},
-                                       {PBFType::UnsignedShort, 2, offsetof(Entry, style)},
-                                       {PBFType::Bytes, 4, offsetof(Entry, name)},
-                                       {PBFType::Double, 8, offsetof(Entry, width)}};
 
 }
 
@@ -76,86 +63,33 @@ TEST_F(Files, AReplacementKeepsLinksNamesAndPermissions)
     EXPECT_EQ(test::readFile(path), "made");
 }
 
-TEST_F(Files, PackedValuesComeBackInEitherByteOrder)
-{
-    const std::string path = folder / "cache";
-    const Entry entries[2] = {{-5, 7, {'a', 'b', 'c', 'd'}, 2.5}, {70000, 65535, {}, -1e300}};
-    PBFHandle file = PBFOpen(path.c_str(), PBFMode::Write);
-    EXPECT_EQ(PBFWriteResource(file.get(), entries, sizeof(Entry), 2, entryFields), 36);
-    EXPECT_TRUE(PBFWriteValue(file.get(), 42));
-    EXPECT_FALSE(std::filesystem::exists(path));
-    EXPECT_TRUE(PBFClose(std::move(file)));
-
-    std::string bytes = test::readFile(path);
-    EXPECT_EQ(bytes.substr(0, 7), std::string("QVLPBF\0", 7));
-    const auto expectContents = [&] {
-        const PBFHandle cache = PBFOpen(path.c_str(), PBFMode::Read);
-        ASSERT_TRUE(cache);
-        Entry read[2] = {};
-        EXPECT_EQ(PBFReadResource(cache.get(), read, sizeof(Entry), 2, entryFields), 36);
-        EXPECT_EQ(read[0].size, -5);
-        EXPECT_EQ(read[0].name[3], 'd');
-        EXPECT_EQ(read[1].style, 65535);
-        EXPECT_EQ(read[1].width, -1e300);
-        int value = 0;
-        EXPECT_TRUE(PBFReadValue(cache.get(), value));
-        EXPECT_EQ(value, 42);
-        EXPECT_EQ(PBFTell(cache.get()), 40);
-        EXPECT_FALSE(PBFReadValue(cache.get(), value));
-    };
-    expectContents();
-
-    // The same file as a machine of the other byte order writes it.
-    int at = 7;
-    for (const int size : {4, 2, 2, 4, 4, 2, -4, 8, 4, 2, -4, 8, 4}) {
-        if (size > 0)
-            std::reverse(bytes.begin() + at, bytes.begin() + at + size);
-        at += std::abs(size);
-    }
-    write("cache", bytes);
-    expectContents();
-}
-
 TEST_F(Files, PackedFilesThatDoNotMatchAreRefused)
 {
     const std::string path = folder / "cache";
     PBFHandle file = PBFOpen(path.c_str(), PBFMode::Write);
-    PBFWriteValue(file.get(), 42);
-    PBFClose(std::move(file));
-    const std::string good = test::readFile(path);
-    EXPECT_FALSE(PBFOpen(path.c_str(), PBFMode::Read, PBFFileType::Version2Notebook));
-    EXPECT_TRUE(PBFOpen(path.c_str(), PBFMode::Read, PBFFileType::Any));
-    write("cache", good + "x");
-    EXPECT_FALSE(PBFOpen(path.c_str(), PBFMode::Read));
-    std::string otherBuild = good;
-    ++otherBuild[11];
-    write("cache", otherBuild);
-    EXPECT_FALSE(PBFOpen(path.c_str(), PBFMode::Read));
-    test::fuzz({good}, 300, [&](std::string const& bytes) {
-        write("cache", bytes);
-        if (const PBFHandle damaged = PBFOpen(path.c_str(), PBFMode::Read)) {
-            Entry entry;
-            PBFReadResource(damaged.get(), &entry, sizeof entry, 1, entryFields);
-        }
-    });
-}
+    const int written = 42;
+    EXPECT_TRUE(PBFWriteData(file.get(), &written, sizeof written));
+    EXPECT_FALSE(std::filesystem::exists(path));
+    EXPECT_TRUE(PBFClose(std::move(file)));
 
-TEST_F(Files, PackedFilesCanBeChangedInPlace)
-{
-    const std::string path = folder / "cache";
-    PBFHandle file = PBFOpen(path.c_str(), PBFMode::ReadWrite);
-    const int values[] = {1, 2, 3};
-    PBFWriteData(file.get(), values, PBFType::Long, 4, 3);
-    EXPECT_TRUE(PBFClose(std::move(file)));
-    file = PBFOpen(path.c_str(), PBFMode::ReadWrite);
-    EXPECT_EQ(PBFSeek(file.get(), 4, SEEK_SET), 0);
-    PBFWriteValue(file.get(), 20);
-    EXPECT_TRUE(PBFClose(std::move(file)));
-    file = PBFOpen(path.c_str(), PBFMode::Read);
-    int read[3] = {};
-    EXPECT_EQ(PBFReadData(file.get(), read, PBFType::Long, 4, 3), 3);
-    EXPECT_EQ(read[1], 20);
-    EXPECT_EQ(read[2], 3);
+    const std::string good = test::readFile(path);
+    EXPECT_EQ(good.substr(0, 7), std::string("QVLPBF\0", 7));
+    const auto valueIn = [&](std::string const& bytes) {
+        write("cache", bytes);
+        const PBFHandle cache = PBFOpen(path.c_str(), PBFMode::Read);
+        int value = 0;
+        return cache && PBFReadData(cache.get(), &value, sizeof value) ? value : -1;
+    };
+    EXPECT_EQ(valueIn(good), 42);
+    EXPECT_EQ(valueIn(good + "x"), -1);
+    EXPECT_EQ(valueIn(good.substr(0, good.size() - 1)), -1);
+    EXPECT_EQ(valueIn(""), -1);
+    // The mark, the byte order, the build, the type and the length.
+    for (const std::size_t place : {0, 7, 11, 13, 15}) {
+        std::string other = good;
+        ++other[place];
+        EXPECT_EQ(valueIn(other), -1) << place;
+    }
 }
 
 TEST(VersionInformation, EveryDayHasItsCacheId)

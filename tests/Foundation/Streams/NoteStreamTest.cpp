@@ -254,7 +254,6 @@ TEST_F(NoteStreamFile, OpensAsTheModeSays)
         SCOPED_TRACE(c.mode);
         put("old and longer");
         sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, c.mode);
-        EXPECT_STREQ(GetNoteStreamName(stream), path.c_str());
         WriteStringToNoteStream(stream, "new");
         EXPECT_EQ(CloseNoteStream(stream, c.truncate), nullptr);
         EXPECT_EQ(contents(), c.result);

@@ -4,18 +4,6 @@
 
 #include <gtest/gtest.h>
 
-TEST(NumberText, MachineRealsReadBackAsWritten)
-{
-    EXPECT_EQ(MRealToString(0.1 + 0.2), "0.30000000000000004`");
-    EXPECT_EQ(MRealToString(1234567, PrecisionMark::Never), "1.234567*^6");
-    for (const double value : {0.1, -2.5e-7, 1e21, 5e-324, 1.7976931348623157e308}) {
-        double read = 0;
-        const RealReading result = ReadRealText(MRealToString(value), read);
-        EXPECT_EQ(result, value < 1e-300 && value > 0 ? RealReading::Subnormal : RealReading::Read);
-        EXPECT_EQ(read, value);
-    }
-}
-
 TEST(NumberText, TellsWhyARealCannotBeRead)
 {
     struct Case

@@ -24,20 +24,20 @@ TEST(TextEditing, EscapesPastedText)
 
 TEST(QuotedMail, FindsWhatMostLinesBeginWith)
 {
-    EXPECT_EQ(FindQuotePrefix(std::string_view("Ann wrote:\n> one\n> two\n>\n> > three")), ">");
-    EXPECT_EQ(FindQuotePrefix(std::u16string_view(u"Ann wrote:\n> one\n> two")), u"> ");
-    EXPECT_EQ(FindQuotePrefix(std::string_view("a\n  b\n  c")), "");
+    EXPECT_EQ(FindQuotePrefix("Ann wrote:\n> one\n> two\n>\n> > three"), ">");
+    EXPECT_EQ(FindQuotePrefix("Ann wrote:\n> one\n> two"), "> ");
+    EXPECT_EQ(FindQuotePrefix("a\n  b\n  c"), "");
     std::string sevenOfTen = "first\n";
     for (int i = 0; i < 10; ++i)
         sevenOfTen += i < 7 ? "> x\n" : "x\n";
     EXPECT_EQ(FindQuotePrefix(sevenOfTen), "");
-    EXPECT_EQ(FindQuotePrefix(std::u16string(2, u'\n') + std::u16string(300, u'>')), u"");
+    EXPECT_EQ(FindQuotePrefix(std::string(2, '\n') + std::string(300, '>')), "");
 }
 
 TEST(QuotedMail, RemovesOnlyWhatBeginsALine)
 {
-    EXPECT_EQ(UnquoteText("one\n> two\nif x > y\n> three", "> ", false), "one\ntwo\nif x > y\nthree");
-    EXPECT_EQ(UnquoteText(">one\n> two", "> ", false), "one\ntwo");
-    EXPECT_EQ(UnquoteText("Ann:\n > a\n > b\n > c\n", " > ", true), "Ann:\na\nb\nc\n");
-    EXPECT_EQ(UnquoteText(u"> > one\n> > two\nwrapped\n> > three", u"> ", true), u"one\ntwo wrapped\nthree");
+    EXPECT_EQ(UnquoteText("one\n> if x > y\n> three", "> "), "one\nif x > y\nthree");
+    EXPECT_EQ(UnquoteText(">one\n> two", "> "), "one\ntwo");
+    EXPECT_EQ(UnquoteText("Ann:\n > a\n > b\n > c\n", " > "), "Ann:\na\nb\nc\n");
+    EXPECT_EQ(UnquoteText("> > one\n> > two\nwrapped\n> > three", "> "), "one\ntwo wrapped\nthree");
 }

@@ -13,6 +13,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 #include "Support/BoxText.h"
+#include "Support/StyleWith.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ protected:
 TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
 {
     sCellStyle* const plainFont =
-        CellStyleWithNoteFont(style, NoteFontWithOperatorSubstitution(style->font, false));
+        test::styleWith(style, "{PrivateFontOptions -> {\"OperatorSubstitution\" -> False}}");
     const auto isStretched = [](BoxSlot const& box) { return box->is(BoxFlag::Span); };
     for (const Unicode character : {Unicode('('), Sum}) {
         LexicalInfo const* const lexInfo = character == Sum ? LexicalInfoFor(Sum) : OpenParenLexInfo;
@@ -72,7 +73,7 @@ TEST_F(SpanBoxes, AreTextInAText)
 TEST_F(SpanBoxes, LargeOperatorsOfTextFontsStandOnTheAxis)
 {
     sCellStyle* const plainFont =
-        CellStyleWithNoteFont(style, NoteFontWithOperatorSubstitution(style->font, false));
+        test::styleWith(style, "{PrivateFontOptions -> {\"OperatorSubstitution\" -> False}}");
     const FixCoord axis = GetNoteFontMetrics(plainFont->font).axisOffset;
     FixCoord heights[2];
     for (const int level : {0, 1}) {
