@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Fonts/TextPen.h"
 #include "Drawing/NGPath.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Rules.h"
@@ -89,15 +90,16 @@ void NGraphics::drawTextOutlines(std::u16string_view characters, NPoint const& p
     gsave();
     setTransform(textPlacement(point));
     setLineWidth(thickness);
-    FixCoord x = 0;
+    TextPen pen(state->font);
     ForEachCharacter(characters, [&](char32_t character, int) {
+        const FixCoord x = pen.place(character);
+        pen.leaveRoom(ExtraGlyphSpacing);
         const CharacterGlyph glyph = font.glyph(character);
         if (const FERef<NGConcretePath> outline = font.component(glyph.component).outline(glyph.code)) {
             NGConcretePath placed(this);
             placed.addPath(*outline->translated(x, 0));
             drawPath_(placed, stroke, !stroke);
         }
-        x += font.advance(character) + ExtraGlyphSpacing;
     });
     grestore();
 }

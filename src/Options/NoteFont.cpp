@@ -32,7 +32,8 @@ FontTable& fontTable()
 
 std::uint32_t hashOf(NoteFontDescription const& description)
 {
-    std::uint64_t hash = std::uint64_t(description.operators) << 1 | description.isComposite;
+    std::uint64_t hash = std::uint64_t(description.operators) << 2 |
+                         std::uint64_t(description.isKerned) << 1 | std::uint64_t(description.isComposite);
     hash = MixHash(hash, description.setBits);
     for (OptionValueRef const& value : description.values)
         hash = MixHash(hash, reinterpret_cast<std::uintptr_t>(value.get()));

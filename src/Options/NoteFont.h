@@ -38,6 +38,7 @@ struct NoteFontDescription
 {
     OperatorSource operators = OperatorSource::ProgramFonts;
     bool isComposite = false;  // other fonts stand in for the characters that it lacks
+    bool isKerned = false;     // letters stand as close as each pair of them asks for
     std::uint32_t setBits = 0; // the options that this level sets
     std::array<OptionValueRef, FontOptionCount> values;
 

@@ -2,6 +2,7 @@
 
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Fonts/TextPen.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -13,6 +14,7 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -92,24 +94,48 @@ void LineBreaker::put(FixCoord advance, int units)
 // False at a character that has no room; otherwise up to the end, or to one that is no glyph.
 bool LineBreaker::takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit)
 {
-    MeasuredFont& font = MeasurementsOf(TextFont(run.style));
+    TextPen pen(TextFont(run.style), places.back());
     const bool hasSoftSeparators = text.hasSoftSeparators();
-    FixCoord x = places.back();
     while (at < end) {
+        at += takeLetters(pen, characters.substr(std::size_t(at), std::size_t(end - at)), limit);
+        if (at == end)
+            return true;
         const Unicode* const character = characters.data() + at;
         const CharacterRole role = RoleOfCharacter(*character, hasSoftSeparators);
         if (role != CharacterRole::Glyph && role != CharacterRole::Invisible)
             return true;
         const int units = CharacterUnits(character, end - at);
         if (role == CharacterRole::Glyph)
-            x += font.advance(units == 2 ? JoinSurrogates(character[0], character[1]) : char32_t(*character));
+            pen.put(units == 2 ? JoinSurrogates(character[0], character[1]) : char32_t(*character));
+        else
+            pen.lift();
+        const FixCoord x = pen.end();
         if (x > limit && at > lineStart && x > limit + shrinkBetween(lineStart, at))
             return false;
-        for (int i = 0; i < units; ++i)
-            places.push_back(x);
+        places.insert(places.end(), std::size_t(units), x);
         at += units;
     }
     return true;
+}
+
+// Characters of one unit that have room: nearly all text. Answers how many it takes.
+int LineBreaker::takeLetters(TextPen& pen, std::u16string_view letters, FixCoord limit)
+{
+    std::array<FixCoord, 64> ends;
+    std::size_t count = 0;
+    TextPen ownPen = pen;
+    for (const Unicode letter : letters.substr(0, ends.size())) {
+        if (RoleOfCharacter(letter, true) != CharacterRole::Glyph || IsHighSurrogate(letter))
+            break;
+        const FixCoord end = ownPen.endWith(letter);
+        if (end > limit)
+            break;
+        ownPen.put(letter, end);
+        ends[count++] = end;
+    }
+    pen = ownPen;
+    places.insert(places.end(), ends.begin(), ends.begin() + count);
+    return int(count);
 }
 
 bool LineBreaker::takeTab(int& at, FormatRec const& run, FixCoord limit)

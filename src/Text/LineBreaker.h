@@ -7,6 +7,7 @@
 
 #include <vector>
 
+class TextPen;
 class VXRec;
 struct FormatRec;
 
@@ -23,6 +24,7 @@ private:
     // Takes what fits; answers the first character that does not, or the break, or the end of the text.
     int fill(LineRec const& line);
     bool takeGlyphs(int& at, int end, FormatRec const& run, FixCoord limit);
+    int takeLetters(TextPen& pen, std::u16string_view letters, FixCoord limit);
     bool takeTab(int& at, FormatRec const& run, FixCoord limit);
     bool takeObject(int& at, FormatRec const& run, FixCoord limit);
     void put(FixCoord advance, int units = 1);
@@ -44,7 +46,7 @@ private:
 
     VXRec const& text;
     std::u16string_view const characters;
-    // Where each unit of the line begins, from its left end.
+    // How wide the line is up to each of its units.
     std::vector<FixCoord> places;
     int lineStart = 0;
     FixCoord shrinkOfBlank = 0;

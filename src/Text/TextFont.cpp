@@ -7,7 +7,7 @@
 sNoteFont* TextFont(sCellStyle const* style)
 {
     sNoteFont* const font = style->font;
-    return GetCompositeNoteFont(font->compatibility == CompatibilityType::Normal
-                                    ? font
-                                    : SetNoteFontSize(font, GetNoteFontSize(font) * 2 / 3));
+    return GetRunningTextFont(font->compatibility == CompatibilityType::Normal
+                                  ? font
+                                  : SetNoteFontSize(font, GetNoteFontSize(font) * 2 / 3));
 }

@@ -1,9 +1,18 @@
 // Lines: where they break, how an edit breaks them again, where characters stand in them.
+#include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/PageFile.h"
 #include "Drawing/Port.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Images/ImageFiles.h"
+#include "Images/NBitmap.h"
+#include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
 #include "Text/PlainText.h"
+#include "Text/TextFont.h"
+#include "Text/TextPieces.h"
 #include "Text/Texts.h"
 
 #include <gtest/gtest.h>
@@ -133,6 +142,10 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
             text.setSettings(settings);
             for (int i = 0; i < int(text.lines().size()); ++i) {
                 LineRec const& line = text.lines()[std::size_t(i)];
+                FixCoord width = 0;
+                for (TextPiece const& piece : PiecesOfLine(text, line))
+                    width += piece.width - piece.extra;
+                EXPECT_EQ(width, line.width + line.shrink);
                 for (int position = line.start; position < line.contentEnd(); ++position) {
                     const NRect caret = text.caretRect(position);
                     if (text.isWithinCharacter(position))
@@ -147,6 +160,87 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
                 }
             }
         }
+}
+
+// What draws a page, and the command that makes a picture of the file $page, four pixels for each point.
+struct PageWriter
+{
+    char const* ending;
+    char const* toPicture;
+};
+constexpr PageWriter pageWriters[] = {
+    {"png", "cp $page $picture"},
+    {"pdf", "pdftoppm -r 288 -png -singlefile $page ${picture%.png}"},
+    {"svg", "rsvg-convert -z 4 -b white -o $picture $page"},
+    {"ps", "gs -q -dSAFER -dBATCH -dNOPAUSE -r288 -g1200x3200 -sDEVICE=pnggray -o $picture $page"},
+};
+
+// Whether each column holds ink, four for each point.
+std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
+                               std::function<void(NGraphics&)> const& draw)
+{
+    const std::string file = std::string(std::getenv("HOME")) + "/letters." + writer.ending,
+                      picture = file + ".png";
+    if (std::string_view(writer.ending) == "ps") {
+        PostScriptDocumentInfo info;
+        info.paper = paper;
+        PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
+        std::ofstream(file, std::ios::binary) << DrawDocument(graphics, paper, draw);
+    } else
+        EXPECT_TRUE(DrawPageToFile(file, paper, draw));
+    const std::string command = "page=" + file + " picture=" + picture + "; " + writer.toPicture;
+    EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    const FERef<NBitmap> bitmap = ImportBitmapFromFile(picture.c_str());
+    std::vector<bool> inked(std::size_t(paper.width() / 4));
+    for (std::size_t i = 0; bitmap && i < inked.size(); ++i) {
+        const std::uint32_t x = std::uint32_t(i * std::size_t(bitmap->pixels->width()) / inked.size());
+        for (int y = 0; y < bitmap->pixels->height() && !inked[i]; ++y)
+            inked[i] = (GetBitmapPixel(bitmap.get(), x, std::uint32_t(y)) & 0xFF) < 200;
+    }
+    return inked;
+}
+
+// A text's letters are where its carets say, whoever draws them.
+TEST(Lines, LettersStandAtTheirCaretsOnScreenAndInDocuments)
+{
+    constexpr NRect paper{0, 0, 300 * FixCoordsPerPoint, 60 * FixCoordsPerPoint};
+    static constexpr std::u16string_view words[] = {u"AVATAR", u"To", u"Wave", u"LTAV",
+                                                    u"fill",   u"P.", u"1171", u"Ty"};
+    std::mt19937 random(11);
+    for (char const* family : {"TeX Gyre Pagella", "Times", "TeX Gyre Heros", "DejaVu Sans Mono"}) {
+        sNoteFont* const font = SetNoteFontSize(SetNoteFontFamily(textStyle()->font, InternCString(family)),
+                                                FixCoord(14 + random() % 6) * FixCoordsPerPoint);
+        sCellStyle* const style =
+            CellStyleWithNoteFont(SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, false), font);
+        std::u16string characters;
+        for (int i = 0; i < 4; ++i)
+            characters.append(words[random() % std::size(words)]).append(u" ");
+        VXRec text = page(characters + u"AVATAVATAVATAVATAVATAVATAVATAVATAVAT", style, paper.right);
+        TextSettings settings = text.settings();
+        settings.justification = 1;
+        text.setSettings(settings);
+
+        LineRec const& line = text.lines()[0];
+        std::vector<bool> expected(std::size_t(paper.width() / 4));
+        for (int i = line.start; i < line.contentEnd(); ++i) {
+            const NRect ink = GetCharacterBounds(TextFont(style), text.text()[std::size_t(i)]);
+            for (FixCoord x = text.xOfPosition(i) + ink.left; x < text.xOfPosition(i) + ink.right; x += 4)
+                expected[std::size_t(std::clamp(x, 0, paper.right - 1) / 4)] = true;
+        }
+        for (PageWriter const& writer : pageWriters) {
+            const std::vector<bool> inked = inkedColumns(writer, paper, [&](NGraphics& graphics) {
+                const PortScope port(graphics);
+                text.draw(graphics, {}, {0, 0, paper.right, line.bottom()});
+            });
+            for (std::size_t x = 3; x + 3 < inked.size(); ++x) {
+                const bool isNear =
+                    std::any_of(expected.begin() + long(x) - 3, expected.begin() + long(x) + 4,
+                                [&](bool column) { return column == inked[x]; });
+                ASSERT_TRUE(isNear) << family << " in " << writer.ending << " at " << x << ": "
+                                    << ToUTF8(characters);
+            }
+        }
+    }
 }
 
 TEST(Lines, TabsGoToTheirStopsWhateverTheOptionSays)
@@ -247,7 +341,7 @@ TEST(PlainText, IsMeasuredByItsLines)
     const PlainText text(u"ab\nlonger\n", style);
     EXPECT_EQ(text.lineCount(), 3);
     EXPECT_EQ(text.lineTops().size(), 4u);
-    EXPECT_EQ(text.width(), VXRec(u"longer", {nullptr, style}).widthNeeded());
+    EXPECT_EQ(text.width(), GetWidthOfString(style->font, u"longer"));
     EXPECT_GT(text.height(), 2 * PlainText(u"", style).height());
 }
 

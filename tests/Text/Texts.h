@@ -109,7 +109,9 @@ inline std::u16string randomWords(std::mt19937& random, int count)
                                                     u"\U0001D49C",
                                                     u"understanding",
                                                     u"it",
-                                                    u"1234.5"};
+                                                    u"1234.5",
+                                                    u"AVATAR",
+                                                    u"To"};
     std::u16string text;
     for (int i = 0; i < count; ++i)
         text.append(words[random() % std::size(words)]).append(random() % 40 ? u" " : u"\n");

@@ -108,23 +108,3 @@ bool ConversionGraphics::beginText(std::u16string_view characters, NPoint const&
     return font && !characters.empty() && isVisible() &&
            area.addText(*getState(), GetUnicodeTextBounds(font, characters), textPlacement(point));
 }
-
-bool ConversionGraphics::drawSpacedText(std::u16string_view characters, NPoint const& point)
-{
-    sNoteFont const* font = getState()->getFont();
-    const bool isSpaced =
-        GetNoteFontTracking(font) + ExtraGlyphSpacing != 0 || font->type == FontType::Bitmap;
-    if (!isSpaced ||
-        characters.size() <= std::size_t(CharacterUnits(characters.data(), int(characters.size()))))
-        return false;
-    NPoint position = point;
-    std::size_t at = 0;
-    ForEachCharacter(characters, [&](char32_t, int units) {
-        const std::u16string_view character = characters.substr(at, std::size_t(units));
-        drawText_(character, position);
-        position = textAdvance(character, position);
-        position.x += ExtraGlyphSpacing;
-        at += std::size_t(units);
-    });
-    return true;
-}

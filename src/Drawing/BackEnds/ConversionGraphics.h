@@ -37,9 +37,6 @@ protected:
     bool beginElement(std::span<NPoint const> points);
     bool beginElement(NGConcretePath const& path, bool stroked);
     bool beginText(std::u16string_view characters, NPoint const& point);
-    // Text whose characters do not stand at the advances that the reader of the document knows is drawn one
-    // by one; false when they do.
-    bool drawSpacedText(std::u16string_view characters, NPoint const& point);
 
     DocumentText output;
 

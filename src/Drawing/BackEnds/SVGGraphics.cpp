@@ -4,6 +4,7 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Fonts/TextPen.h"
 #include "Foundation/NData.h"
 #include "Foundation/NPolygon.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -208,14 +209,15 @@ void SVGGraphics::drawText_(std::u16string_view characters, NPoint const& point)
         output.put(" aria-label='", characterText(characters), '\'');
     output.put('>');
     MeasuredFont& font = MeasurementsOf(getState()->getFont());
-    FixCoord x = 0;
+    TextPen pen(getState()->getFont());
     ForEachCharacter(characters, [&](char32_t character, int) {
+        const FixCoord x = pen.place(character);
+        pen.leaveRoom(ExtraGlyphSpacing);
         const CharacterGlyph glyph = font.glyph(character);
         MacBaseFont& face = font.component(glyph.component);
         if (const FERef<NGConcretePath> outline = face.outline(glyph.code); outline && !outline->isEmpty())
             output.put("<use xlink:href='#l", letterOf(face, int(glyph.code), *outline), "' x='",
                        FixCoordToPoints(x), "'/>");
-        x += font.advance(character) + ExtraGlyphSpacing;
     });
     output.put("</g>\n");
 }

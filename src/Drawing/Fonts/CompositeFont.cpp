@@ -22,11 +22,19 @@ sNoteFont* withComposite(sNoteFont* font, bool isComposite)
     return NoteFontFromDescription(description);
 }
 
+sNoteFont* withKerning(sNoteFont* font, bool isKerned)
+{
+    NoteFontDescription description = font->description;
+    description.isKerned = isKerned;
+    return NoteFontFromDescription(description);
+}
+
 sNoteFont* makeComponent(sNoteFont* font, int index)
 {
     sNoteFont* component = withComposite(font, false);
     if (index == FontChainPlaces::TextFont)
         return component;
+    component = withKerning(component, false);
     const MeasuredFont::ComponentName name = MeasurementsOf(font).componentName(index);
     component = SetNoteFontFamily(component, InternCString(name.family));
     if (!FontFace::isInstalledSlanted(name.family))
@@ -45,6 +53,14 @@ sNoteFont* GetCompositeNoteFont(sNoteFont* font)
     if (!cache.composite)
         cache.composite = withComposite(font, true);
     return cache.composite;
+}
+
+sNoteFont* GetRunningTextFont(sNoteFont* font)
+{
+    NoteFontCache& cache = NoteFontCache::of(font);
+    if (!cache.runningText)
+        cache.runningText = withKerning(GetCompositeNoteFont(font), true);
+    return cache.runningText;
 }
 
 bool IsCompositeNoteFont(const sNoteFont* font)

@@ -6,6 +6,9 @@
 
 sNoteFont* GetCompositeNoteFont(sNoteFont* font);
 bool IsCompositeNoteFont(const sNoteFont* font);
+// The composite font whose letters are kerned, for texts that people read. Formulas and code keep to the
+// advances.
+sNoteFont* GetRunningTextFont(sNoteFont* font);
 // The font itself when it is not composite.
 sNoteFont* GetComponentNoteFont(sNoteFont* font, int index);
 // The composite font whose operators come from the program's own fonts, so that they can stretch.

@@ -233,9 +233,9 @@ std::string MacBaseFont::postScriptName() const
     return glyphs_.face() ? glyphs_.face()->postScriptName() : std::string();
 }
 
-bool MacBaseFont::leavesApart(char32_t first, char32_t second) const
+FixCoord MacBaseFont::kerning(char32_t first, char32_t second) const
 {
-    return !glyphs_.face() || glyphs_.face()->leavesApart(first, second);
+    return glyphs_.face() ? PointsToFixCoord(glyphs_.face()->kerning(first, second) * points()) : 0;
 }
 
 void MacBaseFont::draw(QPainter& painter, NPoint const& at, std::span<const PlacedCode> codes) const

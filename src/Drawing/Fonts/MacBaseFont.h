@@ -33,8 +33,8 @@ public:
     bool isMonospaced() const;
     bool isSerifed() const;
     std::string postScriptName() const;
-    // Whether other programs leave the distance of the two as it is here.
-    bool leavesApart(char32_t first, char32_t second) const;
+    // How far the second character stands from where the first one ends, in running text.
+    FixCoord kerning(char32_t first, char32_t second) const;
 
     struct PlacedCode
     {

@@ -119,6 +119,12 @@ std::shared_ptr<MeasuredFont> MeasuredFont::get(const sNoteFont* font)
     return measuredFonts().get(key, [&] { return std::shared_ptr<MeasuredFont>(new MeasuredFont(key)); });
 }
 
+const MeasuredFont::StepRow MeasuredFont::unknownSteps = [] {
+    StepRow row;
+    row.fill(UnknownStep);
+    return row;
+}();
+
 MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<MeasuredFontKey>(key))
 {
     MacBaseFont const& own = component(FontChainPlaces::TextFont);
@@ -126,6 +132,8 @@ MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<M
     descent = own.descent();
     isMonospaced = key.character.isMonospaced.value_or(own.isMonospaced());
     isSerifed = key.character.isSerifed.value_or(own.isSerifed());
+    steps_.clear(&unknownSteps);
+    canKern_ = !isMonospaced && !key.wholePoints && !hasCodesOfItsOwn(key.encoding);
     measureLetters();
     if (key.isComposite || key.substitutesOperators)
         useFormulaAxis();
@@ -251,6 +259,34 @@ NRect const& MeasuredFont::measureInk(char32_t character)
     return place->second;
 }
 
+FixCoord MeasuredFont::measureStep(char32_t before, char32_t character)
+{
+    if ((before ^ character) >= StepRow().size() || character >= 0x10000) {
+        const auto [place, isNew] = rareSteps_.try_emplace(std::uint64_t(before) << 32 | character);
+        if (isNew)
+            place->second = kerning(before, character) + advance(character);
+        return place->second;
+    }
+    const FixCoord step = kerning(before, character) + advance(character);
+    const auto [row, isNew] = stepRows_.try_emplace(Unicode(before), unknownSteps);
+    if (isNew)
+        steps_.set(Unicode(before), &row->second);
+    if (step > UnknownStep && step <= std::numeric_limits<std::int16_t>::max())
+        row->second[character & 0xFF] = std::int16_t(step);
+    return step;
+}
+
+// Only within the text's own font: what stands in for it is drawn apart.
+FixCoord MeasuredFont::kerning(char32_t first, char32_t second)
+{
+    const auto isOwnLetter = [this](char32_t character) {
+        return entry(character).component() == FontChainPlaces::TextFont && !ink(character).isEmpty();
+    };
+    return isOwnLetter(first) && isOwnLetter(second)
+               ? component(FontChainPlaces::TextFont).kerning(first, second)
+               : 0;
+}
+
 MacBaseFont& MeasuredFont::component(int index)
 {
     if (std::size_t(index) >= components_.size())
@@ -300,7 +336,7 @@ NoteFontCache::~NoteFontCache()
 
 void NoteFontCache::markFontsInUse()
 {
-    for (const sNoteFont* const font : {composite, span})
+    for (const sNoteFont* const font : {composite, span, runningText})
         if (font)
             MarkNoteFontInUse(font);
     for (const sNoteFont* const font : components)

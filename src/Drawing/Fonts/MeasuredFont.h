@@ -7,6 +7,8 @@
 #include "Resources/CharacterPages.h"
 
 #include <algorithm>
+#include <array>
+#include <limits>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -81,6 +83,16 @@ public:
     }
     FixCoord advance(char32_t character) { return entry(character).advance(); }
     CharacterGlyph glyph(char32_t character);
+    // Whether letters in running text stand closer or further apart, pair by pair.
+    bool canKern() const { return canKern_; }
+    // How far a character takes the pen on, kerned with the one before; 0 when none is.
+    FixCoord step(char32_t before, char32_t character)
+    {
+        if ((before ^ character) >= StepRow().size() || character >= 0x10000)
+            return before == 0 ? advance(character) : measureStep(before, character);
+        const std::int16_t known = (*steps_[Unicode(before)])[character & 0xFF];
+        return known != UnknownStep ? known : measureStep(before, character);
+    }
     NRect const& ink(char32_t character)
     {
         NRect const* const known = character < 0x10000 ? shortcutsToInk_[Unicode(character)] : nullptr;
@@ -101,10 +113,17 @@ public:
     std::unordered_map<SpanChar const*, FERef<SpanGlyphs const>> spanGlyphs;
 
 private:
+    // By the second of two letters from one page of 256.
+    using StepRow = std::array<std::int16_t, 256>;
+    static constexpr std::int16_t UnknownStep = std::numeric_limits<std::int16_t>::min();
+    static const StepRow unknownSteps;
+
     explicit MeasuredFont(MeasuredFontKey const& key);
 
     CharacterEntry measure(char32_t character);
     NRect const& measureInk(char32_t character);
+    FixCoord measureStep(char32_t before, char32_t character);
+    FixCoord kerning(char32_t first, char32_t second);
     int chooseComponent(char32_t character);
     int systemComponent(char32_t character);
     std::uint32_t codeIn(int component, char32_t character) const;
@@ -116,6 +135,10 @@ private:
     std::unordered_map<char32_t, CharacterEntry> rareEntries_;
     std::unordered_map<char32_t, NRect> ink_;
     CharacterPages<NRect const*> shortcutsToInk_;
+    CharacterPages<StepRow const*> steps_; // by the first of the two
+    std::unordered_map<Unicode, StepRow> stepRows_;
+    std::unordered_map<std::uint64_t, FixCoord> rareSteps_;
+    bool canKern_ = false;
     std::vector<std::shared_ptr<MacBaseFont>> components_;
     std::vector<std::string> systemFamilies_;
 };
@@ -133,6 +156,7 @@ public:
     std::shared_ptr<MeasuredFont> measured;
     sNoteFont* composite = nullptr;
     sNoteFont* span = nullptr;
+    sNoteFont* runningText = nullptr;
     std::vector<sNoteFont*> components;
 };
 

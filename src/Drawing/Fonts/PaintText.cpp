@@ -3,6 +3,7 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Fonts/TextPen.h"
 
 #include <QPainter>
 
@@ -49,10 +50,10 @@ void paintRun(QPainter& painter, sNoteFont* font, std::u16string_view text, NPoi
 {
     MeasuredFont& measured = MeasurementsOf(font);
     ComponentRun run(painter, measured, at);
-    FixCoord x = 0;
+    TextPen pen(font);
     ForEachCharacter(text, [&](char32_t character, int) {
-        run.add(measured.glyph(character), x);
-        x += measured.advance(character) + ExtraGlyphSpacing;
+        run.add(measured.glyph(character), pen.place(character));
+        pen.leaveRoom(ExtraGlyphSpacing);
     });
 }
 

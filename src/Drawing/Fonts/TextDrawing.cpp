@@ -3,7 +3,10 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
+#include "Drawing/Fonts/TextPen.h"
 #include "Drawing/GFX.h"
+
+#include <vector>
 
 namespace {
 
@@ -27,51 +30,55 @@ void forEachCode(sNoteFont* font, std::string_view text, Visit visit)
 class InkUnion
 {
 public:
-    explicit InkUnion(sNoteFont* font) : font_(MeasurementsOf(font)) {}
+    explicit InkUnion(sNoteFont* font) : font_(MeasurementsOf(font)), pen_(font) {}
 
     void add(char32_t character)
     {
+        const FixCoord x = pen_.place(character);
         NRect ink = font_.ink(character);
-        if (!ink.isEmpty()) {
-            OffsetNRect(ink, x_, 0);
-            all_.unionWith(ink);
-        }
-        x_ += font_.advance(character);
+        if (ink.isEmpty())
+            return;
+        OffsetNRect(ink, x, 0);
+        all_.unionWith(ink);
     }
     NRect result() const { return all_.isEmpty() ? EmptyRect : all_; }
 
 private:
     MeasuredFont& font_;
+    TextPen pen_;
     NRect all_ = InvertedNRect;
-    FixCoord x_ = 0;
 };
 
 // Writes where each unit begins; the units of one character but the first lie at its end.
 class Positions
 {
 public:
-    Positions(sNoteFont* font, std::span<FixCoord> out) : font_(MeasurementsOf(font)), out_(out) { put(); }
+    Positions(sNoteFont* font, std::span<FixCoord> out) : pen_(font), out_(out) {}
 
     void add(char32_t character, int units)
     {
-        x_ += font_.advance(character);
+        write(pen_.place(character));
         blanks_ += character == Blank;
-        while (--units >= 0)
-            put();
+        while (--units > 0)
+            write(pen_.end());
     }
-    int blanks() const { return blanks_; }
+    // Answers the number of blanks.
+    int finish()
+    {
+        write(pen_.end());
+        return blanks_;
+    }
 
 private:
-    void put()
+    void write(FixCoord x)
     {
         if (count_ < out_.size())
-            out_[count_++] = x_;
+            out_[count_++] = x;
     }
 
-    MeasuredFont& font_;
+    TextPen pen_;
     std::span<FixCoord> out_;
     std::size_t count_ = 0;
-    FixCoord x_ = 0;
     int blanks_ = 0;
 };
 
@@ -106,6 +113,10 @@ int countCharacters(std::u16string_view text)
 
 FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
 {
+    if (TextPen pen(font); pen.isKerned()) {
+        ForEachCharacter(text, [&](char32_t character, int) { pen.put(character); });
+        return pen.end();
+    }
     MeasuredFont& measured = MeasurementsOf(font);
     FixCoord width = 0;
     ForEachCharacter(text, [&](char32_t character, int) { width += measured.advance(character); });
@@ -114,10 +125,9 @@ FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
 
 FixCoord GetWidthOfString(sNoteFont* font, std::string_view text)
 {
-    MeasuredFont& measured = MeasurementsOf(font);
-    FixCoord width = 0;
-    forEachCode(font, text, [&](char32_t code, int) { width += measured.advance(code); });
-    return width;
+    TextPen pen(font);
+    forEachCode(font, text, [&](char32_t code, int) { pen.put(code); });
+    return pen.end();
 }
 
 Fixed GetHRWidthOfString(sNoteFont* font, std::u16string_view text)
@@ -141,14 +151,14 @@ int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> p
 {
     Positions all(font, positions);
     ForEachCharacter(text, [&](char32_t character, int units) { all.add(character, units); });
-    return all.blanks();
+    return all.finish();
 }
 
 int MeasureText(sNoteFont* font, std::string_view text, std::span<FixCoord> positions)
 {
     Positions all(font, positions);
     forEachCode(font, text, [&](char32_t code, int bytes) { all.add(code, bytes); });
-    return all.blanks();
+    return all.finish();
 }
 
 int CountSpaces(std::u16string_view text)
@@ -190,21 +200,24 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
         GFXFillBackgroundRect(graphics, {x, baseline - above, x + width, baseline + below}, background,
                               DocumentBackground);
 
-    const int blanks = CountSpaces(text);
-    ExtraSpace space(extra, blanks > 0 ? blanks : countCharacters(text));
+    if (extra == 0) {
+        graphics.moveTo(x, baseline);
+        UnicodeDrawText(graphics, font, text);
+        return width;
+    }
+    std::vector<FixCoord> places(text.size() + 1);
+    MeasureTextRun(font, text, extra, places);
+    const bool hasBlanks = CountSpaces(text) > 0;
     std::size_t begin = 0, at = 0;
     const auto drawPiece = [&] {
-        graphics.moveTo(x, baseline);
+        graphics.moveTo(x + places[begin], baseline);
         UnicodeDrawText(graphics, font, text.substr(begin, at - begin));
-        x = graphics.currentPoint().x;
         begin = at;
     };
     ForEachCharacter(text, [&](char32_t character, int units) {
         at += std::size_t(units);
-        if (extra != 0 && (blanks == 0 || character == Blank)) {
+        if (!hasBlanks || character == Blank)
             drawPiece();
-            x += space.takeShare();
-        }
     });
     drawPiece();
     return width;

@@ -1,5 +1,5 @@
-// Runs of text in a font. Measured and drawn text agree: every character stands at the sum of the advances
-// before it. Positions and counts are in 16-bit units; a surrogate pair is one character, whose first half
+// Runs of text in a font. Measured and drawn text agree: every character stands where a TextPen puts it.
+// Positions and counts are in 16-bit units; a surrogate pair is one character, whose first half
 // has the advance.
 #pragma once
 
@@ -33,7 +33,7 @@ int CountSpaces(std::u16string_view text);
 // 2 for a surrogate pair, else 1: of the character that begins the text, and of the one that ends at a place.
 constexpr int CharacterUnits(const Unicode* characters, int remaining)
 {
-    return remaining > 1 && IsHighSurrogate(characters[0]) && IsLowSurrogate(characters[1]) ? 2 : 1;
+    return IsHighSurrogate(characters[0]) && remaining > 1 && IsLowSurrogate(characters[1]) ? 2 : 1;
 }
 constexpr int CharacterUnitsBefore(const Unicode* characters, int position)
 {

@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/MacBaseFont.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/Fonts/TextPen.h"
 #include "Drawing/NGPath.h"
 #include "Foundation/NPolygon.h"
 #include "Foundation/TextResourceNames.h"
@@ -411,15 +412,36 @@ bool isInEveryFont(char16_t character)
            (isLatin || others.find(character) != std::u16string_view::npos);
 }
 
+// The way from each character to the next. None where that is what the reader's font does by itself.
+std::string waysBetween(sNoteFont* font, std::u16string_view characters)
+{
+    bool isSpaced = GetNoteFontTracking(font) + ExtraGlyphSpacing != 0 || font->type == FontType::Bitmap;
+    std::string ways;
+    TextPen pen(font);
+    FixCoord last = 0;
+    int count = 0;
+    ForEachCharacter(characters, [&](char32_t character, int) {
+        const FixCoord end = pen.end(), x = pen.place(character);
+        pen.leaveRoom(ExtraGlyphSpacing);
+        isSpaced = isSpaced || x != end;
+        if (count++ > 0)
+            ways += std::to_string(x - last) + ' ';
+        last = x;
+    });
+    return isSpaced && count > 1 ? ways + '0' : std::string();
+}
+
 }
 
 // Stretches that the reader's font is sure to have are shown in that; all else in fonts that go along.
 void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const& point)
 {
     sNoteFont* const font = getState()->getFont();
-    if (!hasTextCharacters(font) || !fonts.hasFont(font))
+    const bool isDivided = !std::ranges::all_of(characters, isInEveryFont);
+    if (!hasTextCharacters(font) || !fonts.hasFont(font) ||
+        (isDivided && !waysBetween(font, characters).empty()))
         return showLetters(characters, point);
-    if (drawSpacedText(characters, point) || !beginText(characters, point))
+    if (!beginText(characters, point))
         return;
     NPoint position = point;
     for (std::size_t start = 0, end; start < characters.size(); start = end) {
@@ -428,14 +450,14 @@ void PostScriptGraphics::drawText_(std::u16string_view characters, NPoint const&
             ++end;
         const std::u16string_view stretch = characters.substr(start, end - start);
         if (isText)
-            showText(FontEncoding::named("MacintoshRoman").encode(stretch), position);
+            showText(stretch, position);
         else
             showLetters(stretch, position);
         position = textAdvance(stretch, position);
     }
 }
 
-void PostScriptGraphics::showText(std::string const& codes, NPoint const& point)
+void PostScriptGraphics::showText(std::u16string_view characters, NPoint const& point)
 {
     updateState();
     const Transform2D placement = textPlacement(point);
@@ -445,16 +467,18 @@ void PostScriptGraphics::showText(std::string const& codes, NPoint const& point)
     if (size <= 0 || !std::isfinite(area) || area == 0)
         return; // which would end the document
     const std::string name = fonts.useFont(kind == PostScriptOutput::Document ? setup : output, font);
+    const std::string codes = escapedForString(FontEncoding::named("MacintoshRoman").encode(characters));
+    const std::string ways = waysBetween(font, characters);
+    const std::string shown = ways.empty() ? "(" + codes + ") N" : "(" + codes + ")[" + ways + "]xshow";
     if (!placement.hasLinearPart()) {
         selectFont(size, name);
-        output.put(pageUnits(placement.tx), ' ', pageUnits(placement.ty), " m (", escapedForString(codes),
-                   ") N\n");
+        output.put(pageUnits(placement.tx), ' ', pageUnits(placement.ty), " m ", shown, '\n');
         return;
     }
     output.put("p\n");
     putTransform(placement);
     selectFont(size, name);
-    output.put("0 0 m (", escapedForString(codes), ") N P\n");
+    output.put("0 0 m ", shown, " P\n");
     selectedFont.clear();
 }
 
@@ -474,7 +498,7 @@ void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint cons
     // Letters of one font that follow one another are one string, with the way from each to the next.
     std::string codes, ways;
     int runFont = 0, runSize = 0;
-    FixCoord x = 0, runStart = 0, last = 0;
+    FixCoord runStart = 0, last = 0;
     const auto endRun = [&] {
         if (codes.empty())
             return;
@@ -489,10 +513,12 @@ void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint cons
         ways.clear();
     };
     MeasuredFont& font = MeasurementsOf(getState()->getFont());
+    TextPen pen(getState()->getFont());
     ForEachCharacter(characters, [&](char32_t character, int) {
+        const FixCoord x = pen.place(character);
+        pen.leaveRoom(ExtraGlyphSpacing);
         const CharacterGlyph glyph = font.glyph(character);
         MacBaseFont& face = font.component(glyph.component);
-        const FixCoord advance = font.advance(character) + ExtraGlyphSpacing;
         const FERef<NGConcretePath> outline = face.outline(glyph.code);
         if (outline && !outline->isEmpty()) {
             const LetterFonts::Letter letter =
@@ -509,7 +535,6 @@ void PostScriptGraphics::showLetters(std::u16string_view characters, NPoint cons
             runSize = face.size();
             last = x;
         }
-        x += advance;
     });
     endRun();
     if (!isTurned)

@@ -56,7 +56,7 @@ private:
     void putTransform(Transform2D const& transform);
     void selectFont(int size, std::string const& name);
     void closeClip();
-    void showText(std::string const& codes, NPoint const& point);
+    void showText(std::u16string_view characters, NPoint const& point);
     void showLetters(std::u16string_view characters, NPoint const& point);
     void wrapPicture();
 

@@ -211,6 +211,25 @@ TEST(Fonts, ARunOfALineTakesExtraSpace)
     EXPECT_EQ((NRect{left, 480, (left + GetWidthOfString(font, u"x")) / 16 * 16, 960}), band);
 }
 
+// As books do; formulas, code and all that stands beside a blank keep to the advances.
+TEST(Fonts, LettersOfRunningTextAreKerned)
+{
+    for (char const* family : {"TeX Gyre Pagella", "TeX Gyre Heros", "DejaVu Sans", "DejaVu Sans Mono"}) {
+        SCOPED_TRACE(family);
+        sNoteFont* const plain = GetCompositeNoteFont(fontOf(family, Size * 4));
+        sNoteFont* const kerned = GetRunningTextFont(fontOf(family, Size * 4));
+        const auto kerning = [&](std::u16string_view text) {
+            return GetWidthOfString(kerned, text) - GetWidthOfString(plain, text);
+        };
+        const bool isCode = GetNoteFontMetrics(plain).isMonospaced;
+        for (std::u16string_view pair : {u"AV", u"To", u"Wa", u"\u201CA"})
+            EXPECT_EQ(kerning(pair) < 0, !isCode) << ToUTF8(pair);
+        for (std::u16string_view apart : {u"A V", u"A\u2211V", u"e\u0301", u"nn", u"\u05D0\u05D1"})
+            EXPECT_EQ(kerning(apart), 0) << ToUTF8(apart);
+        EXPECT_EQ(kerning(u"AVA To"), kerning(u"AV") + kerning(u"VA") + kerning(u"To"));
+    }
+}
+
 TEST(Fonts, TheHalvesOfAPairAreOneCharacter)
 {
     sNoteFont* const font = fontOf("TeX Gyre Pagella");

@@ -174,13 +174,13 @@ QRawFont FontFace::atSize(double pixels) const
     return place->second;
 }
 
-bool FontFace::leavesApart(char32_t first, char32_t second) const
+double FontFace::kerning(char32_t first, char32_t second) const
 {
     if (!shaping_)
         shaping_ = std::make_unique<ShapingFont>(font_);
     const auto [place, isNew] = pairs_.try_emplace(std::uint64_t(first) << 32 | second);
     if (isNew)
-        place->second = shaping_->leavesApart(first, second);
+        place->second = shaping_->kerning(first, second);
     return place->second;
 }
 

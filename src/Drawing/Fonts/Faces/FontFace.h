@@ -59,8 +59,8 @@ public:
     // The same at a size, to draw with.
     QRawFont atSize(double pixels) const;
 
-    // Whether programs that kern and join letters set the two characters as this one does, which does not.
-    bool leavesApart(char32_t first, char32_t second) const;
+    // How far the second stands from where the first one ends, in running text.
+    double kerning(char32_t first, char32_t second) const;
 
     // What the font knows about formulas; null when it knows nothing.
     FormulaFont* formulaFont();
@@ -78,7 +78,7 @@ private:
     mutable std::unordered_map<quint32, Glyph> glyphs_;
     mutable std::unordered_map<int, QRawFont> sizes_; // by sixteenths of a pixel
     mutable std::unique_ptr<ShapingFont> shaping_;
-    mutable std::unordered_map<std::uint64_t, bool> pairs_;
+    mutable std::unordered_map<std::uint64_t, double> pairs_;
     std::unique_ptr<FormulaFont> formulaFont_;
     bool hasLookedForFormulas_ = false;
 };

@@ -12,8 +12,8 @@ public:
     ShapingFont(ShapingFont const&) = delete;
     ShapingFont& operator=(ShapingFont const&) = delete;
 
-    // Whether typesetters that kern and join letters leave the two characters as they are.
-    bool leavesApart(char32_t first, char32_t second) const;
+    // How far the second stands from where the first one ends, negative when they overlap, in parts of an em.
+    double kerning(char32_t first, char32_t second) const;
 
 private:
     QRawFont source_;
