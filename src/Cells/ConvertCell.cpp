@@ -242,7 +242,7 @@ public:
     void add(cellRecord& cell)
     {
         if (cells.empty()) {
-            AddPendingTask({.name = "Forms", .nextStep = [this] { return settleSome(); }});
+            AddPendingTask({.nextStep = [this] { return settleSome(); }});
             PostTickleEvent();
         }
         cells.emplace_back(cell);
