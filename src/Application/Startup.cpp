@@ -11,7 +11,6 @@
 #include "Dialogs/DialogCommands.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Expressions/ParseExpr.h"
-#include "Expressions/Text/CompressedData.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/Recovery.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -83,7 +82,6 @@ void resolveNotebooks()
 // To connect is to hand objects and tables down: no work, in any order.
 bool connectFloors()
 {
-    InitCompressedByteStreams();
     ConnectMessages();
     ConnectDesktop();
     ConnectSettings();

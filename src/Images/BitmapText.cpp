@@ -1,7 +1,6 @@
 #include "Images/BitmapText.h"
 
 #include "Expressions/Text/CompressedData.h"
-#include "Foundation/Streams/ByteStream.h"
 #include "Foundation/Streams/SixBitText.h"
 
 #include <cstring>
@@ -9,9 +8,24 @@
 
 namespace {
 
-ByteStreamKind kindOf(bool compressed)
+std::string sixBitTextOf(NBitmap const& bitmap, int lineLength)
 {
-    return compressed ? ByteStreamKind::Compressed : ByteStreamKind::SixBitText;
+    std::string text;
+    SixBitLines lines(lineLength);
+    WriteGraphicsFormatBitmap(
+        [&](std::span<const std::uint8_t> block) {
+            lines.add({reinterpret_cast<const char*>(block.data()), block.size()}, text);
+        },
+        &bitmap);
+    lines.finish(text);
+    return text;
+}
+
+std::string compressedTextOf(NBitmap const& bitmap, int lineLength)
+{
+    constexpr int usual = 60;
+    return WriteCompressedText([&](BytesToCompress const& sink) { WriteGraphicsFormatBitmap(sink, &bitmap); },
+                               "\n", lineLength > 0 ? lineLength : usual);
 }
 
 // The stream's settings while it takes the text of an image, which breaks its own lines.
@@ -49,13 +63,9 @@ private:
 
 void WriteBitmapToNoteStream(sNoteStream* stream, const NBitmap* bitmap, int lineWidth, bool compressed)
 {
-    std::unique_ptr<ByteStream> bytes = OpenByteStream(stream, kindOf(compressed), lineWidth);
-    if (!bytes)
-        return;
-    WriteGraphicsFormatBitmap(
-        [&](std::span<const std::uint8_t> block) { bytes->write(block.data(), 1, int(block.size())); },
-        bitmap);
-    CloseByteStream(std::move(bytes));
+    if (bitmap && bitmap->pixels)
+        WriteStringToNoteStream(stream, compressed ? compressedTextOf(*bitmap, lineWidth)
+                                                   : sixBitTextOf(*bitmap, lineWidth));
 }
 
 void WriteBitmapStringForm(const NBitmap* bitmap, sNoteStream* stream, bool quoted, bool compressed)

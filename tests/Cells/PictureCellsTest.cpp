@@ -10,7 +10,6 @@
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Port.h"
 #include "Export/ExportForms.h"
-#include "Expressions/Text/CompressedData.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
 #include "Images/ImageFiles.h"
@@ -270,7 +269,6 @@ TEST(PictureCells, ShowLargeBitmapsWhenTheyAreDecoded)
 // Threads make the texts of bitmaps and copy them, and files hold the expression all the same.
 TEST(PictureCells, WriteBitmapsAsTheirExpressions)
 {
-    InitCompressedByteStreams();
     const LiveOwner<Notebook> made = test::makeNotebook("");
     for (const int side : {20, 1100}) {
         const FERef<NBitmap> noise = NBitmap::create(side, side, false);

@@ -1,7 +1,5 @@
 #include "Expressions/Text/CompressedData.h"
 #include "Expressions/Text/Base64.h"
-#include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
 
 #include <gtest/gtest.h>
 
@@ -9,11 +7,11 @@ namespace {
 
 std::string base64(std::string_view bytes, int lineLength = 0)
 {
-    sNoteStream* const stream = OpenNoteStream(true, nullptr, false, "w");
-    Base64Writer writer(stream, lineLength);
-    writer.write(bytes);
-    writer.finish();
-    return std::string(CloseNoteStream(stream)->text());
+    std::string text;
+    Base64Lines lines(lineLength);
+    lines.add(bytes, text);
+    lines.finish(text);
+    return text;
 }
 
 TEST(CompressedData, Base64)
@@ -25,27 +23,21 @@ TEST(CompressedData, Base64)
     EXPECT_EQ(base64("ManManMa", 8), "TWFuTWFu\nTWE=");
 }
 
-TEST(CompressedData, StreamsInsideOtherText)
+TEST(CompressedData, ComesBackOutOfAString)
 {
-    InitCompressedByteStreams();
-    sNoteStream* text = OpenNoteStream(true, nullptr, false, "w");
-    WriteStringToNoteStream(text, "before \"");
-    std::unique_ptr<ByteStream> stream = OpenByteStream(text, ByteStreamKind::Compressed, 20);
     const std::string bytes(1000, 'x');
-    EXPECT_EQ(stream->write(bytes.data(), 10, 100), 100);
-    EXPECT_TRUE(stream->putByte(0xFF));
-    EXPECT_EQ(CloseByteStream(std::move(stream)), text);
-    WriteStringToNoteStream(text, "\" behind");
-
-    SeekNoteStream(text, 7, SEEK_SET);
-    stream = OpenByteStream(text, ByteStreamKind::Compressed);
-    std::string read(1000, ' ');
-    EXPECT_EQ(stream->read(read.data(), 10, 100), 100);
-    EXPECT_EQ(read, bytes);
-    EXPECT_EQ(stream->getByte(), 0xFF);
-    EXPECT_EQ(stream->getByte(), -1);
-    CloseByteStream(std::move(stream));
-    CloseNoteStream(text);
+    const std::string text = WriteCompressedText(
+        [&](BytesToCompress const& sink) {
+            for (int part = 0; part < 2; ++part)
+                sink({reinterpret_cast<std::uint8_t const*>(bytes.data()), bytes.size() / 2});
+        },
+        "\\\n", 20);
+    EXPECT_EQ(text.substr(0, 2), "1:");
+    const std::string quoted = '"' + text + "\" behind";
+    const CompressedBytes read = ReadCompressedText(quoted);
+    std::string back(2000, ' ');
+    EXPECT_EQ(read({reinterpret_cast<std::uint8_t*>(back.data()), back.size()}), bytes.size());
+    EXPECT_EQ(back.substr(0, bytes.size()), bytes);
 }
 
 }

@@ -8,7 +8,6 @@
 
 #include "Drawing/GFX.h"
 #include "Drawing/Port.h"
-#include "Expressions/Text/CompressedData.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
 
@@ -162,7 +161,6 @@ TEST(Bitmap, IsTextInNotebooks)
     std::istringstream lines{std::string(text->text())};
     for (std::string line; std::getline(lines, line);)
         EXPECT_LE(line.size(), 24u);
-    InitCompressedByteStreams();
     const std::unique_ptr<NData> shorter = BitmapToText(bitmap.get(), 20, true);
     ASSERT_TRUE(BitmapFromText(shorter->text(), true));
     EXPECT_EQ(pixelsOf(*bitmap), pixelsOf(*BitmapFromText(shorter->text(), true)));

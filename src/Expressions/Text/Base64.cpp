@@ -1,7 +1,5 @@
 #include "Expressions/Text/Base64.h"
 
-#include "Foundation/Streams/NoteStream.h"
-
 #include <algorithm>
 #include <array>
 
@@ -65,24 +63,8 @@ void Base64Lines::finish(std::string& text)
     pending.clear();
 }
 
-void Base64Writer::write(std::string_view bytes)
-{
-    std::string text;
-    lines.add(bytes, text);
-    WriteStringToNoteStream(stream, text);
-}
-
-void Base64Writer::finish()
-{
-    std::string text;
-    lines.finish(text);
-    WriteStringToNoteStream(stream, text);
-}
-
 int Base64Reader::nextCharacter()
 {
-    if (stream)
-        return ReadNoteStreamChar(stream);
     if (rest.empty())
         return -1;
     const int character = std::uint8_t(rest.front());
@@ -92,11 +74,7 @@ int Base64Reader::nextCharacter()
 
 void Base64Reader::putBack(int character)
 {
-    if (character < 0)
-        return;
-    if (stream)
-        UnreadNoteStreamChar(character, stream);
-    else
+    if (character >= 0)
         rest = {rest.data() - 1, rest.size() + 1};
 }
 
@@ -132,7 +110,6 @@ bool Base64Reader::readGroup()
             break;
         bits = bits << 6 | std::uint32_t(value);
     }
-    hasDamage = count == 1;
     bits <<= 6 * (4 - count);
     for (int i = 0; i < 3; ++i)
         group[i] = std::uint8_t(bits >> (16 - 8 * i));

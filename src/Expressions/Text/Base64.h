@@ -1,4 +1,4 @@
-// Bytes as Base64, in memory or inside the text of a note stream.
+// Bytes as Base64, for any thread.
 #pragma once
 
 #include <cstdint>
@@ -6,9 +6,7 @@
 #include <string>
 #include <string_view>
 
-struct sNoteStream;
-
-// Appends to a text, in lines; without line breaks when the line length is 0. For any thread.
+// Appends to a text, in lines; without line breaks when the line length is 0.
 class Base64Lines
 {
 public:
@@ -29,32 +27,15 @@ private:
     std::string pending; // fewer than three bytes
 };
 
-class Base64Writer
-{
-public:
-    Base64Writer(sNoteStream* stream, int lineLength) : stream(stream), lines(lineLength) {}
-
-    void write(std::string_view bytes);
-    void finish();
-
-private:
-    sNoteStream* const stream;
-    Base64Lines lines;
-};
-
 // Ignores blanks, line ends and continuations of lines, also as they are written in a literal, and stops at
 // "=" or in front of anything else.
 class Base64Reader
 {
 public:
-    explicit Base64Reader(sNoteStream* stream) : stream(stream) {}
-    // Of a text in memory, on any thread.
     explicit Base64Reader(std::string_view text) : rest(text) {}
 
     // How many bytes came; fewer than there is room for only at the end.
     std::size_t read(std::span<std::uint8_t> room);
-    // The text did not end as Base64 does.
-    bool isDamaged() const { return hasDamage; }
     // What stands in front of the data is its reader's business; -1 at the end.
     int nextCharacter();
 
@@ -64,11 +45,10 @@ private:
     bool readGroup();
     std::size_t readGroups(std::span<std::uint8_t> room);
 
-    sNoteStream* const stream = nullptr;
     std::string_view rest;
     std::uint8_t group[3];
     int taken = 0, available = 0;
-    bool hasEnded = false, hasDamage = false;
+    bool hasEnded = false;
 };
 
 // The value of a character in the standard alphabet, -1 for any other.

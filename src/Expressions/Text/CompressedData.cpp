@@ -2,7 +2,6 @@
 
 #include "Expressions/Text/Base64.h"
 #include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
 
 #include <zlib.h>
 
@@ -12,7 +11,6 @@
 
 namespace {
 
-constexpr int DefaultLineWidth = 60;
 constexpr std::string_view Mark = "1:";
 using Room = std::array<std::uint8_t, 16 * 1024>;
 
@@ -47,36 +45,10 @@ private:
     z_stream stream{};
 };
 
-}
-
-class CompressedDataStream::Writer
+class Reader
 {
 public:
-    Writer(sNoteStream* stream, int lineWidth) : text(stream, lineWidth)
-    {
-        WriteStringToNoteStream(stream, Mark);
-    }
-
-    void write(std::string_view bytes, bool isLast = false)
-    {
-        deflater.add(
-            bytes, [this](std::string_view compressed) { text.write(compressed); }, isLast);
-    }
-    void finish()
-    {
-        write({}, true);
-        text.finish();
-    }
-
-private:
-    Deflater deflater;
-    Base64Writer text;
-};
-
-class CompressedDataStream::Reader
-{
-public:
-    explicit Reader(Base64Reader source) : text(std::move(source))
+    explicit Reader(std::string_view source) : text(source)
     {
         if (inflateInit(&inflater) != Z_OK)
             throw std::bad_alloc();
@@ -105,8 +77,6 @@ public:
         return position < available;
     }
 
-    bool isDamaged() const { return !isComplete; }
-
 private:
     // In front of the data stand at most an opening quote and line ends.
     bool skipMark()
@@ -131,89 +101,29 @@ private:
         position = 0;
         available = uncompressed.size() - inflater.avail_out;
         hasEnded = result != Z_OK || (!hasInput && available == 0);
-        if (result == Z_STREAM_END) {
-            std::uint8_t behind[1];
-            isComplete = inflater.avail_in == 0 && text.read(behind) == 0 && !text.isDamaged();
-        }
     }
 
     Base64Reader text;
     z_stream inflater{};
     Room compressed, uncompressed;
     std::size_t position = 0, available = 0; // in the uncompressed bytes
-    bool hasEnded = false, isComplete = false;
+    bool hasEnded = false;
 };
 
-CompressedDataStream::CompressedDataStream(sNoteStream* source, int lineWidth)
-    : ByteStream(source), lineWidth(lineWidth > 0 ? lineWidth : DefaultLineWidth)
-{}
-
-CompressedDataStream::~CompressedDataStream()
-{
-    close();
-}
-
-bool CompressedDataStream::putByte(int byte)
-{
-    const char c = char(byte);
-    return write(&c, 1, 1) == 1;
-}
-
-int CompressedDataStream::write(void const* bytes, int size, int count)
-{
-    if (size <= 0 || count <= 0)
-        return 0;
-    if (!writer)
-        writer = std::make_unique<Writer>(source, lineWidth);
-    writer->write({static_cast<char const*>(bytes), std::size_t(size) * std::size_t(count)});
-    return count;
-}
-
-CompressedDataStream::Reader& CompressedDataStream::openReader()
-{
-    if (!reader)
-        reader = std::make_unique<Reader>(Base64Reader(source));
-    return *reader;
-}
-
-int CompressedDataStream::getByte()
-{
-    std::uint8_t byte;
-    return openReader().read(&byte, 1) == 1 ? byte : -1;
-}
-
-int CompressedDataStream::read(void* bytes, int size, int count)
-{
-    if (size <= 0 || count <= 0)
-        return 0;
-    const std::size_t wanted = std::size_t(size) * std::size_t(count);
-    return int(openReader().read(static_cast<std::uint8_t*>(bytes), wanted) / std::size_t(size));
-}
-
-void CompressedDataStream::close()
-{
-    if (writer)
-        writer->finish();
-    writer.reset();
-}
-
-bool CompressedDataStream::isDamaged() const
-{
-    return reader && reader->isDamaged();
 }
 
 CompressedBytes ReadCompressedText(std::string_view text)
 {
-    const auto reader = std::make_shared<CompressedDataStream::Reader>(Base64Reader(text));
+    const auto reader = std::make_shared<Reader>(text);
     return [reader](std::span<std::uint8_t> room) { return reader->read(room.data(), room.size()); };
 }
 
 std::string WriteCompressedText(std::function<void(BytesToCompress const&)> const& write,
-                                std::string_view lineEnd)
+                                std::string_view lineEnd, int lineLength)
 {
     std::string text(Mark);
     Deflater deflater;
-    Base64Lines lines(DefaultLineWidth, lineEnd);
+    Base64Lines lines(lineLength, lineEnd);
     const auto add = [&](std::string_view bytes, bool isLast) {
         deflater.add(
             bytes, [&](std::string_view compressed) { lines.add(compressed, text); }, isLast);
@@ -224,13 +134,6 @@ std::string WriteCompressedText(std::function<void(BytesToCompress const&)> cons
     add({}, true);
     lines.finish(text);
     return text;
-}
-
-void InitCompressedByteStreams()
-{
-    SetCompressedByteStreamMaker([](sNoteStream* source, int lineWidth) -> std::unique_ptr<ByteStream> {
-        return std::make_unique<CompressedDataStream>(source, lineWidth);
-    });
 }
 
 std::unique_ptr<NData> CompressBytes(void const* bytes, int length)

@@ -1,10 +1,11 @@
 #include "Foundation/Streams/SixBitText.h"
 
 #include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStreamRecord.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <utility>
 
 namespace {
 
@@ -126,93 +127,33 @@ std::function<std::size_t(std::span<std::uint8_t> room)> ReadSixBitText(std::str
     };
 }
 
-class SixBitCoder
+void SixBitLines::addGroup(std::string_view bytes, std::string& text)
 {
-public:
-    SixBitCoder(sNoteStream* stream, int lineLength) : stream(stream), lineLength(lineLength) {}
-
-    void write(const char* bytes, int n)
-    {
-        for (int i = 0; i < n; ++i) {
-            buffer += bytes[i];
-            if (buffer.size() == LargestBuffer)
-                encodeBuffer();
-        }
+    text.append(encodeGroup(bytes.data(), int(bytes.size())).data(), 4);
+    column += 4;
+    if (lineLength > 0 && column >= lineLength) {
+        text += '\n';
+        column = 0;
     }
+}
 
-    int read(char* bytes, int n)
-    {
-        for (int i = 0; i < n; ++i) {
-            if (index == available) {
-                available = group.read([this] { return stream->sink.getByte(); });
-                index = 0;
-                if (available == 0)
-                    return i;
-            }
-            bytes[i] = group.bytes[std::size_t(index++)];
-        }
-        return n;
+void SixBitLines::add(std::string_view bytes, std::string& text)
+{
+    if (!pending.empty()) {
+        const std::size_t missing = std::min(3 - pending.size(), bytes.size());
+        pending.append(bytes.substr(0, missing));
+        bytes.remove_prefix(missing);
+        if (pending.size() < 3)
+            return;
+        addGroup(std::exchange(pending, {}), text);
     }
-
-    void encodeBuffer()
-    {
-        std::string text;
-        for (std::size_t i = 0; i < buffer.size(); i += 3) {
-            text.append(encodeGroup(buffer.data() + i, int(buffer.size() - i)).data(), 4);
-            column += 4;
-            if (lineLength > 0 && column >= lineLength) {
-                text += '\n';
-                column = 0;
-            }
-        }
-        buffer.clear();
-        WriteDataToNoteStream(stream, text.data(), int(text.size()));
-    }
-
-    sNoteStream* const stream;
-
-private:
-    static constexpr std::size_t LargestBuffer = 300;
-
-    const int lineLength;
-    int column = 0;
-    std::string buffer; // bytes to be written
-    GroupReader group;  // what was read last
-    int index = 0, available = 0;
-};
-
-void SixBitCoderCloser::operator()(SixBitCoder* coder) const
-{
-    if (coder->stream->isWritable)
-        coder->encodeBuffer();
-    delete coder;
+    for (; bytes.size() >= 3; bytes.remove_prefix(3))
+        addGroup(bytes.substr(0, 3), text);
+    pending = bytes;
 }
 
-SixBitCoderHandle Create6BitCoder(sNoteStream* stream, int lineLength)
+void SixBitLines::finish(std::string& text)
 {
-    stream->flush();
-    return SixBitCoderHandle(new SixBitCoder(stream, lineLength));
-}
-
-void Write6BitByte(int byte, SixBitCoder* coder)
-{
-    const char c = char(byte);
-    coder->write(&c, 1);
-}
-
-int Write6BitBlock(const void* bytes, int size, int count, SixBitCoder* coder)
-{
-    coder->write(static_cast<const char*>(bytes), size * count);
-    return size * count;
-}
-
-int Read6BitByte(SixBitCoder* coder)
-{
-    char c = 0;
-    return coder->read(&c, 1) == 1 ? (unsigned char)c : -1;
-}
-
-int Read6BitBlock(void* bytes, int size, int count, SixBitCoder* coder)
-{
-    return coder->read(static_cast<char*>(bytes), size * count);
+    if (!pending.empty())
+        addGroup(std::exchange(pending, {}), text);
 }

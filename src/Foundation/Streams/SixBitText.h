@@ -6,10 +6,10 @@
 #include <functional>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 class NData;
-struct sNoteStream;
 
 // A whole buffer at once; null for null. Lines of 64 characters; the last group is cut short.
 std::unique_ptr<NData> EncodeNDataAsSixBitText(const NData* data);
@@ -20,21 +20,20 @@ std::unique_ptr<NData> DecodeSixBitTextToNData(const NData* text);
 // thread; the text must outlive it.
 std::function<std::size_t(std::span<std::uint8_t> room)> ReadSixBitText(std::string_view text);
 
-// The same through a stream, which stays the caller's: a writable one is written, any other is read. The last
-// group is filled up with zero bytes, so whoever reads must know how many bytes there are.
-class SixBitCoder;
-
-struct SixBitCoderCloser
+// Appends to a text, in lines that end with the first group that reaches the line length; without line ends
+// when it is 0. The last group is filled up with zero bytes, so whoever reads must know how many there are.
+class SixBitLines
 {
-    void operator()(SixBitCoder* coder) const;
-};
-using SixBitCoderHandle = std::unique_ptr<SixBitCoder, SixBitCoderCloser>;
+public:
+    explicit SixBitLines(int lineLength) : lineLength(lineLength) {}
 
-// Lines end after the first group that reaches the line length; 0 for no line ends.
-SixBitCoderHandle Create6BitCoder(sNoteStream* stream, int lineLength);
-void Write6BitByte(int byte, SixBitCoder* coder);
-int Write6BitBlock(const void* bytes, int size, int count, SixBitCoder* coder);
-// -1 at the end of the text.
-int Read6BitByte(SixBitCoder* coder);
-// How many bytes there were.
-int Read6BitBlock(void* bytes, int size, int count, SixBitCoder* coder);
+    void add(std::string_view bytes, std::string& text);
+    void finish(std::string& text);
+
+private:
+    void addGroup(std::string_view bytes, std::string& text);
+
+    int const lineLength;
+    int column = 0;
+    std::string pending; // fewer than three bytes
+};

@@ -1,8 +1,6 @@
-#include "Foundation/Streams/ByteStream.h"
+#include "Foundation/Streams/SixBitText.h"
 
 #include "Foundation/NData.h"
-#include "Foundation/Streams/NoteStream.h"
-#include "Foundation/Streams/SixBitText.h"
 
 #include "Support/Fuzz.h"
 
@@ -50,26 +48,14 @@ TEST(SixBitText, ComesBackWhateverItsLineEnds)
     test::fuzz({encoded(allBytes(100)), "\"\\<\\\n0123\\>\""}, 2000, decoded);
 }
 
-TEST(ByteStream, CarriesBytesInEveryForm)
+TEST(SixBitText, ComesInPieces)
 {
-    for (const ByteStreamKind kind : {ByteStreamKind::Plain, ByteStreamKind::SixBitText}) {
-        sNoteStream* stream = OpenNoteStream(true, nullptr, false, "w");
-        auto bytes = OpenByteStream(stream, kind, 60);
-        const std::string content = allBytes(1000);
-        EXPECT_EQ(bytes->write(content.data(), 1, 999), 999);
-        EXPECT_TRUE(bytes->putByte(content[999]));
-        EXPECT_EQ(CloseByteStream(std::move(bytes)), stream);
-        const std::unique_ptr<NData> text = CloseNoteStream(stream);
-
-        stream = OpenNoteStreamOnData(text.get(), "r");
-        bytes = OpenByteStream(stream, kind);
-        EXPECT_EQ(bytes->getByte(), 0);
-        std::string read(1010, ' ');
-        EXPECT_GE(bytes->read(read.data(), 1, 1010), 999);
-        EXPECT_EQ(read.substr(0, 999), content.substr(1));
-        EXPECT_EQ(bytes->getByte(), -1);
-        CloseByteStream(std::move(bytes));
-        CloseNoteStream(stream);
-    }
-    EXPECT_EQ(OpenByteStream(nullptr, ByteStreamKind::Compressed), nullptr);
+    const std::string bytes = allBytes(100);
+    std::string text;
+    SixBitLines lines(16);
+    for (std::size_t at = 0, size = 1; at < bytes.size(); at += size++)
+        lines.add(std::string_view(bytes).substr(at, size), text);
+    lines.finish(text);
+    EXPECT_EQ(text.find('\n'), 16u);
+    EXPECT_EQ(decoded(text), bytes + std::string(2, '\0')) << "whole groups";
 }
