@@ -1,6 +1,5 @@
 #include "Drawing/Fonts/TextDrawing.h"
 
-#include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextPen.h"
@@ -12,19 +11,6 @@ namespace {
 
 constexpr Unicode Blank = ' ';
 constexpr int DocumentBackground = 1;
-
-// Calls visit(code, bytes) for each code of an 8-bit text.
-template <class Visit>
-void forEachCode(sNoteFont* font, std::string_view text, Visit visit)
-{
-    const FontEncoding& encoding = FontEncoding::of(font);
-    while (!text.empty()) {
-        char32_t code;
-        const int bytes = encoding.decode(text, code);
-        visit(code, bytes);
-        text.remove_prefix(std::size_t(bytes));
-    }
-}
 
 // Grows by the ink of characters that stand one behind the other.
 class InkUnion
@@ -123,23 +109,6 @@ FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text)
     return width;
 }
 
-FixCoord GetWidthOfString(sNoteFont* font, std::string_view text)
-{
-    TextPen pen(font);
-    forEachCode(font, text, [&](char32_t code, int) { pen.put(code); });
-    return pen.end();
-}
-
-Fixed GetHRWidthOfString(sNoteFont* font, std::u16string_view text)
-{
-    return FixCoordToFixed(GetWidthOfString(font, text));
-}
-
-Fixed GetHRWidthOfString(sNoteFont* font, std::string_view text)
-{
-    return FixCoordToFixed(GetWidthOfString(font, text));
-}
-
 NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text)
 {
     InkUnion ink(font);
@@ -151,13 +120,6 @@ int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> p
 {
     Positions all(font, positions);
     ForEachCharacter(text, [&](char32_t character, int units) { all.add(character, units); });
-    return all.finish();
-}
-
-int MeasureText(sNoteFont* font, std::string_view text, std::span<FixCoord> positions)
-{
-    Positions all(font, positions);
-    forEachCode(font, text, [&](char32_t code, int bytes) { all.add(code, bytes); });
     return all.finish();
 }
 

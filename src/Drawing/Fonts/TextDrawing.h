@@ -14,12 +14,7 @@
 class NGraphics;
 struct sNoteFont;
 
-// 8-bit text is in the font's encoding.
 FixCoord GetWidthOfString(sNoteFont* font, std::u16string_view text);
-FixCoord GetWidthOfString(sNoteFont* font, std::string_view text);
-// The same in 1/65536 of a point.
-Fixed GetHRWidthOfString(sNoteFont* font, std::u16string_view text);
-Fixed GetHRWidthOfString(sNoteFont* font, std::string_view text);
 
 // The ink along the run, with the pen at the origin.
 NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text);
@@ -27,7 +22,6 @@ NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text);
 // Where each character begins and the last one ends: one position more than there are units. Answers the
 // number of blanks.
 int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions);
-int MeasureText(sNoteFont* font, std::string_view text, std::span<FixCoord> positions);
 int CountSpaces(std::u16string_view text);
 
 // 2 for a surrogate pair, else 1: of the character that begins the text, and of the one that ends at a place.

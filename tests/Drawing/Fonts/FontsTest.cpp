@@ -354,7 +354,7 @@ TEST(Fonts, BytesMeanWhatTheEncodingSays)
     for (auto const& test : cases) {
         SCOPED_TRACE(test.encoding);
         sNoteFont* const encoded = SetNoteFontCharacterEncoding(font, InternCString(test.encoding));
-        EXPECT_EQ(GetWidthOfString(font, test.characters), GetWidthOfString(encoded, test.bytes));
+        EXPECT_EQ(test.characters, FontEncoding::of(encoded).decodeText(test.bytes));
         EXPECT_EQ(test.bytes, FontEncoding::of(encoded).encode(test.characters));
         if (FontEncoding::of(encoded).kind() == CharacterSetKind::Unicode)
             continue;
