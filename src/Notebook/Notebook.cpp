@@ -112,6 +112,9 @@ void Notebook::letGo()
     GetOptionTriggers().forget(&optionTrigger);
     GetEvaluationServices().notebookClosed(*this);
     selection = {};
+    for (CellList const* const list : {&cells, &dockedCells})
+        for (cellRecord& cell : *list)
+            cell.dispose();
 }
 
 StyleSheet* Notebook::styleSheet()

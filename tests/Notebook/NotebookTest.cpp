@@ -378,3 +378,13 @@ TEST(AttachedWindows, BelongToTheirKernels)
     RemoveAttachedWindowsOfKernel(mine);
     EXPECT_TRUE(AttachedWindows().empty());
 }
+
+TEST(Notebook, EndsWithItsCellsWhoeverHoldsIt)
+{
+    LiveOwner<Notebook> notebook = test::makeNotebook(TwoSections);
+    const LiveRef<Notebook> held = *notebook;
+    const LiveRef<cellRecord> cell = *notebook->cells.first();
+    notebook = nullptr;
+    EXPECT_FALSE(held);
+    EXPECT_FALSE(cell);
+}
