@@ -375,7 +375,9 @@ CompletionContext TextContent::completionContext(ContentSelection const& selecti
             return open;
     const TextSpan name =
         selected.start == selected.end ? NameAround(characters, selected.start, !isTextForm()) : selected;
-    if (name.start == name.end)
+    const std::u16string_view typed =
+        characters.text().substr(std::size_t(name.start), std::size_t(name.end - name.start));
+    if (typed.empty() || typed.find(ObjectCharacter) != typed.npos)
         return {};
     return {isTextForm() ? CompletionKind::Name : CompletionKind::Word, {name.start, name.end - name.start}};
 }

@@ -52,7 +52,8 @@ TextSpan NameAround(VXRec const& text, int caret, bool isWhole)
         return place >= 0 && place < text.length() ? characters[std::size_t(place)] : u'\0';
     };
     const auto isInName = [&](int place) {
-        return at(place) != 0 && !IsNameDelimiter(at(place), at(place - 1), at(place + 1));
+        return at(place) != 0 && at(place) != ObjectCharacter &&
+               !IsNameDelimiter(at(place), at(place - 1), at(place + 1));
     };
     TextSpan name = {caret, caret};
     while (isInName(name.start - 1))

@@ -14,6 +14,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -223,6 +224,21 @@ bool insert(TypedName const& typed, Completion const& completion)
     });
 }
 
+// All of the name that the caret stands in.
+TypedName goBehindName(Notebook& notebook)
+{
+    TypedName typed = nameAtSelection(notebook);
+    if (notebook.selection.content->range().isCaret()) {
+        NoteEditingCommand(notebook, NMenuCommand::ExpandSelection, 1);
+        TypedName whole = nameAtSelection(notebook);
+        if (whole.context.kind == CompletionKind::Name && whole.text.starts_with(typed.text))
+            typed = std::move(whole);
+    }
+    const int end = typed.context.text.end();
+    NoteSelectContent(notebook, *typed.cell, end, end);
+    return typed;
+}
+
 bool refuse(TextResource message)
 {
     ReportError(message);
@@ -287,11 +303,11 @@ bool InsertCallTemplate(Notebook& notebook)
         return refuse(TextResource::noSelectionForTemplate);
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
-    const TypedName typed = nameAtSelection(notebook);
-    if (typed.context.kind != CompletionKind::Name)
+    if (nameAtSelection(notebook).context.kind != CompletionKind::Name)
         return refuse(TextResource::notSymbolForTemplate);
     if (GetEvaluationServices().hasRunningEvaluation(notebook))
         return refuse(TextResource::kernelIsBusy);
+    const TypedName typed = goBehindName(notebook);
     // It writes the template itself.
     const EvaluationContext context(*typed.cell);
     const ExprRef call = MakeFunctionExpr("FE`FT", MakeStringExprFromUnicode(typed.text));
