@@ -127,7 +127,9 @@ cellRecord* NoteNewCellAtSelection(Notebook& notebook)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return nullptr;
-    NoteMakeProspectiveCell(notebook);
+    cellRecord& made = NoteMakeProspectiveCell(notebook);
+    if (CellIsClosed(made))
+        made.setOwnStyle(SetCellStyleBool(made.ownStyle(), CellStyleCommand::CellOpen, true));
     cellRecord& cell = InsertCellAtSelection(notebook, std::move(notebook.selection.prospectiveCell));
     NoteSelectContent(notebook, cell, 0, 0);
     return &cell;
@@ -493,6 +495,16 @@ bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
     }
     NoteKeepSelectionShown(notebook);
     return true;
+}
+
+void ShowContentOfCell(cellRecord& cell)
+{
+    OpenGroupsHidingCell(cell);
+    cellRecord& outermost = OutermostCell(cell);
+    if (CellIsClosed(outermost))
+        CellListEdit(cell.notebook(), CellListEdit::Undo::None)
+            .setStyle(outermost, outermost.styleName,
+                      SetCellStyleBool(outermost.ownStyle(), CellStyleCommand::CellOpen, true));
 }
 
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)

@@ -47,6 +47,8 @@ bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);
 // A kernel may fill the group when it opens. False when it has gone meanwhile.
 bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
+// Opens the cell, and the groups that hide it, for somebody who is led there.
+void ShowContentOfCell(cellRecord& cell);
 // Every group that has its head in the selection.
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen);
 // Only the selected cells of the groups around them go on to show.

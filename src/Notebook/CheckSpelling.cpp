@@ -4,7 +4,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/CellGroups.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
@@ -83,7 +83,7 @@ void select(FoundMisspelling& found)
     cellRecord& cell = *found.cell;
     Notebook& notebook = cell.notebook();
     const bool isRepeated = found.problem == TextResource::spellingRepeatedWord;
-    OpenGroupsHidingCell(cell);
+    ShowContentOfCell(cell);
     NoteSelectContent(notebook, cell, isRepeated ? found.range.end : found.range.start, found.range.end);
     if (isRepeated)
         NoteEditingCommand(notebook, NMenuCommand::SelectPreviousWord, 2);

@@ -6,6 +6,7 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
@@ -98,7 +99,7 @@ bool findInContent(Notebook& notebook, cellRecord& cell, ContentQuery const& que
     std::unique_ptr<ContentSelection> selection = matchIn(cell, query);
     if (!selection)
         return false;
-    OpenGroupsHidingCell(cell);
+    ShowContentOfCell(cell);
     NoteSelectContent(notebook, cell, std::move(selection));
     return true;
 }

@@ -296,8 +296,11 @@ void NoteKeepSelectionShown(Notebook& notebook)
     if (selection.type == NoteSelection::Range || !selection.theCell)
         return;
     cellRecord& cell = OutermostCell(*selection.theCell);
-    if (!cell.isHidden)
+    if (!cell.isHidden) {
+        if (selection.content && CellIsClosed(cell))
+            NoteSelectBracket(notebook, cell);
         return;
+    }
     cellRecord* head = &cell;
     while (head->isHidden && head->parentCell)
         head = head->parentCell;

@@ -137,6 +137,8 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
         call.record.command != NMenuCommand::InsertChar)
         ForgetAliasToCome();
     const UndoScope whole(notebook->changes());
+    if (call.window) // nobody types where he sees nothing
+        NoteKeepSelectionShown(*notebook);
     const bool mayAsk = notebook->selection.content != nullptr;
     // Where Undo leaves a selection between cells, it has changed something elsewhere.
     cellRecord const* const gapBefore = notebook->selection.isGap() && isUndoOrRedo(call.record.command)
@@ -149,6 +151,8 @@ bool RunOnNotebook(CommandCall& call, bool (*run)(Notebook&, MenuCommandRecord c
         const BreakPermission permission;
         isDone = run(*notebook, call.record);
     }
+    if (call.window && notebook)
+        NoteKeepSelectionShown(*notebook);
     const bool isElsewhere =
         gapBefore && notebook && notebook->selection.isGap() && notebook->selection.theCell == gapBefore;
     if (isDone && call.window && notebook && notebook->display && !isElsewhere &&

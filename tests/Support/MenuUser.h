@@ -5,10 +5,12 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Editing/Undo.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
+#include "Notebook/CellGroups.h"
 #include "Support/FailedAssertions.h"
 #include "Support/Session.h"
 
@@ -50,9 +52,10 @@ private:
     static constexpr char const* Cells =
         R"(Notebook[{Cell["One", "Section"], Cell["Words of a text.", "Text"],
            Cell[BoxData[RowBox[{"alpha", "+", FractionBox["beta", "gamma"]}]], "Input"],
-           Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]], "Output"], Cell["Last of all.", "Text"]}])";
+           Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]], "Output"], Cell["Last of all.", "Text"],
+           Cell[CellGroupData[{Cell["Two", "Section"], Cell["Hidden words.", "Text"]}, Closed]]}])";
     static constexpr char const* Words[] = {"One",   "Words of a text.", "alpha", "beta",
-                                            "gamma", "Last of all."};
+                                            "gamma", "Last of all.",     "Two",   "Hidden words."};
 
     struct Place
     {
@@ -70,6 +73,7 @@ private:
              const LiveRef<cellRecord> cells[] = {cell(notebook, 1), cell(notebook, 2)};
              NoteSelectCells(notebook, cells);
          }},
+        {"a closed group", [](Notebook& notebook) { NoteSelectBracket(notebook, cell(notebook, 5), 1); }},
         {"a gap",
          [](Notebook& notebook) { NoteSelectGap(notebook, cell(notebook, 1), NoteSelection::BelowCell); }},
     };
@@ -161,6 +165,8 @@ private:
             for (char const* const word : Words)
                 if (textOf(*notebook).find(word) == std::string::npos)
                     wrong("there is no \"" + std::string(word) + "\" any more");
+        if (notebook && isCaretHidden())
+            wrong("nobody would see what is typed");
         // Where a window stands is no change of its notebook.
         if (notebook && !isUndone() && !mayRemove(item) && !item.starts_with("Windows | "))
             wrong("Undo leaves " + difference());
@@ -170,6 +176,13 @@ private:
             closeOthers(notebook.get());
             place.select(*notebook);
         }
+    }
+    bool isCaretHidden() const
+    {
+        if (!notebook->selection.content)
+            return false;
+        cellRecord const& place = OutermostCell(*notebook->selection.theCell);
+        return place.isHidden || CellIsClosed(place);
     }
     // The items of a menu that comes up, as that with possible names, are nobody's choice.
     static void triggerAndCloseMenus(QAction& action)
