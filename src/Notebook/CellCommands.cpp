@@ -298,8 +298,22 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
     return changes;
 }
 
+// A picture is made of whole cells.
+static bool isPartOfCellSelected(NoteSelection const& selection)
+{
+    if (!selection.content || selection.content->range().isCaret())
+        return false;
+    const ContentSelection::Range range = selection.content->range();
+    const CellScope scope(*selection.theCell);
+    return selection.theCell->isInline() || range.start > 0 || range.end < scope.shown().length();
+}
+
 static bool convertPictures(Notebook& notebook, std::string_view format)
 {
+    if (isPartOfCellSelected(notebook.selection)) {
+        ReportError(TextResource::QEinternalSelectionError);
+        return false;
+    }
     std::vector<cellRecord*> selected;
     for (cellRecord* const cell : SelectedCells(notebook))
         selected.push_back(&OutermostCell(*cell));
