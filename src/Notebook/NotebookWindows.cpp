@@ -75,7 +75,10 @@ void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
 
 MacWindow* GetFrontDocumentWindow()
 {
-    for (MacWindow* window = GetFocusMacWindow(); window; window = GetWindowAfter(window))
+    // None is active while the user is in another program, and until the system has shown a new one.
+    MacWindow* const active = GetFocusMacWindow();
+    for (MacWindow* window = active ? active : GetFirstWindowInList(); window;
+         window = GetWindowAfter(window))
         if (isKindWanted(*window, NotebookWindows))
             return window;
     return nullptr;

@@ -10,6 +10,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
 #include "Notebook/View/CellCursors.h"
@@ -66,6 +67,15 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
     view.update();
     EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
     EXPECT_EQ(view.placeOf(inView), place);
+}
+
+TEST(NotebookWindow, IsInFrontBeforeTheSystemHasMadeItActive)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(2));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    ASSERT_EQ(GetFocusMacWindow(), nullptr);
+    EXPECT_EQ(GetFrontDocumentWindow(), window.get());
 }
 
 TEST(NotebookWindow, ScrollsByWholePointsToBothEnds)

@@ -118,6 +118,14 @@ TEST_F(WindowTest, DrawsWhatIsInvalidAndShowsWhatIsDrawn)
     EXPECT_TRUE(view->drawn.empty());
 }
 
+TEST_F(WindowTest, LosesTheFocusAsSoonAsItIsHidden)
+{
+    show();
+    ASSERT_EQ(GetFocusMacWindow(), window.get());
+    window->setVisible(false);
+    EXPECT_NE(GetFocusMacWindow(), window.get()) << "the system says so later";
+}
+
 TEST_F(WindowTest, DrawsSmallChangesFarApartOneByOne)
 {
     show();

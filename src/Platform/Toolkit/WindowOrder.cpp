@@ -102,8 +102,9 @@ MacWindow* GetWindowAfter(const MacWindow* window)
 
 MacWindow* GetFocusMacWindow()
 {
-    MacWindow* const active =
-        firstFrom(windows.begin(), [](MacWindow* window) { return window->isActive(); });
+    // One that has just been hidden keeps the system's focus until another one gets it.
+    MacWindow* const active = firstFrom(
+        windows.begin(), [](MacWindow* window) { return window->isVisible() && window->isActive(); });
     const bool standsForParent =
         active && active->parentWindow() &&
         (active->windowClass() == WindowClass::Sheet || active->windowClass() == WindowClass::Drawer);
