@@ -86,9 +86,10 @@ void append(Part& whole, Part part)
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
     bool const isCall = part.isBracketed && (part.text == "(" || isPowerOfCall || (isInput && isName));
     bool const begins = isWord(part.text[0]) || part.text[0] == '(';
+    bool const goesOn = text.ends_with('_') || part.text[0] == '_'; // formulas may take x_1 for x_ and 1
     if (isOperator(word) || isOperator(part.text))
         text += ' ';
-    else if (isOperand && begins && !isCall)
+    else if (isOperand && begins && !isCall && !goesOn)
         text += '*';
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
@@ -96,14 +97,20 @@ void append(Part& whole, Part part)
     text += part.text;
 }
 
+// What has no meaning here is an error: a part left out would be another formula.
+std::string unknown(std::string const& part)
+{
+    return "error(\"Maxima is not told what this means: " + part + "\")";
+}
+
 // What maxima calls otherwise.
 std::string translated(std::string const& token)
 {
     constexpr char const* empty = "error(\"A place is still empty.\")";
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"π", "%pi"},   {"∞", "inf"},  {"×", "*"},        {"⋅", "*"},       {"\u2062", "*"},
-        {"−", "-"},     {"÷", "/"},    {"≤", "<="},       {"≥", ">="},      {"≠", "#"},
-        {"∧", " and "}, {"∨", " or "}, {"\uF527", empty}, {"\uF528", empty}};
+        {"π", "%pi"},    {"∞", "inf"},   {"×", "*"},    {"⋅", "*"},        {"·", "*"},
+        {"\u2062", "*"}, {"−", "-"},     {"÷", "/"},    {"≤", "<="},       {"≥", ">="},
+        {"≠", "#"},      {"∧", " and "}, {"∨", " or "}, {"\uF527", empty}, {"\uF528", empty}};
     auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
     return name == std::end(names) ? token : name->second;
 }
@@ -126,8 +133,7 @@ std::string listed(std::vector<std::string> const& parts)
     return '[' + list + ']';
 }
 
-// A text, or what boxes stand for. What has no meaning here is an error: a part left out would be another
-// formula.
+// A text, or what boxes stand for.
 Part takePart()
 {
     if (SYGetType(program) != SYTypeFunction) {
@@ -177,7 +183,7 @@ Part takePart()
         return {"(" + parts[0] + "[" + parts[1] + "]^(" + parts[2] + "))"};
     if (is("GridBox", 1))
         return {"matrix(" + parts[0].substr(1, parts[0].size() - 2) + ")"};
-    return {"error(\"Maxima is not told what this means: " + head + "\")"};
+    return {unknown(head)};
 }
 
 // The text of a packet, or its boxes with the name of their form behind them.
@@ -259,9 +265,14 @@ void startMaxima()
     close(out[1]);
     toMaxima = in[1];
     fromMaxima = out[0];
-    // Its prompts and questions stand between two characters that nothing else has.
-    tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2)))"
-         " (values))\n(display2d: false, linel: 100000, kill(labels))$");
+    // Its prompts and questions stand between two characters that nothing else has, and its results in one
+    // line, also behind reset().
+    tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2))"
+         " (gethash '$display2d *variable-initial-values*) nil"
+         " (gethash '$linel *variable-initial-values*) 100000)"
+         " (putprop '$display2d '(lambda (name value) (when value (merror \"Results stand in one line "
+         "here.\")))"
+         " 'assign) (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
 // What it says up to the next prompt or question.
@@ -317,6 +328,48 @@ Answer listen(bool isAborted = false)
     return answer;
 }
 
+// Code as it is typed. Maxima takes all that is not ASCII for letters, and would answer x² by itself.
+struct Code
+{
+    std::string text, unknown = {}; // the last character that means nothing
+    bool isRaised = false;          // behind the first digit of x²⁰
+
+    void add(std::string_view character)
+    {
+        constexpr std::u32string_view raised = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
+        constexpr std::u32string_view spaces = U"\u00A0\u2002\u2003\u2009\u200A\u202F\u3000\uFEFF";
+        std::size_t start = 0;
+        char32_t const code = NextUTF8(character, start);
+        std::size_t const digit = raised.find(code);
+        bool const wasRaised = std::exchange(isRaised, digit != raised.npos);
+        if (isRaised != wasRaised)
+            text += isRaised ? "^(" : ")";
+        std::string const meaning = translated(std::string(character));
+        if (isRaised)
+            text += "0123456789-"[digit];
+        else if (spaces.find(code) != spaces.npos)
+            text += ' ';
+        else if (meaning != character || isLetter(code))
+            text += meaning;
+        else
+            unknown = character;
+    }
+
+    static bool isLetter(char32_t code)
+    {
+        constexpr std::pair<char32_t, char32_t> letters[] = {
+            {0, 0x7F},        {0xAA, 0xAA},     {0xB5, 0xB5},     {0xBA, 0xBA},       {0xC0, 0x1FFF},
+            {0x2080, 0x209C}, {0x2100, 0x214F}, {0x2C00, 0xE7FF}, {0xF900, 0x10'FFFF}};
+        return std::ranges::any_of(
+            letters, [=](auto const& range) { return range.first <= code && code <= range.second; });
+    }
+};
+
+std::string statementOf(Code const& code)
+{
+    return code.unknown.empty() ? code.text : unknown(code.unknown) + ';';
+}
+
 // The statements of an input, each with the ";" or "$" at its end, and without comments. Maxima would wait
 // for the end of what is left open.
 struct Statements
@@ -327,31 +380,34 @@ struct Statements
 Statements divided(std::string const& input)
 {
     Statements found;
-    std::string statement;
+    Code code;
     int comments = 0;
     bool isInString = false;
     for (std::size_t i = 0; i < input.size(); ++i) {
         std::string const two = input.substr(i, 2);
         if (!isInString && (two == "/*" || (comments > 0 && two == "*/"))) {
             comments += two == "/*" ? 1 : -1;
-            statement += comments == 0 ? " " : "";
+            code.add(" ");
             ++i;
         } else if (comments == 0) {
-            std::size_t end = i + 1;
-            while (end < input.size() && (input[end] & 0xC0) == 0x80)
-                ++end;
+            std::size_t end = i;
+            NextUTF8(input, end);
             std::string const character = input.substr(i, end - i);
-            statement += isInString ? character : translated(character);
+            if (isInString)
+                code.text += character;
+            else
+                code.add(character);
             i = end - 1;
             if (input[i] == '\\')
-                statement += i + 1 < input.size() ? input[++i] : ' ';
+                code.text += i + 1 < input.size() ? input[++i] : ' ';
             else if (input[i] == '"')
                 isInString = !isInString;
             else if (!isInString && (input[i] == ';' || input[i] == '$'))
-                found.all.push_back(std::exchange(statement, {}));
+                found.all.push_back(statementOf(std::exchange(code, {})));
         }
     }
-    found.all.push_back(statement + ';');
+    code.add(";");
+    found.all.push_back(statementOf(code));
     std::erase_if(found.all, [](auto const& each) { return each.find_first_not_of(" \t\n;$") == each.npos; });
     if (isInString || comments > 0)
         found.open =
@@ -359,19 +415,18 @@ Statements divided(std::string const& input)
     return found;
 }
 
-// A result begins with its name, such as "(%o3) "; what stands in front was printed. It is input as well, of
-// which parts can be taken.
-void show(std::string said)
+// The result of input 3 begins with "(%o3) "; what stands in front was printed. It is input as well, of which
+// parts can be taken.
+void show(std::string said, std::string const& number)
 {
-    std::size_t const name = said.find("(%o");
+    std::size_t const name = said.find("(%o" + number + ") ");
     if (std::string const printed = said.substr(0, name); printed.find_first_not_of(" \n") != printed.npos)
         send("TextPacket", printed);
     if (name == said.npos)
         return;
     said.erase(said.find_last_not_of('\n') + 1);
-    std::size_t const end = said.find(')', name);
-    send("OutputNamePacket", "Out[" + said.substr(name + 3, end - name - 3) + "]= ");
-    send("ReturnInputFormPacket", said.substr(end + 2));
+    send("OutputNamePacket", "Out[" + number + "]= ");
+    send("ReturnInputFormPacket", said.substr(name + number.size() + 5));
 }
 
 // The number of the next input.
@@ -387,7 +442,7 @@ std::string evaluate(std::string const& input, std::string number)
         tell(statement);
         Answer answer = listen();
         while (!answer.isLast() && !answer.isAborted()) {
-            show(answer.said);
+            show(answer.said, {});
             // Who answers nothing wants no more of it.
             std::string const reply = ask(answer.question);
             bool const isEmpty = reply.find_first_not_of(" \n") == reply.npos;
@@ -401,7 +456,7 @@ std::string evaluate(std::string const& input, std::string number)
             send("ReturnInputFormPacket", "$Aborted");
             break;
         }
-        show(answer.said);
+        show(answer.said, std::to_string(std::stoi(number) - 1));
     }
     return number;
 }

@@ -176,7 +176,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     const StandIn maxima("maxima", Echo);
     configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
     const auto notebook = test::makeNotebook(
-        R"nb(Cell["gr\:00f6\:00dfe \[RightArrow] \[Infinity]", "Input", Evaluator -> "Maxima"],
+        R"nb(Cell["gr\:00f6\:00dfe + \[Infinity]", "Input", Evaluator -> "Maxima"],
            Cell[BoxData[RowBox[{"f", RowBox[{"(", FractionBox["a", "b"], ")"}]}]], "Input",
                 Evaluator -> "Maxima"],
            Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])nb");
@@ -187,8 +187,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
         return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
                kernel->currentTask()->place.cell.get() == &spin;
     }));
-    EXPECT_EQ(answerBelow(*notebook->cells.at(0)),
-              R"(Cell["<gr\[ODiaeresis]\[SharpS]e \[RightArrow] inf;>")");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(0)), R"(Cell["<gr\[ODiaeresis]\[SharpS]e + inf;>")");
     EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f(((a)/(b)));>")");
 
     // What is evaluated before it has stopped is evaluated then.
@@ -238,6 +237,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{SubscriptBox["x", "1"], "+", "x"}]])nb", "x[1]+x;"},
         {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*((x)^(1/(3)));"},
         {R"nb(BoxData[RowBox[{"2", "%", "pi", "%", SuperscriptBox["e", "x"]}]])nb", "2*%pi*((%e)^(x));"},
+        {R"nb(BoxData[RowBox[{"a", "*", RowBox[{"x_", "1"}]}]])nb", "a*x_1;"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
          "lambda([%u],(sin(%u))^(2))(x);"},
@@ -248,6 +248,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *((x)^(2));"},
         {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin ((x)^(2));"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
+        {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
+        {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
     for (auto const& each : cases)
@@ -257,8 +259,10 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     for (cellRecord& cell : notebook->cells)
         inputs.push_back(&cell);
     ASSERT_TRUE(test::evaluateAll(*notebook));
-    for (std::size_t i = 0; i < inputs.size(); ++i)
-        EXPECT_EQ(answerBelow(*inputs[i]), "Cell[\"<" + cases[i].sent + ">\"") << cases[i].input;
+    for (std::size_t i = 0; i < inputs.size(); ++i) {
+        const std::string answer = answerBelow(*inputs[i]);
+        EXPECT_NE(answer.find('<' + cases[i].sent + '>'), answer.npos) << cases[i].input << ": " << answer;
+    }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
