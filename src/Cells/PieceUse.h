@@ -3,6 +3,8 @@
 
 #include "Editing/Actions/Templates.h"
 
+struct cellRecord;
+
 // What takes brackets where it would fall apart (Editing/Syntax/NeededBrackets.h).
 enum class KeepsValue : std::uint8_t
 {
@@ -19,3 +21,6 @@ struct PieceUse
     char const* form = nullptr; // that a formula keeps among boxes of another one
     KeepsValue keepsValue = KeepsValue::AsWritten;
 };
+
+// Boxes, or the text of a result. Other text is read as it would be typed where it goes.
+bool HoldsFormula(cellRecord& cell);

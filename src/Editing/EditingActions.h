@@ -13,6 +13,8 @@
 
 class Selection;
 
+struct sCellStyle;
+
 using ActionProc = int (*)(Selection& selection, int count);
 
 // Null for a command that no action is bound to.
@@ -24,7 +26,7 @@ bool IsSelectionCommand(NMenuCommand command);
 UndoType UndoTypeOf(NMenuCommand command);
 
 // What typed characters become, and these in the place of the selection.
-BoxSlot TypedBoxes(std::u16string_view text);
+BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style = nullptr);
 int InsertText(Selection& selection, std::u16string_view text);
 
 // Rows and columns of grids. Keys lead from item to item; places to fill in the present one come first.

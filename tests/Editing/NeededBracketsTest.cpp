@@ -72,6 +72,8 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
     EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
 }

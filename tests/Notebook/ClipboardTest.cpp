@@ -15,6 +15,8 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Sound/Sound.h"
@@ -73,6 +75,48 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
                 LayoutCell(cell);
                 ASSERT_EQ(WriteCellText(cell), before) << clipboard.expression();
             }
+    }
+}
+
+// The kernel's language is none of this program's: a result is a text, and formulas stand among text.
+TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
+{
+    struct
+    {
+        std::string result, steps, input;
+    } const cases[] = {
+        {"1.5E-12*x_1", R"~(!Paste Shift-Home Command-/ "2")~",
+         R"~(FractionBox[RowBox[{"1.5E-12","*","x_1"}],"2"])~"},
+        {"1.5b0*x", R"~(!Paste Shift-Home Command-^ "2")~",
+         R"~(SuperscriptBox[RowBox[{"(",RowBox[{"1.5b0","*","x"}],")"}],"2"])~"},
+        {"b_1+a", R"~("3" Shift-Home Command-/ "2*" !Paste)~",
+         R"~(FractionBox["3",RowBox[{"2","*",RowBox[{"(",RowBox[{"b_1","+","a"}],")"}]}]])~"},
+        {"'f+%e", R"~("3" Shift-Home Command-/ "2-" !Paste)~",
+         R"~(FractionBox["3",RowBox[{"2","-",RowBox[{"(",RowBox[{"'f","+","%e"}],")"}]}]])~"},
+        {"b+a", R"~("3*" !Paste)~", R"~("3*(b+a)")~"},
+        {"b+a", R"~("sin(" !Paste)~", R"~("sin(b+a")~"},
+        {"", R"~("3" Shift-Home Command-/ "x-2.5e-31*%pi")~",
+         R"~(FractionBox["3",RowBox[{"x","-",RowBox[{"2.5e-31","*","%pi"}]}]])~"},
+        {"", R"~("3" Shift-Home Command-/ "2b-3")~",
+         R"~(FractionBox["3",RowBox[{RowBox[{"2","b"}],"-","3"}]])~"},
+    };
+    const auto written = [](Notebook& notebook) {
+        std::string text = WriteCellText(*notebook.cells.last());
+        std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
+        return text;
+    };
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[\"" + each.result + R"~(", "Output"], Cell["", "Input"])~");
+        sCellStyle* const style =
+            SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true);
+        notebook->setOwnStyle(
+            SetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+        const std::string copies = each.result.empty() ? "" : "@1 Home Shift-End !Copy ";
+        EXPECT_EQ(test::runNotebookSteps(*notebook, copies + "@2 " + each.steps), "");
+        const std::string text = written(*notebook);
+        EXPECT_NE(text.find(each.input), text.npos) << each.steps << ": " << text;
+        EXPECT_EQ(written(*test::makeNotebook(text)), text) << "read again";
     }
 }
 

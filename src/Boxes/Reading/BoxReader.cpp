@@ -222,7 +222,8 @@ BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)
     if (isFragment)
         return BasicBox::create(text, DefaultLexInfo);
     bool isInString = reading.isInString;
-    return TokenizeAndCreate(text, nullptr, {.resolvesEscapes = true}, reading.previous, &isInString);
+    return TokenizeAndCreate(text, nullptr, {.resolvesEscapes = true, .keepsTokens = true}, reading.previous,
+                             &isInString);
 }
 
 // A text means nothing in a graphic, unless it spells a graphics box.

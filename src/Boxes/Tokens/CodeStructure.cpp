@@ -3,6 +3,7 @@
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/LocalNames.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
@@ -57,7 +58,8 @@ RowCodeStructure::RowCodeStructure(RowBox const& row, sCellStyle* style, FormatI
     own.argumentCount = found.countsItself;
     if (outer && IsNamedPattern(row))
         outer->isPatternName = true;
-    if (found.construct != AliasEscape && highlightsSyntaxErrors(style))
+    // In the text around a formula stands what it lacks.
+    if (found.construct != AliasEscape && highlightsSyntaxErrors(style) && !IsOtherLanguage(style))
         findUnmatchedBrackets(style);
 }
 

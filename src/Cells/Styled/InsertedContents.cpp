@@ -82,7 +82,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     CellContent& content = scope.shown();
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
-                            (use.keepsValue == KeepsValue::Formulas && content.boxTree());
+                            (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));
     const std::u16string plain = content.asText(TextUse::Plain);
     const std::u16string kept = keepsValue ? withNeededBrackets(cell, characters, place, plain) : plain;
     const int start = place.start;

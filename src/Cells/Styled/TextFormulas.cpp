@@ -10,6 +10,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
@@ -103,7 +104,7 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     return isCode || putsAround ? Takes::All : Takes::LastOperand;
 }
 
-// Formulas know no 2.5e-3.
+// Formulas of this program's own language know no 2.5e-3.
 std::u16string withPowersOfTen(std::u16string typed)
 {
     const std::size_t mark = typed.find_first_of(u"eE");
@@ -176,13 +177,15 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     }
     if (!IsOnlyCharacters(text, selection))
         return count;
-    const std::u16string typed(text.text(selection.start, selection.end));
+    std::u16string typed(text.text(selection.start, selection.end));
+    if (!IsOtherLanguage(cell.style()))
+        typed = withPowersOfTen(std::move(typed));
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
     ExprObject const* const style =
         GetCellStyleExpr(cell.style(), CellStyleCommand::DefaultNewInlineCellStyle);
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
     const LiveRef<cellRecord> made = *formula;
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
-        continueLater(*made, withPowersOfTen(typed), command, takes);
+        continueLater(*made, std::move(typed), command, takes);
     return count;
 }

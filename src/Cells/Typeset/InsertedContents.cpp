@@ -46,10 +46,9 @@ BoxSlot boxesFor(Selection& selection, CellList const& cells)
     return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }
 
-// A text is read as it would be typed there.
 KeepsValue valueToKeep(CellList const& cells, PieceUse const& use)
 {
-    const bool isFormula = cells.size() == 1 && CellScope(*cells.first()).shown().boxTree();
+    const bool isFormula = cells.size() == 1 && HoldsFormula(*cells.first());
     return isFormula || use.keepsValue != KeepsValue::Formulas ? use.keepsValue : KeepsValue::AsWritten;
 }
 
@@ -64,6 +63,11 @@ void placeKeepingValue(Selection& selection, BoxSlot inserted, KeepsValue keeps,
     PlaceAfterInsert(selection, std::move(inserted), placement);
 }
 
+}
+
+bool HoldsFormula(cellRecord& cell)
+{
+    return CellScope(cell).shown().boxTree() || cell.isOn(CellStyleCommand::GeneratedCell);
 }
 
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)

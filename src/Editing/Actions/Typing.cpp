@@ -48,18 +48,23 @@ BoxSlot indentationOfLine(Selection const& selection)
     return isSpace ? first.box->clone() : nullptr;
 }
 
+sCellStyle* styleAt(Selection const& selection)
+{
+    return selection.cstyle ? selection.cstyle : selection.root->cstyle;
 }
 
-BoxSlot TypedBoxes(std::u16string_view text)
+}
+
+BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style)
 {
     std::u16string characters(text);
     std::ranges::replace(characters, u' ', TypedSpaceCharacter);
-    return TokenizeAndCreate(characters);
+    return TokenizeAndCreate(characters, style);
 }
 
 static void insertTokens(Selection& selection, std::u16string_view text)
 {
-    BoxSlot boxes = TypedBoxes(text);
+    BoxSlot boxes = TypedBoxes(text, styleAt(selection));
     // Styles that were chosen at the caret are for all that is typed before it moves.
     std::optional<AdminBoxStack> wrappers;
     if (selection.hasStyleWrappers())
@@ -114,7 +119,7 @@ int Linebreak(Selection& selection, int count)
     if (!IsUsable(selection))
         return count;
     selection.normalizeCursor(CursorRight, false);
-    sCellStyle* const style = selection.cstyle ? selection.cstyle : selection.root->cstyle;
+    sCellStyle* const style = styleAt(selection);
     const bool isInString = selection.isInsideTextBox();
     const int autoIndent =
         isInString ? OptionCode::False : GetCellStyleInt(style, CellStyleCommand::AutoIndent);

@@ -136,8 +136,9 @@ constexpr std::size_t mostStarsAtCommentEnd = 400;
 class TokenScanner
 {
 public:
-    TokenScanner(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
-        : previous(previous), text(text), style(style)
+    TokenScanner(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style,
+                 bool isOther = false)
+        : previous(previous), text(text), style(style), isOther(isOther)
     {}
 
     LexedToken scan()
@@ -173,7 +174,13 @@ private:
     LexicalInfo const* scanEscape();
     LexicalInfo const* scanNumber(bool isFraction);
     bool skipPrecisionMark();
+    bool isTraditional() const
+    {
+        return !style || GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+    }
+    bool isOtherLanguage() const { return isOther || IsOtherLanguage(style); }
     LexicalInfo const* scanSymbol();
+    LexicalInfo const* scanName();
     LexicalInfo const* scanBlankPattern();
     bool skipSymbolCharacter();
     bool startsSymbolHere() const;
@@ -182,6 +189,7 @@ private:
     LexicalInfo const* const previous;
     std::u16string_view const text;
     sCellStyle const* const style;
+    bool const isOther; // the language, whatever the style says
     std::size_t at = 0;
 };
 
@@ -211,7 +219,7 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
     case Start::Escape:
         return scanEscape();
     case Start::Pattern:
-        return scanBlankPattern();
+        return isOtherLanguage() ? scanName() : scanBlankPattern();
     case Start::Slot: {
         LexicalInfo const* const slot = scanOperator(c);
         if (!IsASCIIDigit(peek()))
@@ -221,6 +229,8 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
         return isSequence ? NumberedSlotSequenceLexInfo : NumberedSlotLexInfo;
     }
     case Start::History:
+        if (IsASCIILetter(peek()) && previous->expectsOperandAfter() && isOtherLanguage())
+            return scanName();
         if (at >= text.size() || peek() == '%') {
             while (accept('%')) {
             }
@@ -230,8 +240,10 @@ LexicalInfo const* TokenScanner::scanFrom(Unicode c)
         return NumberedOutLexInfo;
     case Start::Parenthesis:
         return scanParenthesis();
-    case Start::Operator:
-        return scanOperator(c);
+    case Start::Operator: {
+        const bool quotesName = c == '\'' && startsSymbolHere() && previous->expectsOperandAfter();
+        return quotesName && isOtherLanguage() ? scanName() : scanOperator(c);
+    }
     }
     return DefaultLexInfo;
 }
@@ -242,9 +254,7 @@ LexicalInfo const* TokenScanner::scanParenthesis()
         return CommentOpenLexInfo;
     const bool allowsCall =
         previous == SymbolLexInfo || previous == LexInfoDoubleQuote || previous == TextBoxLexInfo;
-    const bool isTraditional =
-        !style || GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
-    return allowsCall && isTraditional ? CallParenLexInfo : OpenParenLexInfo;
+    return allowsCall && isTraditional() ? CallParenLexInfo : OpenParenLexInfo;
 }
 
 LexicalInfo const* TokenScanner::scanOperator(Unicode c)
@@ -334,6 +344,11 @@ LexicalInfo const* TokenScanner::scanNumber(bool isFraction)
             skipDigits();
         }
     }
+    if (const std::size_t exponent = ExponentLength(text.substr(0, at), text.substr(at));
+        exponent > 0 && isOtherLanguage()) {
+        at += exponent;
+        return NumberLexInfo;
+    }
 
     const bool hasMark = peek() == '`';
     if (hasMark && !skipPrecisionMark())
@@ -402,6 +417,8 @@ LexicalInfo const* TokenScanner::scanSymbol()
 {
     while (skipSymbolCharacter()) {
     }
+    if (peek() == '_' && isOtherLanguage())
+        return scanName();
     if (!accept('_'))
         return SymbolLexInfo;
     int blanks = 1;
@@ -417,6 +434,13 @@ LexicalInfo const* TokenScanner::scanSymbol()
         return OptionalPatternLexInfo;
     }
     return blanks < 3 && acceptDefaultColon() ? DefaultPatternLexInfo : PatternLexInfo;
+}
+
+LexicalInfo const* TokenScanner::scanName()
+{
+    while (accept('_') || skipSymbolCharacter()) {
+    }
+    return SymbolLexInfo;
 }
 
 // The colon before a pattern's default, and not one that begins an operator.
@@ -484,6 +508,21 @@ void ParseInit()
 LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
 {
     return text.empty() ? LexedToken() : TokenScanner(previous, text, style).scan();
+}
+
+bool IsOtherLanguage(sCellStyle const* style)
+{
+    char const* const form =
+        style ? GetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput) : nullptr;
+    return form && std::string_view(form) == "TextForm" &&
+           GetCellStyleBool(style, CellStyleCommand::TraditionalFunctionNotation);
+}
+
+LexicalInfo const* ClassInOtherLanguages(std::u16string_view text)
+{
+    const LexedToken token = TokenScanner(LineStartLexInfo, text, nullptr, true).scan();
+    const bool isKnown = token.info == SymbolLexInfo || token.info == NumberLexInfo;
+    return isKnown && std::size_t(token.length) == text.size() ? token.info : nullptr;
 }
 
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore)
@@ -556,6 +595,17 @@ EscapedCharacter DecodeCharacterEscape(std::u16string_view text)
     default:
         return text[1] >= '0' && text[1] <= '7' ? decodeDigits(text, 1, 3, 8) : EscapedCharacter();
     }
+}
+
+std::size_t ExponentLength(std::u16string_view number, std::u16string_view rest)
+{
+    const Unicode mark = rest.empty() ? Unicode(0) : ASCIIToLower(rest.front());
+    if (mark != 'e' && (mark != 'b' || number.find(u'.') == number.npos))
+        return 0;
+    const std::size_t start = rest.find_first_of(u"+-", 1) == 1 ? 2 : 1;
+    const std::size_t end = std::min(rest.find_first_not_of(u"0123456789", start), rest.size());
+    return end > start && (end == rest.size() || !(isSymbolCharacter(rest[end]) || rest[end] == '_')) ? end
+                                                                                                      : 0;
 }
 
 int TrailingSymbolStart(std::u16string_view text)

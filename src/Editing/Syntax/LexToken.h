@@ -41,6 +41,12 @@ inline LexicalInfo const* PreviousClassBehind(LexicalInfo const* previous, Lexic
     return closesAlias ? DefaultLexInfo : info;
 }
 
+// Where inputs are texts, formulas stand among code in the language of some kernel, in which x_1 and %pi are
+// names and 2.5e-3 is a number.
+bool IsOtherLanguage(sCellStyle const* style);
+// The class of such a name or number; null for other texts.
+LexicalInfo const* ClassInOtherLanguages(std::u16string_view text);
+
 // The form of a token with two that fits where it stands.
 inline LexicalInfo const* LexicalFormBehind(LexicalInfo const* previous, LexicalInfo const* info)
 {
@@ -69,6 +75,8 @@ struct EscapedCharacter
 };
 EscapedCharacter DecodeCharacterEscape(std::u16string_view text);
 
+// Of the end of 2.5e-3 and of 2.5b-3, which has more digits, as other languages write them; 0 for none.
+std::size_t ExponentLength(std::u16string_view number, std::u16string_view rest);
 // Where the symbol begins that ends the text.
 int TrailingSymbolStart(std::u16string_view text);
 // An even number of backslashes stands before the place.

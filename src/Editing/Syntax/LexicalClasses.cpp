@@ -126,7 +126,7 @@ BoxSlot CopyForOtherPlace(Box const& box)
         return copy;
     const auto scanAgain = [&copy](Box& piece) {
         Box& text = *StripAdminBoxes(&piece);
-        ReplaceInTree(copy, text, TokenizeAndCreate(text.characters()));
+        ReplaceInTree(copy, text, TokenizeAndCreate(text.characters(), nullptr, {.keepsTokens = true}));
     };
     if (!token->is(BoxTypeNumber::RowBox)) {
         scanAgain(*token);

@@ -8,6 +8,7 @@
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
 
@@ -358,11 +359,10 @@ bool isOneOperand(std::u16string_view text)
     if (text.starts_with(u'"'))
         return text.find(u'"', 1) == text.size() - 1;
     while (place < text.size() && isWordCharacter(text[place])) {
-        // 2.5e-3
-        const bool hasExponent = place > 0 && ASCIIToLower(text[place]) == 'e' &&
-                                 IsASCIIDigit(text.front()) &&
-                                 text.substr(0, place).find_first_not_of(u"0123456789.") == text.npos;
-        place += hasExponent && text.substr(place + 1, 1).find_first_of(u"+-") == 0 ? 2 : 1;
+        const std::u16string_view before = text.substr(0, place);
+        const bool endsNumber = place > 0 && IsASCIILetter(text[place]) &&
+                                before.find_first_not_of(u"0123456789.") == before.npos;
+        place += std::max<std::size_t>(endsNumber ? ExponentLength(before, text.substr(place)) : 0, 1);
     }
     while (place < text.size() && OpeningBrackets.find(text[place]) != text.npos)
         place = behindBracket(text, place);

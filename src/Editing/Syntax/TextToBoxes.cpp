@@ -207,8 +207,11 @@ BoxSlot onlyToken(std::u16string_view text, sCellStyle* style, TextReading const
     if (text.empty() || text.front() < ' ' || IsLinearSyntaxCharacter(text.front()) || reading.isImport)
         return nullptr;
     const LexedToken token = LexTokenInText(previous, text, style, false, false);
-    const bool isOnly = std::size_t(token.length) == text.size() && token.info != LexInfoDoubleQuote;
-    return isOnly ? MakeScannedToken(text, token.info) : nullptr;
+    if (std::size_t(token.length) < text.size()) {
+        LexicalInfo const* const info = reading.keepsTokens ? ClassInOtherLanguages(text) : nullptr;
+        return info ? MakeScannedToken(text, info) : nullptr;
+    }
+    return token.info != LexInfoDoubleQuote ? MakeScannedToken(text, token.info) : nullptr;
 }
 
 ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)

@@ -14,6 +14,7 @@ struct TextReading
     // Blanks collapse, and ImportAutoReplacements apply, given a style.
     bool isImport = false;
     bool keepsRows = false;
+    bool keepsTokens = false; // a token of any language is one
     // Without a style.
     bool traditionalCalls = false;
     bool matchesDelimiters = false;

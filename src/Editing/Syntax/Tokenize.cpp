@@ -194,7 +194,7 @@ void SeamScanner::takeFromLeft()
     for (int tokens = 0; Box const* const box = left.leftBox(count); ++count) {
         if (tokens == TokensOnLeft || !isToken(*box))
             break;
-        tokens += int(!isSpace(LexInfoOf(*box)));
+        tokens += int(!isSpace(LexInfoOf(*box)) && !isImplicit(*box));
         characters += box->nChars;
     }
     for (int i = count; characters <= AliasMaxLength(); ++i) {
