@@ -10,6 +10,7 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
+#include "Support/Fixtures.h"
 #include "Text/PlainText.h"
 #include "Text/TextFont.h"
 #include "Text/TextPieces.h"
@@ -190,7 +191,7 @@ std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
         EXPECT_TRUE(DrawPageToFile(file, paper, draw));
     const std::string command = "page=" + file + " picture=" + picture + "; " + writer.toPicture;
     EXPECT_EQ(std::system(command.c_str()), 0) << command;
-    const FERef<NBitmap> bitmap = ImportBitmapFromFile(picture.c_str());
+    const FERef<NBitmap> bitmap = DecodeImage(readFile(picture))();
     std::vector<bool> inked(std::size_t(paper.width() / 4));
     for (std::size_t i = 0; bitmap && i < inked.size(); ++i) {
         const std::uint32_t x = std::uint32_t(i * std::size_t(bitmap->pixels->width()) / inked.size());
