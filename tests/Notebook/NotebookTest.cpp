@@ -1,6 +1,9 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxDataBox.h"
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/ShellState.h"
@@ -262,20 +265,33 @@ TEST(CellCounters, CountStylesWithinTexts)
     EXPECT_EQ(CellCounterValue(*notebook->cells.at(1), "Note"), 2);
 }
 
-TEST(CellCounters, ShowWhatTheyAreAfterACellHasGone)
+TEST(CellCounters, ShowWhatTheyAreWhereverTheyStandAfterACellHasGone)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(
-        R"(Cell["One", "Section"], Cell["Two", "Section"], Cell[BoxData[CounterBox["Section"]], "Text"])");
-    cellRecord& cell = *notebook->cells.last();
-    const auto shownNumber = [&] {
-        LayoutCell(cell);
-        const CellScope scope(cell);
-        return std::u16string(scope.shown().boxTree()->child(0)->characters());
+    constexpr std::string_view cells[] = {
+        R"(Cell[BoxData[CounterBox["Section"]], "Text"])",
+        R"(Cell[TextData[{"No. ", CounterBox["Section"]}], "Text"])",
+        R"(Cell[TextData[{"No. ", Cell[BoxData[CounterBox["Section"]]]}], "Text"])",
+        R"(Cell[BoxData[GridBox[{{"a", Cell[TextData[{"No. ", CounterBox["Section"]}]]}}]], "Input"])",
+        R"(Cell["a", "Text", CellDingbat->Cell[TextData[CounterBox["Section"]]]])",
+        R"(Cell["a", "Text", CellFrameLabels->{{None, Cell[BoxData[CounterBox["Section"]]]}, {None, None}}])",
     };
-    EXPECT_EQ(shownNumber(), u"2");
-    NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
-    ASSERT_TRUE(ClearSelectedCells(*notebook));
-    EXPECT_EQ(shownNumber(), u"1");
+    for (std::string_view const numbered : cells) {
+        SCOPED_TRACE(numbered);
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell["One", "Section"], Cell["Two", "Section"], Cell["a", "Text"], )" + std::string(numbered));
+        cellRecord& cell = *notebook->cells.last();
+        const auto showsNumber = [&](std::string_view number) {
+            LayoutCell(cell);
+            DumpGraphics graphics;
+            CellDraw(graphics, cell, LargeNRect);
+            CellDrawAttached(graphics, cell, LargeNRect);
+            return graphics.getText().find('"' + std::string(number) + '"') != std::string::npos;
+        };
+        EXPECT_TRUE(showsNumber("2"));
+        NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
+        ASSERT_TRUE(ClearSelectedCells(*notebook));
+        EXPECT_TRUE(showsNumber("1"));
+    }
 }
 
 TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)

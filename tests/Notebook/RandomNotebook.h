@@ -188,6 +188,11 @@ private:
             "Cell[\"One\", \"Section\"]",
             "Cell[\"Sub\", \"Subsection\"]",
             "Cell[\"Some text\", \"Text\"]",
+            "Cell[\"First\", \"ItemNumbered\"]",
+            "Cell[BoxData[FormBox[\"x\", TraditionalForm]], \"DisplayFormulaNumbered\"]",
+            "Cell[TextData[{\"See \", CounterBox[\"ItemNumbered\"], \" and \", "
+            "Cell[BoxData[CounterBox[\"Section\"]]]}], "
+            "\"Text\"]",
             "Cell[BoxData[\"x\"], \"Input\"]",
             "Cell[BoxData[RowBox[{\"a\", \"+\", \"b\"}]], \"Input\"]",
             "Cell[BoxData[\"2\"], \"Output\"]",

@@ -1,5 +1,6 @@
 // Whatever somebody does in a window, only what has changed is laid out and drawn again. What shows then has
 // to be what shows when all of it is done anew.
+#include "Cells/Layout/CellLayout.h"
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/RandomNotebook.h"
@@ -110,6 +111,8 @@ public:
     QImage laidOutAnew()
     {
         user.notebook->raiseGeneration();
+        for (cellRecord& cell : user.notebook->cells)
+            FormatCellAnew(cell);
         return drawnAnew();
     }
 

@@ -65,8 +65,9 @@ void layOut(cellRecord& attached, cellRecord const& cell)
     if (std::exchange(host.style, style) != style)
         attached.forgetStyle();
     const FixCoord width = CellPageWidth(cell);
-    if (std::exchange(host.formatWidth, width) != width)
+    if (std::exchange(host.formatWidth, width) != width || cell.formatsAnew)
         attached.laidOutGeneration = 0;
+    attached.formatsAnew |= cell.formatsAnew;
     LayoutCell(attached);
 }
 

@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
@@ -217,5 +218,5 @@ void InvalidateCellLayout(cellRecord& cell)
 void FormatCellAnew(cellRecord& cell)
 {
     cell.formatsAnew = true;
-    InvalidateCellLayout(cell);
+    CellChanged(cell, CellChange::Layout);
 }

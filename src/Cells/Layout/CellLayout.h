@@ -9,7 +9,7 @@ struct cellRecord;
 bool IsCellValid(cellRecord const& cell);
 void LayoutCell(cellRecord& cell);
 void ValidateCell(LiveRef<cellRecord> cell);
-// It has to be laid out again, and what is around it with it.
+// It alone has to be laid out again; CellChanged tells the cells around it, too.
 void InvalidateCellLayout(cellRecord& cell);
-// The same, and all that it shows is made anew, though nothing in the cell has changed.
+// All that it shows is made anew, though nothing in the cell has changed.
 void FormatCellAnew(cellRecord& cell);

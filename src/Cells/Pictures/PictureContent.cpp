@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Pictures/EPSCell.h"
@@ -392,13 +393,13 @@ void PictureContent::openMovie()
         return;
     isOpened = false;
     openPicture();
-    InvalidateCellLayout(cell);
+    CellChanged(cell, CellChange::Layout);
 }
 
 void PictureContent::layOutKnownSize()
 {
     if (picture && picture->size() != laidOutSize)
-        InvalidateCellLayout(cell);
+        CellChanged(cell, CellChange::Layout);
 }
 
 void AwaitPictures(cellRecord& cell)

@@ -294,7 +294,7 @@ void TypesetContent::showItself()
 {
     isPictureRead = true;
     if (std::exchange(picture, nullptr))
-        InvalidateCellLayout(cell);
+        CellChanged(cell, CellChange::Layout);
 }
 
 // Named styles in here look different then, whatever style is around them.
