@@ -1,6 +1,7 @@
 // Notebooks in their windows: where the view stands, and what the window tells.
 #include "Notebook/View/NotebookWindow.h"
 
+#include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/Screens.h"
@@ -130,12 +131,15 @@ TEST(NotebookWindow, ScrollsSidewaysOnlyToWhatIsWider)
 
 TEST(NotebookWindow, BringsTheSelectionIntoView)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(300));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        manyCells(300) + R"(, Cell[TextData[{"with a formula ", Cell[BoxData["xyz"]]}], "Text"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
-    for (const int index : {250, 20, 299, 0}) {
+    for (const int index : {250, 20, 300, 0}) {
         cellRecord& cell = *notebook->cells.at(index);
-        NoteSelectContent(*notebook, cell, 3, 3);
+        LayoutCell(cell);
+        const std::vector<cellRecord*> formulas = CellScope(cell).shown().inlineCells();
+        NoteSelectContent(*notebook, formulas.empty() ? cell : *formulas.front(), 3, 3);
         view.scrollToSelection();
         const FixCoord top = view.placeOf(cell).y;
         EXPECT_GE(top, 0) << index;

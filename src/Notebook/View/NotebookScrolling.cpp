@@ -489,17 +489,25 @@ void NotebookView::scrollSidewaysToSelection()
     scrollSidewaysTo(wanted);
 }
 
+// Null when it doesn't scroll with the others.
+cellRecord* NotebookView::selectedOutermostCell() const
+{
+    cellRecord* const selected = notebook.selection.theCell;
+    cellRecord* const cell = selected ? &OutermostCell(*selected) : nullptr;
+    return cell && cell->isLinked() && !cell->isDocked ? cell : nullptr;
+}
+
 void NotebookView::scrollToSelection()
 {
     constexpr FixCoord margin = 3 * FixCoordsPerPoint;
     constexpr int mostPasses = 3; // cells on the way may turn out to be higher or lower
     update();
-    cellRecord* const cell = notebook.selection.theCell;
-    if (!cell || !cell->isLinked() || OutermostCell(*cell).isDocked)
+    cellRecord* const cell = selectedOutermostCell();
+    if (!cell)
         return;
     ValidateCell(*cell);
     if (scrollsByPages() || showsOnePage())
-        if (const int number = notebook.cells.pageBreaksBefore(OutermostCell(*cell)); number != pageInView())
+        if (const int number = notebook.cells.pageBreaksBefore(*cell); number != pageInView())
             scrollToPage(number);
     scrollSidewaysToSelection();
     for (int pass = 0; pass < mostPasses; ++pass) {
@@ -524,7 +532,6 @@ void NotebookView::scrollToSelection()
 void NotebookView::scrollSelectionToTop()
 {
     scrollToSelection();
-    cellRecord* const cell = notebook.selection.theCell;
-    if (cell && cell->isLinked() && !OutermostCell(*cell).isDocked)
+    if (selectedOutermostCell())
         scrollTo(selectionExtent().top);
 }

@@ -132,6 +132,7 @@ private:
         std::int64_t top, bottom;
     };
     Extent selectionExtent() const;
+    cellRecord* selectedOutermostCell() const;
 
     LiveRef<cellRecord> topCell;
     FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
