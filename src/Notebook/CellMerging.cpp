@@ -8,6 +8,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/CellTags.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 
@@ -103,9 +104,16 @@ bool MergeSelectedCells(Notebook& notebook)
     {
         NoteDeselect(notebook);
         CellListEdit edit(notebook);
-        for (std::size_t i = 1; i < cells.size(); ++i)
+        std::vector<std::string> tags;
+        for (std::size_t i = 1; i < cells.size(); ++i) {
+            tags.insert(tags.end(), cells[i]->tags.begin(), cells[i]->tags.end());
             edit.remove(*cells[i]);
-        edit.replace(*cells.front(), std::move(merged));
+        }
+        cellRecord& whole = edit.replace(*cells.front(), std::move(merged));
+        // Links lead to any of them.
+        std::vector<std::string> before = whole.tags;
+        if (CellAddTags(whole, tags))
+            edit.tagsChanged(whole, std::move(before));
     }
     NoteSelectGap(notebook, *result, NoteSelection::OnCell);
     return true;
