@@ -31,6 +31,7 @@ bool exchangeStep(Notebook& notebook)
 {
     if (!(notebook.changes().*exchange)())
         ReportError(TextResource::cantUndoThat);
+    NoteKeepSelectionShown(notebook);
     return true;
 }
 

@@ -39,6 +39,8 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
 {
     if (!content.isEditable(selection))
         return false;
+    if (auto* const selected = dynamic_cast<BoxSelection*>(&selection))
+        return ReplaceSelected(selected->boxes, TypedBoxes(replacement));
     if (replacement.empty())
         return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
     content.typeText(selection, replacement);
@@ -120,7 +122,6 @@ int replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_vie
 {
     if (!IsInCell(cell, query))
         return 0;
-    OpenGroupsHidingCell(cell);
     NoteSelectContent(cell.notebook(), cell, CellScope(cell).shown().makeSelection());
     int count = 0;
     EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
@@ -143,11 +144,12 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
         return 0;
     query.isForward = true;
     const UndoScope whole(notebook.changes());
-    const SavedSelection before = NoteSaveSelection(notebook);
+    SavedSelection before = NoteSaveSelection(notebook);
     int count = 0;
     for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next)
         count += replaceAllIn(*cell, query, replacement);
-    if (count == 0)
-        NoteRestoreSelection(notebook, before);
+    if (count > 0)
+        before.range.end = before.range.start; // something else may stand there
+    NoteRestoreSelection(notebook, before);
     return count;
 }

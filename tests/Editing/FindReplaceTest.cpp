@@ -70,6 +70,10 @@ TEST(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
         {"x+\"x\"", "x", "y", "{y + TextBox{\" y \"}}"},
         {"f[\"x, x\",x]", "x", "yz", "{f [ {TextBox{\" yz , ␣ yz \"} , yz} ]}"},
         {"a+b+a", "+a", "", "{a + b}"},
+        {"2*x+x-x", "x", "a+b", "{{2 * {( {a + b} )}} + a + b - {( {a + b} )}}"},
+        {"RowBox[{\"2\", \" \", \"x\", \"+\", FractionBox[\"x\", SuperscriptBox[\"x\", \"2\"]]}]", "x", "a+b",
+         "{{2 ␣ {( {a + b} )}} + FractionBox{{a + b} SuperscriptBox{{( {a + b} )} 2}}}"},
+        {"f[x]+\"x\"+xy", "x", "a+b", "{{f [ {a + b} ]} + TextBox{\" a + b \"} + a + by}"},
     };
     for (Case const& each : cases)
         for (const bool isForward : {true, false})
@@ -88,9 +92,10 @@ TEST(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
 
 TEST(FindReplace, AllAtOnceIsOneAfterTheOther)
 {
-    for (unsigned seed = 0; seed < 100; ++seed) {
+    constexpr char const* replacements[] = {"yz", "FractionBox[\"y\", \"2\"]", "y+z", "-y"};
+    for (unsigned seed = 0; seed < 200; ++seed) {
         const std::string formula = test::RandomFormula(seed).make(3);
-        FindDataRepresentations find(boxes("x"), boxes(seed % 2 ? "yz" : "FractionBox[\"y\", \"2\"]"));
+        FindDataRepresentations find(boxes("x"), boxes(replacements[seed % std::size(replacements)]));
         FormulaEditor atOnce(boxes(formula)), oneByOne(boxes(formula));
         const int count = ReplaceMatches(atOnce.selection(), find, true);
         int steps = 0;

@@ -350,6 +350,34 @@ TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
               "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"a\"}]], \"Input\"]");
 }
 
+TEST(ReplaceInNotebook, LeavesGroupsAndTheUserWhereTheyAre)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell["a word", "Text"],
+        Cell[CellGroupData[{Cell["One", "Section"], Cell["a word", "Text"],
+            Cell[BoxData[
+ RowBox[{"2", " ", "word"}]], "Input"]}, Closed]],
+        Cell[CellGroupData[{Cell["Two", "Section"], Cell["a word", "Text"]}, Open]])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+    const std::string before = test::cellsText(*notebook);
+    EXPECT_EQ(ReplaceAllInNotebook(*notebook, {.text = u"word"}, u"b+c"), 4);
+    const std::string replaced = test::cellsText(*notebook);
+    EXPECT_TRUE(notebook->cells.at(2)->isHidden);
+    EXPECT_EQ(notebook->selection.theCell, notebook->cells.first());
+    EXPECT_EQ(notebook->selection.content->range().start, 1);
+    EXPECT_NE(replaced.find(R"("(")"), std::string::npos) << replaced;
+    for (int round = 0; round < 2; ++round) {
+        DoNoteCommand(*notebook, {NMenuCommand::Undo});
+        EXPECT_FALSE(OutermostCell(*notebook->selection.theCell).isHidden);
+        NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+        EXPECT_EQ(test::cellsText(*notebook), before);
+        DoNoteCommand(*notebook, {NMenuCommand::Redo});
+        EXPECT_FALSE(OutermostCell(*notebook->selection.theCell).isHidden);
+        NoteSelectContent(*notebook, *notebook->cells.first(), 1, 1);
+        EXPECT_EQ(test::cellsText(*notebook), replaced);
+    }
+}
+
 TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
 {
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "page-history";

@@ -6,6 +6,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Selecting/ReplaceRanges.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
@@ -69,13 +70,21 @@ struct Replacement
     int next = 0; // where the search goes on
 };
 
+// Null for one that deletes.
+BoxSlot fitted(BoxSlot replacement, Selection const& selection)
+{
+    if (BoxIsEmptyPlaceholderToken(replacement.get()))
+        return nullptr;
+    KeepTogether(replacement, NeighboursOf(selection));
+    return replacement;
+}
+
 Replacement replaceMatch(Selection& selection, CharacterRange const& match,
                          FindDataRepresentations const& find)
 {
     selectMatch(selection, match);
     const int left = selection.left(), charactersBehind = selection.root->nChars - selection.last();
-    const bool isEmpty = BoxIsEmptyPlaceholderToken(find.replacement.get());
-    BoxSlot replacement = isEmpty ? nullptr : find.replacement->clone();
+    BoxSlot replacement = fitted(find.replacement->clone(), selection);
     const int length = replacement ? replacement->nChars : 0;
     const bool isDone = CommitEdit(selection, std::move(replacement), -length);
     return {isDone, find.isForward ? selection.root->nChars - charactersBehind : left};
@@ -117,6 +126,27 @@ int placeBefore(int written, std::u16string_view text)
     return int(place);
 }
 
+// Where the replacement would fall apart it is another one, with brackets.
+std::vector<ReplacedRange> replacedRanges(Box const& formula, std::span<CharacterRange const> matches,
+                                          Box const& replacement, std::vector<BoxSlot>& bracketed)
+{
+    std::vector<ReplacedRange> ranges;
+    for (CharacterRange const& match : matches)
+        ranges.push_back({match, BoxIsEmptyPlaceholderToken(&replacement) ? nullptr : &replacement});
+    if (StripWrapperBoxes(&replacement)->is(BoxFlag::Leaf))
+        return ranges;
+    const std::vector<Neighbours> neighbours = NeighboursOf(formula, matches);
+    for (std::size_t i = 0; i < ranges.size(); ++i) {
+        BoxSlot kept = replacement.clone();
+        KeepTogether(kept, neighbours[i]);
+        if (kept->nChars == replacement.nChars)
+            continue;
+        ranges[i].replacement = kept.get();
+        bracketed.push_back(std::move(kept));
+    }
+    return ranges;
+}
+
 // In one edit; the last one is selected. False where a part is locked, so that only the others can be
 // replaced, and where cells stand in the text, which are to stay the same ones.
 bool replaceAtOnce(Selection& selection, std::u16string_view text, std::span<CharacterRange const> matches,
@@ -131,16 +161,16 @@ bool replaceAtOnce(Selection& selection, std::u16string_view text, std::span<Cha
     BoxSlot content = SelectionToBoxCopy(all);
     if (!content || content->nChars != length)
         return false;
-    Box const* const replacement =
-        BoxIsEmptyPlaceholderToken(find.replacement.get()) ? nullptr : find.replacement.get();
-    ReplaceRanges(content, matches, replacement);
+    std::vector<BoxSlot> bracketed;
+    std::vector<ReplacedRange> ranges = replacedRanges(*content, matches, *find.replacement, bracketed);
+    const int lastLength = ranges.back().replacement ? ranges.back().replacement->nChars : 0;
+    ReplaceRanges(content, std::move(ranges));
     content->setNeedsFormatRecursive();
     const int behind =
         content->nChars -
         placeBefore(writtenIn(text.substr(std::size_t(matches.back().end()))), textOf(*content));
     selectMatch(selection, {0, length});
-    return CommitEdit(selection, std::move(content), -behind - (replacement ? replacement->nChars : 0),
-                      -behind, true, SplitInfo(1));
+    return CommitEdit(selection, std::move(content), -behind - lastLength, -behind, true, SplitInfo(1));
 }
 
 // All that begin there, in the order of the text.
@@ -217,6 +247,11 @@ bool FindNextMatch(Selection& selection, FindDataRepresentations const& find)
     if (match)
         selectMatch(selection, *match);
     return match.has_value();
+}
+
+bool ReplaceSelected(Selection& selection, BoxSlot replacement)
+{
+    return CommitEdit(selection, fitted(std::move(replacement), selection));
 }
 
 int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll)

@@ -35,5 +35,7 @@ std::optional<CharacterRange> FindInBoxWithWrap(Box const& box, int start,
 
 // Selects the next occurrence; without one the selection stays.
 bool FindNextMatch(Selection& selection, FindDataRepresentations const& find);
+// With brackets where the replacement would fall apart. The caret stands behind it.
+bool ReplaceSelected(Selection& selection, BoxSlot replacement);
 // Replaces the next occurrence, or all that follow. Answers how many there were.
 int ReplaceMatches(Selection& selection, FindDataRepresentations const& find, bool replacesAll);

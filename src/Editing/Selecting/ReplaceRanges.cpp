@@ -17,7 +17,7 @@
 namespace {
 
 using Boxes = std::vector<BoxSlot>;
-using Ranges = std::span<CharacterRange const>;
+using Ranges = std::span<ReplacedRange const>;
 
 int charactersIn(std::span<BoxSlot const> boxes)
 {
@@ -28,7 +28,7 @@ int charactersIn(std::span<BoxSlot const> boxes)
 }
 
 // Tokens and structures side by side. What the parser has put in goes, and the ranges are counted without it.
-Boxes lineOf(BoxSlot formula, std::vector<CharacterRange>& ranges)
+Boxes lineOf(BoxSlot formula, std::vector<ReplacedRange>& ranges)
 {
     Boxes boxes;
     AppendOpened(std::move(formula), boxes, IsParsedRow);
@@ -44,8 +44,8 @@ Boxes lineOf(BoxSlot formula, std::vector<CharacterRange>& ranges)
     const auto moved = [&inserted](int character) {
         return character - int(std::ranges::lower_bound(inserted, character) - inserted.begin());
     };
-    for (CharacterRange& range : ranges)
-        range = {moved(range.start), moved(range.end()) - moved(range.start)};
+    for (ReplacedRange& range : ranges)
+        range = {{moved(range.start), moved(range.end()) - moved(range.start)}, range.replacement};
     return boxes;
 }
 
@@ -99,9 +99,9 @@ bool holdsFormulas(Box const& box)
 class Replacing
 {
 public:
-    Replacing(Box const* replacement, sCellStyle* style) : replacement(replacement), style(style) {}
+    explicit Replacing(sCellStyle* style) : style(style) {}
 
-    void inFormula(BoxSlot& slot, std::vector<CharacterRange> ranges) const
+    void inFormula(BoxSlot& slot, std::vector<ReplacedRange> ranges) const
     {
         Box* const parent = slot->parent;
         UnwrapLines(slot);
@@ -138,8 +138,9 @@ private:
     {
         if (ranges.size() > 1 && inPartsOfOne(boxes, start, ranges))
             return boxes;
-        for (CharacterRange const& range : ranges | std::views::reverse)
-            boxes = withReplaced(std::move(boxes), range.start - start, range.end() - start);
+        for (ReplacedRange const& range : ranges | std::views::reverse)
+            boxes =
+                withReplaced(std::move(boxes), range.start - start, range.end() - start, range.replacement);
         return boxes;
     }
 
@@ -158,9 +159,9 @@ private:
     bool inString(BoxSlot& box, int start, Ranges ranges) const
     {
         std::vector<CharacterRange> inside;
-        for (CharacterRange const& range : ranges)
+        for (ReplacedRange const& range : ranges)
             inside.push_back({range.start - start, range.length});
-        return static_cast<TextBox&>(*box).replaceAll(box, inside, replacement);
+        return static_cast<TextBox&>(*box).replaceAll(box, inside, ranges.front().replacement);
     }
 
     // False when one of them lies in no part alone.
@@ -168,13 +169,14 @@ private:
     {
         if (!holdsFormulas(box))
             return false;
-        std::vector<std::vector<CharacterRange>> inside(box.children().size());
+        std::vector<std::vector<ReplacedRange>> inside(box.children().size());
         std::size_t next = 0;
         start += box.type().charactersBefore;
         for (std::size_t i = 0; i < inside.size(); ++i) {
             const int end = start + box.child(int(i))->nChars;
             for (; next < ranges.size() && start <= ranges[next].start && ranges[next].end() <= end; ++next)
-                inside[i].push_back({ranges[next].start - start, ranges[next].length});
+                inside[i].push_back(
+                    {{ranges[next].start - start, ranges[next].length}, ranges[next].replacement});
             start = end + box.type().charactersBetween;
         }
         // The base of scripts belongs to the line.
@@ -187,15 +189,14 @@ private:
         return true;
     }
 
-    void inPart(BoxSlot& part, std::vector<CharacterRange> ranges) const
+    void inPart(BoxSlot& part, std::vector<ReplacedRange> ranges) const
     {
-        Replacing(replacement, part->inheritedStyle ? part->inheritedStyle : style)
-            .inFormula(part, std::move(ranges));
+        Replacing(part->inheritedStyle ? part->inheritedStyle : style).inFormula(part, std::move(ranges));
         if (BoxIsInsertedToken(part.get()))
             part = MakePlaceholderToken();
     }
 
-    Boxes withReplaced(Boxes boxes, int left, int right) const
+    Boxes withReplaced(Boxes boxes, int left, int right, Box const* replacement) const
     {
         BoxSlot content = replacement ? replacement->clone() : nullptr;
         int start = 0;
@@ -218,14 +219,13 @@ private:
         return boxesOn(line);
     }
 
-    Box const* const replacement;
     sCellStyle* const style;
 };
 
 }
 
-void ReplaceRanges(BoxSlot& formula, std::span<CharacterRange const> ranges, Box const* replacement)
+void ReplaceRanges(BoxSlot& formula, std::vector<ReplacedRange> ranges)
 {
     if (!ranges.empty())
-        Replacing(replacement, formula->inheritedStyle).inFormula(formula, {ranges.begin(), ranges.end()});
+        Replacing(formula->inheritedStyle).inFormula(formula, std::move(ranges));
 }

@@ -104,11 +104,9 @@ Neighbour neighbourBefore(std::vector<Unit> const& units, int place)
 {
     Neighbour found;
     bool isApart = false;
-    for (std::size_t i = units.size(); i-- > 0;) {
-        Unit const& unit = units[i];
+    for (auto i = std::ranges::upper_bound(units, place, {}, &Unit::end); i != units.begin();) {
+        Unit const& unit = *--i;
         LexicalInfo const* const info = unit.info();
-        if (unit.end() > place)
-            continue;
         if (isSeparator(info))
             break;
         if (unit.isSpace()) {
@@ -131,10 +129,9 @@ Neighbour neighbourBefore(std::vector<Unit> const& units, int place)
 Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
 {
     bool isApart = false;
-    for (Unit const& unit : units) {
+    for (auto i = std::ranges::lower_bound(units, place, {}, &Unit::start); i != units.end(); ++i) {
+        Unit const& unit = *i;
         LexicalInfo const* const info = unit.info();
-        if (unit.start < place)
-            continue;
         if (isSeparator(info))
             break;
         if (unit.isSpace()) {
@@ -267,40 +264,88 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
 
 }
 
+namespace {
+
+// Each part of the tree is taken apart once for all places that follow one another in it.
+class NeighbourSearch
+{
+public:
+    explicit NeighbourSearch(Box const& root) : root(&root) {}
+
+    Neighbours of(int left, int right)
+    {
+        Box const* part = root;
+        int start = 0;
+        Neighbours base; // what is all of the base also has the scripts behind it
+        for (std::size_t depth = 0;; ++depth) {
+            std::vector<Unit> const& units = unitsAt(depth, *part, start);
+            auto const around = std::ranges::upper_bound(units, left, {}, &Unit::end);
+            if (around == units.end() || !around->holds(left, right)) {
+                Neighbours found = {.before = neighbourBefore(units, left),
+                                    .behind = neighbourBehind(units, right),
+                                    .isCaret = left == right};
+                if (right == start + part->nChars)
+                    found.behind = base.behind;
+                return found;
+            }
+            Box const* const structure = StripWrapperBoxes(around->box);
+            const int place = around->start + structure->ncharOffsetInAncestor(around->box);
+            int index = structure == levels[depth].structure ? levels[depth].child : 0;
+            const auto isAround = [&](int child) {
+                const int begin = place + structure->ncharOffsetToChild(child);
+                return structure->child(child) && begin <= left &&
+                       right <= begin + structure->child(child)->nChars;
+            };
+            while (index < structure->childCount() && !isAround(index))
+                ++index;
+            if (structure->is(BoxTypeNumber::TextBox) || index == structure->childCount())
+                return {.isInsideToken = true};
+            levels[depth].structure = structure;
+            levels[depth].child = index;
+            base = structure->is(BoxFlag::SubSuperscript) && index == 0
+                       ? NeighboursOfBase(structure->typeNumber())
+                       : Neighbours();
+            start = place + structure->ncharOffsetToChild(index);
+            part = structure->child(index);
+        }
+    }
+
+private:
+    struct Level
+    {
+        Box const* part;
+        std::vector<Unit> units;
+        Box const* structure = nullptr; // around the last place, and its child there
+        int child = 0;
+    };
+
+    std::vector<Unit> const& unitsAt(std::size_t depth, Box const& part, int start)
+    {
+        if (depth == levels.size() || levels[depth].part != &part) {
+            levels.resize(depth);
+            levels.push_back({&part, unitsOf(part, start)});
+        }
+        return levels[depth].units;
+    }
+
+    Box const* const root;
+    std::vector<Level> levels; // from the root to the last place
+};
+
+}
+
 Neighbours NeighboursOf(Box const& root, int left, int right)
 {
-    Box const* part = &root;
-    int start = 0;
-    Neighbours base; // what is all of the base also has the scripts behind it
-    while (true) {
-        const std::vector<Unit> units = unitsOf(*part, start);
-        const auto around =
-            std::ranges::find_if(units, [=](Unit const& unit) { return unit.holds(left, right); });
-        if (around == units.end()) {
-            Neighbours found = {.before = neighbourBefore(units, left),
-                                .behind = neighbourBehind(units, right),
-                                .isCaret = left == right};
-            if (right == start + part->nChars)
-                found.behind = base.behind;
-            return found;
-        }
-        Box const* const structure = StripWrapperBoxes(around->box);
-        int index = 0, place = around->start + structure->ncharOffsetInAncestor(around->box);
-        const auto isAround = [&](int child) {
-            const int begin = place + structure->ncharOffsetToChild(child);
-            return structure->child(child) && begin <= left &&
-                   right <= begin + structure->child(child)->nChars;
-        };
-        while (index < structure->childCount() && !isAround(index))
-            ++index;
-        if (structure->is(BoxTypeNumber::TextBox) || index == structure->childCount())
-            return {.isInsideToken = true};
-        base = structure->is(BoxFlag::SubSuperscript) && index == 0
-                   ? NeighboursOfBase(structure->typeNumber())
-                   : Neighbours();
-        start = place + structure->ncharOffsetToChild(index);
-        part = structure->child(index);
-    }
+    return NeighbourSearch(root).of(left, right);
+}
+
+std::vector<Neighbours> NeighboursOf(Box const& root, std::span<CharacterRange const> ranges)
+{
+    NeighbourSearch search(root);
+    std::vector<Neighbours> neighbours;
+    for (CharacterRange const& range : ranges)
+        neighbours.push_back(search.of(range.start, range.end()));
+    return neighbours;
 }
 
 Neighbours NeighboursOf(Selection const& selection)

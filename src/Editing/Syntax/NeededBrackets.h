@@ -5,9 +5,12 @@
 #include "Boxes/BoxSlot.h"
 #include "Boxes/BoxTypes.h"
 
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
+struct CharacterRange;
 class Selection;
 
 // What stands beside a place, and would take a part of the content for its own.
@@ -30,6 +33,8 @@ struct Neighbours
 // Of a range in the tree; a caret is an empty one.
 Neighbours NeighboursOf(Box const& root, int left, int right);
 Neighbours NeighboursOf(Selection const& selection);
+// Of many ranges, in their order.
+std::vector<Neighbours> NeighboursOf(Box const& root, std::span<CharacterRange const> ranges);
 // Of the base that such scripts get.
 Neighbours NeighboursOfBase(BoxTypeNumber scripts);
 
