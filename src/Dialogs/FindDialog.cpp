@@ -2,6 +2,7 @@
 
 #include "Dialogs/SearchDialog.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/FindInNotebook.h"
@@ -65,8 +66,11 @@ protected:
 private:
     void remember()
     {
-        CurrentFind() = {std::u16string(item(Item::Text).text().view()),
-                         std::u16string(item(Item::Replacement).text().view())};
+        // As where somebody types into a cell.
+        const auto typed = [this](int field) {
+            return WithResolvedCharacterEscapes(item(field).text().view());
+        };
+        CurrentFind() = {typed(Item::Text), typed(Item::Replacement)};
         const bool ignoresCase = item(Item::IgnoreCase).value() != 0;
         if (ignoresCase != GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase))
             ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));

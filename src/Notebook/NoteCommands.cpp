@@ -29,8 +29,13 @@ namespace {
 template <bool (UndoHistory::*exchange)()>
 bool exchangeStep(Notebook& notebook)
 {
+    const SavedSelection before = NoteSaveSelection(notebook);
     if (!(notebook.changes().*exchange)())
         ReportError(TextResource::cantUndoThat);
+    // The user stays where he is when a cell in a closed group has changed.
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type == NoteSelection::Content && OutermostCell(*selection.theCell).isHidden)
+        NoteRestoreSelection(notebook, before);
     NoteKeepSelectionShown(notebook);
     return true;
 }
