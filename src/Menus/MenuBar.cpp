@@ -76,6 +76,9 @@ MenuListItem itemFor(MenuSpecification const& entry, MacWindow* window)
 std::vector<MenuListItem> itemsOfList(NMenuCommand list, MacWindow* window)
 {
     std::vector<MenuListItem> items = GetMenuListItems(list, window);
+    for (MenuListItem& item : items)
+        if (item.record.command != NMenuCommand::None)
+            item.isEnabled = item.isEnabled && CanRunCommand({item.record, window});
     if (const auto added = menuBar().added.find(list); added != menuBar().added.end())
         for (MenuSpecification const& entry : added->second)
             items.push_back(itemFor(entry, window));

@@ -128,14 +128,13 @@ Items forms(MacWindow*)
     return items;
 }
 
-Items copiedForms(MacWindow* window)
+Items copiedForms(MacWindow*)
 {
     Items items;
     for (const ClipboardFormat form : CopiedForms()) {
         char const* const name = CommandKeywordFromValue(NMenuCommand::CopySpecial, int(form));
         std::string const* const title = GetResourceMapString(name);
         items.push_back(item(title ? *title : name, NMenuCommand::CopySpecial, MakeStringExpr(name)));
-        items.back().isEnabled = CanRunCommand({items.back().record, window});
     }
     return items;
 }
