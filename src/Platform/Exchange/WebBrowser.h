@@ -6,5 +6,7 @@
 
 // Of a page or a mailbox; files and programs of this machine are none.
 bool IsWebAddress(std::string_view text);
+// The address of a letter, with nothing but its words: some mail programs send whatever files it names.
+std::string LetterWithoutFiles(std::string const& address);
 // False for anything else, and without a browser.
 bool OpenInBrowser(std::string const& address);
