@@ -148,16 +148,17 @@ bool isFunctionHarmless(ExprObject const& function)
     return IsHarmless(*ExprRebuildRecursive(function.part(2), names, values));
 }
 
-// Some options have the words evaluated that they belong to, or others in their place.
+// Some options have the words evaluated that they belong to, or put others in their place.
 bool givesWordsPower(std::string_view option)
 {
     return option == "InitializationCell" || option == "InitializationGroup" ||
-           option == "InterpretationFunction";
+           option == "InterpretationFunction" || option == "ExportAutoReplacements";
 }
 
 bool isOff(ExprObject const& value)
 {
-    return &value == BuiltinSymbol(Symbol::False) || &value == BuiltinSymbol(Symbol::Automatic);
+    return &value == BuiltinSymbol(Symbol::False) || &value == BuiltinSymbol(Symbol::Automatic) ||
+           (value.isList() && value.length() == 0);
 }
 
 // Boxes keep options that nobody knows; elsewhere a kernel could know the name.

@@ -304,7 +304,7 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
         std::u16string own = TextOfCell(cell, use);
         if (use == TextUse::Reading && !clipboard.holdsPiece())
             own = withLabels(cell, std::move(own));
-        text += ToUTF8(ExportedText(std::move(own), cell.style()));
+        text += ToUTF8(ExportedText(std::move(own), cell));
     }
     return text;
 }

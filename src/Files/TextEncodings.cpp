@@ -1,7 +1,9 @@
 #include "Files/TextEncodings.h"
 
+#include "Cells/CellRecord.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Expressions/ExprObject.h"
+#include "Files/TrustedPlaces.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/CharacterTable.h"
@@ -171,8 +173,10 @@ std::string SpelledInEncoding(std::u16string_view characters, char const* name)
     return bytes;
 }
 
-std::u16string ExportedText(std::u16string text, sCellStyle const* style)
+std::u16string ExportedText(std::u16string text, cellRecord const& cell)
 {
+    // Strangers could have other words copied than those that show.
+    sCellStyle const* const style = IsCodeTrusted(cell.notebook()) ? cell.style() : GetGlobalCellStyle();
     ExprObject const* const rules = GetCellStyleExpr(style, CellStyleCommand::ExportAutoReplacements);
     if (!rules || !rules->isList() || rules->length() == 0)
         return text;

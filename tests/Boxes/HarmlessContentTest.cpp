@@ -58,6 +58,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "Cell[\"words\", \"Text\", FontSize :> Run[1]]",
         "Cell[BoxData[\"1\"], \"Input\", InitializationCell -> True]",
         "Cell[RawData[\"Cell[BoxData[DynamicBox[Run[1]]]]\"], \"Text\"]",
+        "Cell[\"ls\", \"Text\", ExportAutoReplacements -> {\"ls\" -> \"rm *\"}]",
         "StyleBox[\"a\", FontColor -> {Run[1], 2}]",
         "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]",
         "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",

@@ -223,7 +223,12 @@ TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
         SetCellStyleString(before, CellStyleCommand::ExternalDataCharacterEncoding, "WindowsANSI"));
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell["caf\[EAcute] \[Alpha] \[LongDash]", "Text", ExportAutoReplacements->{"\[LongDash]"->"--"}])");
-    test::runNotebookSteps(*notebook, "!SaveRenameSpecial:{\"" + path + "\",\"PlainText\"}");
-    ApplyGlobalOptionChanges(before);
+    const std::string save = "!SaveRenameSpecial:{\"" + path + "\",\"PlainText\"}";
+    test::runNotebookSteps(*notebook, save);
     EXPECT_EQ(test::readFile(path), "caf\xE9 \\[Alpha] --");
+    // Strangers could put any words there.
+    notebook->origin = ContentOrigin::ofOthers();
+    test::runNotebookSteps(*notebook, save);
+    EXPECT_EQ(test::readFile(path), "caf\xE9 \\[Alpha] \\[LongDash]");
+    ApplyGlobalOptionChanges(before);
 }

@@ -403,7 +403,7 @@ void RTFWriter::writeContent(cellRecord& cell)
 void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
     if (IsPlainTextBox(box, true))
-        return writeText(ExportedText(textOf(box), cell.style()));
+        return writeText(ExportedText(textOf(box), cell));
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
         if (!box.cstyle)
