@@ -3,8 +3,11 @@
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/HarmlessContent.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/PlainLooks.h"
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
@@ -15,6 +18,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
@@ -75,6 +79,8 @@ bool isRuleHarmless(NoteCommandData const& rule)
 class CodeSearch
 {
 public:
+    explicit CodeSearch(Notebook& notebook) : looks(notebook) {}
+
     bool isStyleHarmless(sCellStyle const* style)
     {
         const auto [known, isNew] = styles.try_emplace(style);
@@ -89,11 +95,13 @@ public:
     {
         GroupState const* const group = cell.group.get();
         return isStyleHarmless(cell.ownStyle()) &&
-               (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell);
+               (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
+               (!cell.isOn(CellStyleCommand::Evaluatable) || looks.canBeRead(cell));
     }
 
 private:
     std::unordered_map<sCellStyle const*, bool> styles;
+    PlainLooks looks;
 };
 
 }
@@ -105,12 +113,12 @@ bool ContentHoldsCode(cellRecord& cell)
 
 bool HoldsCode(cellRecord& cell)
 {
-    return !CodeSearch().isHarmless(cell);
+    return !CodeSearch(cell.notebook()).isHarmless(cell);
 }
 
 bool HoldsCode(Notebook& notebook)
 {
-    CodeSearch search;
+    CodeSearch search(notebook);
     ExprObject const* const sheet = notebook.getStyleDefinitions();
     const auto isVariableHarmless = [&](NMenuCommand option) {
         const ExprRef value = notebook.variables().option(option);
@@ -133,6 +141,9 @@ sCellStyle* StyleWithoutCode(sCellStyle* style)
 
 bool HidesCode(cellRecord& cell)
 {
+    if (cell.isHidden || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
+        HoldsLongGap(TextOfCell(cell, TextUse::Input)))
+        return true;
     LayoutCell(cell); // which finds out what shows
     {
         const CellScope scope(cell);

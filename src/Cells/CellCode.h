@@ -5,7 +5,8 @@ class Notebook;
 struct cellRecord;
 struct sCellStyle;
 
-// A picture is never looked into: only its options can hold some.
+// Also where the cell could be evaluated and nobody can read it. A picture is never looked into: only its
+// options can hold some.
 bool HoldsCode(cellRecord& cell);
 // Without its options. What was found out about texts of files stays known.
 bool ContentHoldsCode(cellRecord& cell);

@@ -1,0 +1,174 @@
+#include "Cells/PlainLooks.h"
+
+#include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Drawing/LegibleText.h"
+#include "Notebook/StyleDefinitions.h"
+#include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Resources/FileNameExpressions.h"
+#include "Text/TextCharacters.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <optional>
+#include <string>
+#include <utility>
+
+namespace {
+
+using enum CellStyleCommand;
+
+// What hides nothing, whatever its value. An option that is not named here may.
+constexpr CellStyleCommand Harmless[] = {
+    AllowDebugging,
+    AutoIndent,
+    CellAutoOverwrite,
+    CellChangeTimes,
+    CellContext,
+    CellDynamicExpression,
+    CellEpilog,
+    CellEvaluationFunction,
+    CellFrameColor,
+    CellGroupingRules,
+    CellLabelAutoDelete,
+    CellProlog,
+    CounterAssignments,
+    CounterIncrements,
+    DefaultFormatType,
+    DefaultReturnCreatedCellStyle,
+    Deletable,
+    DynamicUpdating,
+    Editable,
+    EmphasizeSyntaxErrors,
+    Evaluatable,
+    Evaluator,
+    FormatType,
+    GeneratedCell,
+    GroupPageBreakWithin,
+    Hyphenation,
+    InitializationCell,
+    InputAliases,
+    InputAutoReplacements,
+    LanguageCategory,
+    MenuCommandKey,
+    MenuPosition,
+    PageBreakAbove,
+    PageBreakBelow,
+    PageBreakWithin,
+    ShowAutoStyles,
+    ShowCellBracket,
+    ShowCellLabel,
+    ShowCellTags,
+    ShowSyntaxStyles,
+    StyleMenuListing,
+    TaggingRules,
+    TrackCellChangeTimes,
+    UnknownRules,
+};
+
+bool isNarrow(NRect const& sides, FixCoord least = 0)
+{
+    constexpr FixCoord widest = 150 * FixCoordsPerPoint;
+    return std::ranges::all_of(std::array{sides.left, sides.top, sides.right, sides.bottom},
+                               [&](FixCoord side) { return side >= least && side <= widest; });
+}
+
+bool isHarmless(CellStyleCommand option, sCellStyle const* style)
+{
+    switch (option) {
+    case CellFrame:
+        return isNarrow(GetCellStyleRect(style, option),
+                        std::numeric_limits<FixCoord>::min()); // keywords too
+    case CellFrameMargins:
+    case CellMargins:
+        return isNarrow(GetCellStyleRect(style, option));
+    case LineSpacing:
+        return GetCellStyleFloatPoint(style, option).x >= 1 && GetCellStyleFloatPoint(style, option).y >= 0;
+    default:
+        return std::ranges::find(Harmless, option) != std::end(Harmless);
+    }
+}
+
+// Whoever chose the colours of code had a light page in mind, or a dark one.
+bool isPale(RGBColor const& color)
+{
+    constexpr std::uint16_t palest = 0xD000;
+    return std::min({color.red, color.green, color.blue}) >= palest;
+}
+
+bool isLegible(sNoteFont const* font, sNoteFont const* plain)
+{
+    constexpr FixCoord smallest = 6 * FixCoordsPerPoint;
+    constexpr FixCoord largest = 100 * FixCoordsPerPoint;
+    constexpr double faintest = 0.5;
+    const double size = GetNoteFontSize(font) * font->magnification;
+    RGBColor ground;
+    const bool hasGround = GetNoteFontBackground(font, ground);
+    const bool isPlainGround = font->background == plain->background;
+    const bool isPlainColor = isPlainGround && font->color == plain->color;
+    return size >= smallest && size <= largest && (isPlainGround || !hasGround || isPale(ground)) &&
+           (isPlainColor || IsSeenOn(font->color, ground)) &&
+           (font->opacity == plain->opacity || font->opacity >= faintest) &&
+           font->encoding == plain->encoding && GetNoteFontTracking(font) >= GetNoteFontTracking(plain) &&
+           font->rotationAngle == plain->rotationAngle && font->compatibility == plain->compatibility &&
+           font->isOutlined == plain->isOutlined;
+}
+
+bool looksLike(sCellStyle const* style, sCellStyle const* plain)
+{
+    return style->boxOptions == plain->boxOptions && isLegible(style->font, plain->font) &&
+           std::ranges::all_of(AllStyleOptions(), [&](CellStylePlace const& place) {
+               const StyleLevel level = StyleLevel(StyleOptionLevel(place.option));
+               return !int(place.option) || level < StyleLevel::Cell || level == StyleLevel::Internal ||
+                      OptionValueRead(style, place.option) == OptionValueRead(plain, place.option) ||
+                      isHarmless(place.option, style);
+           });
+}
+
+// The same sheet, in the environment that the reader has chosen.
+LiveOwner<Notebook> plainNotebook(Notebook const& notebook)
+{
+    LiveOwner<Notebook> plain = LiveOwner<Notebook>::make();
+    plain->isCopy = true;
+    plain->origin = notebook.origin;
+    sCellStyle* style = CellStyleWithoutValues(GetGlobalCellStyle());
+    for (const CellStyleCommand option : {ScreenStyleEnvironment, PrintingStyleEnvironment, ShowPageBreaks})
+        if (CellStyleSetsOption(notebook.ownStyle(), option))
+            style = SetCellStyleOptionValue(style, option, OptionValueRead(notebook.ownStyle(), option));
+    plain->setOwnStyle(style);
+    if (const std::string sheet = StyleSheetOfNotebook(notebook); !sheet.empty())
+        plain->setStyleDefinitions(FileNameToExpression(sheet).get());
+    return plain;
+}
+
+}
+
+bool PlainLooks::canBeRead(cellRecord& cell)
+{
+    std::optional<CellScope> loaded; // what a cell holds has styles of its own
+    if (notebook.getStyleDefinitions())
+        loaded.emplace(cell);
+    const auto [look, isNew] = known.try_emplace({cell.styleName, cell.style()});
+    if (!isNew)
+        return look->second;
+    if (!plain)
+        plain = plainNotebook(notebook);
+    const CellHandle same = DuplicateCell(cell, *plain);
+    same->setOwnStyle(CellStyleWithoutValues(GetBaseCellStyle()));
+    return look->second = looksLike(cell.style(), same->style());
+}
+
+bool HoldsLongGap(std::u16string_view text)
+{
+    constexpr int longest = 100, line = 5;
+    int gap = 0;
+    for (const char16_t character : text) {
+        gap = !IsBlankCharacter(character) ? 0 : gap + (character == u'\n' ? line : 1);
+        if (gap > longest)
+            return true;
+    }
+    return false;
+}

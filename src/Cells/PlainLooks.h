@@ -1,0 +1,26 @@
+// Whether people can read what cells say, as far as that does not depend on boxes: they answer for themselves
+// (Boxes/HarmlessContent.h).
+#pragma once
+
+#include "Notebook/Notebook.h"
+
+#include <map>
+
+// For as long as nothing changes.
+class PlainLooks
+{
+public:
+    explicit PlainLooks(Notebook& notebook) : notebook(notebook) {}
+
+    // An open cell that looks much as it would in a new notebook with the same style sheet, whatever the
+    // cell, its notebook and the styles that came with that ask for.
+    bool canBeRead(cellRecord& cell);
+
+private:
+    Notebook& notebook;
+    LiveOwner<Notebook> plain;
+    std::map<std::pair<char const*, sCellStyle const*>, bool> known; // by name, and all that it comes to
+};
+
+// Of spaces and empty lines, behind which nobody looks for more.
+bool HoldsLongGap(std::u16string_view text);
