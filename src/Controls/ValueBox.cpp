@@ -4,6 +4,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/HarmlessContent.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/SelectionInLayout.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -121,6 +122,9 @@ ExprRef ValueBox::value(FormatInfo const& info)
     settings.kernelAllowed = isGiven(Evaluator);
     ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Name).written())
                                                   : namedValue(context, settings);
+    // Words of another notebook would act here.
+    if (value && isGiven(ReferenceFile) && !IsHarmless(*value))
+        return nullptr;
     if (value && isGiven(DisplayFunction)) {
         const ExprRef call = MakeFunctionExpr(ExprRef(option(DisplayFunction).written()), value);
         const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);

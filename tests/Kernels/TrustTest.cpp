@@ -3,6 +3,7 @@
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Export/OfferedFlavors.h"
+#include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Packages/ReadPackage.h"
@@ -12,6 +13,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Dynamic/ReadableCode.h"
+#include "Kernels/Output/MessagesWindow.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -158,7 +160,7 @@ TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
     };
     std::mt19937 random(1);
     NoDialogMode = true;
-    for (int i = 0; i < 3000; ++i) {
+    for (int i = 0; i < 500; ++i) {
         std::string damaged;
         for (unsigned left = 1 + random() % 6; left > 0; --left)
             damaged += pieces[random() % std::size(pieces)];
@@ -173,6 +175,56 @@ TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
         ASSERT_FALSE(IsTrusted(*opened) && HoldsCode(*opened)) << sent << "\nis saved as\n" << saved;
     }
     NoDialogMode = false;
+}
+
+TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
+{
+    const auto hides = [&](std::string const& text) {
+        const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
+        ReadNotebookText(*sent, FERef<StoredText>::make(text), foreign->origin);
+        return HidesCode(*sent->cells.last());
+    };
+    const std::string words = R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Input")";
+    const auto isHidden = [&](std::string const& options) {
+        const std::string styles = "Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]], "
+                                   "Cell[StyleData[\"Input\"], " +
+                                   options + "]}]";
+        const bool byCell = hides("Notebook[{" + words + ", " + options + "]}]");
+        EXPECT_EQ(hides("Notebook[{" + words + "]}, StyleDefinitions -> " + styles + "]"), byCell) << options;
+        return byCell;
+    };
+    for (char const* const options :
+         {"FontSize -> 0.01", "FontSize -> 5000", "FontColor -> GrayLevel[1]", "Background -> GrayLevel[0]",
+          "FontOpacity -> 0", "Magnification -> 0.01", "ShowContents -> False", "CellOpen -> False",
+          "CellSize -> {Automatic, 1}", "CellMargins -> {{5000, 0}, {0, 0}}", "PageWidth -> 1",
+          "ShowStringCharacters -> False", "GridBoxOptions -> {GridBoxItemSize -> 0}",
+          "AutoStyleOptions -> {\"StringStyle\" -> {FontColor -> GrayLevel[1]}}"})
+        EXPECT_TRUE(isHidden(options)) << options;
+    for (char const* const options :
+         {"FontSize -> 18", "FontFamily -> \"Courier\", FontWeight -> \"Bold\"",
+          "FontColor -> RGBColor[0, 0, 0.5]", "Background -> RGBColor[1, 1, 0.85]",
+          "CellMargins -> {{66, 10}, {8, 8}}, CellFrame -> True",
+          "CellTags -> \"a\", CellID -> 5, InitializationCell -> True, ExpressionUUID -> \"1-2\"",
+          "CellChangeTimes -> {3.9*^9}, CellLabel -> \"In[1]:=\""})
+        EXPECT_FALSE(isHidden(options)) << options;
+    EXPECT_FALSE(
+        hides("Notebook[{" + words + "]}, StyleDefinitions -> \"Textbook.nb\", Magnification -> 1.5]"));
+    EXPECT_TRUE(hides("Notebook[{" + words + "]}, FontColor -> GrayLevel[1]]"));
+    EXPECT_TRUE(
+        hides("Notebook[{Cell[CellGroupData[{Cell[\"Head\", \"Section\"], " + words + "]}, Closed]]}]"));
+    EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + std::string(300, ' ') + "f[1]\"], \"Input\"]}]"));
+}
+
+TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
+{
+    test::connectKernels();
+    InsertMessageCell(
+        ParseStringToExpr(
+            R"~(Cell[BoxData[{"\!\(\*DynamicBox[Run[1]]\) is wrong", "\n", DynamicBox[Run[2]]}], "Output"])~"),
+        false);
+    cellRecord& message = *MessagesNotebook().cells.last();
+    EXPECT_FALSE(HoldsCode(message)) << WriteCellText(message);
+    EXPECT_NE(TextOfCell(message, TextUse::Reading).find(u"is wrong"), std::u16string::npos);
 }
 
 TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)

@@ -1,11 +1,13 @@
 #include "Kernels/Output/MessagesWindow.h"
 
+#include "Cells/CellCode.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/OutputCells.h"
+#include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/Notebook.h"
 #include "Resources/TextResources.h"
 
@@ -22,15 +24,19 @@ LiveRef<Notebook>& messagesNotebook()
     return only->notebook;
 }
 
-// A cell, the boxes of one, or a text.
+// A cell, the boxes of one, or a text. It may quote any document, and none may act here.
 void writeMessage(ExprRef message, bool)
 {
     if (!message->isAtom() && !message->hasHead("Cell") && !message->hasHead("BoxData"))
         message = MakeFunctionExpr("BoxData", std::move(message));
     const OutputPlace place = {MessagesNotebook(), nullptr};
-    if (CellHandle cell =
-            MakeOutputCell(place, message.get(), GeneratedCellStyle(place, OutputKind::ConsoleMessage)))
-        InsertOutputCell(place, std::move(cell), nullptr);
+    CellHandle cell =
+        MakeOutputCell(place, message.get(), GeneratedCellStyle(place, OutputKind::ConsoleMessage));
+    if (!cell)
+        return;
+    if (ContentHoldsCode(*cell))
+        BecomeCharacters(*cell);
+    InsertOutputCell(place, std::move(cell), nullptr);
 }
 
 }

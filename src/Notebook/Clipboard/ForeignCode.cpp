@@ -13,8 +13,7 @@
 
 #include <algorithm>
 
-// Of a cell that held code. Linear syntax in it stays as it is written.
-static void becomeCharacters(cellRecord& cell)
+void BecomeCharacters(cellRecord& cell)
 {
     BecomePlainText(cell);
     if (!HoldsCode(cell))
@@ -56,7 +55,7 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
         if (cell.group)
             cell.group->options = nullptr;
         if (HoldsCode(cell))
-            becomeCharacters(cell);
+            BecomeCharacters(cell);
     }
     if (foreign.holdsPiece())
         harmless.setPiece(DuplicateUnchanged(*harmless.cells().first(), harmless.notebook()));

@@ -2,17 +2,21 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxErrors.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/GFX.h"
 #include "Expressions/ErrorScopes.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/EvaluationContext.h"
 #include "Platform/Commands.h"
 
 namespace {
@@ -76,8 +80,14 @@ static void evaluateAgain(cellRecord& cell)
 
 void ReportCellErrors(cellRecord& cell)
 {
-    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors))
-        return evaluateAgain(cell);
+    if (cell.isOn(CellStyleCommand::EmphasizeSyntaxErrors)) {
+        const LiveRef<cellRecord> marked(cell); // by a kernel, or by whoever has sent it
+        return GetEvaluationServices().whenTrusted(EvaluationContext(cell),
+                                                   ParseStringToExpr(WriteCellText(cell)).get(), [marked] {
+                                                       if (marked)
+                                                           evaluateAgain(*marked);
+                                                   });
+    }
     ErrorList errors;
     {
         const CellScope scope(cell);
