@@ -156,32 +156,43 @@ public:
                 return "a kernel has got " + sent.substr(sent.rfind('\n', at) + 1, 2000);
         return test::ForeignNotebook::tracesOfCode();
     }
-    std::string opening() const { return "!Open:\"" + notebook + '"'; }
+    std::string opening() const { return "!Open:" + quoted(notebook); }
     // What he does with it, a line of steps.
     std::string use()
     {
-        const std::string saved = std::string(std::getenv("HOME")) + "/saved.nb";
-        switch (random() % 7) {
+        constexpr char const* endings[] = {"nb", "nb", "q", "rtf", "txt", "eps", "png"};
+        const std::string saved =
+            quoted(std::string(std::getenv("HOME")) + "/saved." + endings[random() % std::size(endings)]);
+        switch (random() % 11) {
         case 0:
             return "!SelectAll !Copy !New !Paste";
         case 1:
-            return "!New !ImportPictures:\"" + picture + '"';
+            return "!New !ImportPictures:" + quoted(picture);
         case 2:
-            return "!SaveRename:\"" + saved + '"';
+            return "!SaveRename:" + saved;
         case 3:
-            return std::filesystem::exists(saved) ? "!Open:\"" + saved + '"' : opening();
+            return std::filesystem::exists(saved.substr(1, saved.size() - 2)) ? "!Open:" + saved : opening();
         case 4:
             writeDocumentation();
             return "{Help | New Help Browser}";
         case 5:
             QGuiApplication::clipboard()->setText(QString::fromStdString(content.words()));
             return "!New \"1+\" !Paste";
+        case 6:
+            return "!SelectAll !SelectionSaveSpecial:" + saved;
+        case 7:
+            return "!New !Import:" + quoted(notebook);
+        case 8:
+            return "!New \"1+1\" !StyleDefinitions:" + quoted(notebook) + " Shift-Return";
+        case 9:
+            return "!EvaluateNotebook";
         default:
             return "@" + std::to_string(1 + random() % 6) + " Shift-Return";
         }
     }
 
 private:
+    static std::string quoted(std::string const& path) { return '"' + path + '"'; }
     void writeDocumentation()
     {
         const std::filesystem::path folder = std::filesystem::path(GetStartupDirectories().userBase) /
