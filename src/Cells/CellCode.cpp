@@ -96,7 +96,8 @@ public:
         GroupState const* const group = cell.group.get();
         return isStyleHarmless(cell.ownStyle()) &&
                (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
-               (!cell.isOn(CellStyleCommand::Evaluatable) || looks.canBeRead(cell));
+               (!cell.isOn(CellStyleCommand::Evaluatable) || cell.type == CellType::StyleData ||
+                looks.canBeRead(cell));
     }
 
 private:

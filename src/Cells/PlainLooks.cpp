@@ -24,6 +24,7 @@ using enum CellStyleCommand;
 // What hides nothing, whatever its value. An option that is not named here may.
 constexpr CellStyleCommand Harmless[] = {
     AllowDebugging,
+    AspectRatioFixed,
     AutoIndent,
     CellAutoOverwrite,
     CellChangeTimes,
@@ -38,6 +39,7 @@ constexpr CellStyleCommand Harmless[] = {
     CounterAssignments,
     CounterIncrements,
     DefaultFormatType,
+    DefaultInlineFormatType,
     DefaultReturnCreatedCellStyle,
     Deletable,
     DynamicUpdating,
@@ -55,6 +57,7 @@ constexpr CellStyleCommand Harmless[] = {
     LanguageCategory,
     MenuCommandKey,
     MenuPosition,
+    NumberMarks,
     PageBreakAbove,
     PageBreakBelow,
     PageBreakWithin,
@@ -62,6 +65,7 @@ constexpr CellStyleCommand Harmless[] = {
     ShowCellBracket,
     ShowCellLabel,
     ShowCellTags,
+    ShowGroupOpener,
     ShowSyntaxStyles,
     StyleMenuListing,
     TaggingRules,

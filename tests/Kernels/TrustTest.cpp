@@ -88,17 +88,21 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     EXPECT_NE(harmless.expression().find("press"), std::string::npos) << harmless.expression();
     EXPECT_NE(harmless.expression().find("Cell[\"A Function of text\", \"Text\"]"), std::string::npos);
 
-    // Text that would become boxes in a formula stays text there.
+    // Text that would become boxes in a formula stays text there, also when it holds the operators
+    // themselves.
     const std::u16string syntax = u"\\!\\(\\*DynamicBox[Run[1]]\\)";
-    const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
     Clipboard copied, text;
-    copied.clear(foreign->origin);
-    copied.setPiece(MakePieceOfText(syntax, copied.notebook()));
-    TakeWithoutCode(copied, text);
-    NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
-    PasteFromClipboard(*formula, text);
-    EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x" + syntax);
-    EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
+    for (std::u16string const& given :
+         {std::u16string(u"\uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0"), syntax}) {
+        const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
+        copied.clear(foreign->origin);
+        copied.setPiece(MakePieceOfText(given, copied.notebook()));
+        TakeWithoutCode(copied, text);
+        NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
+        PasteFromClipboard(*formula, text);
+        EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x" + syntax);
+        EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
+    }
 
     NoDialogMode = true; // nobody can answer the question
     EXPECT_EQ(AskAboutPastedCode(*own, copied), PastedCode::Refused);
@@ -218,13 +222,19 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
 TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
 {
     test::connectKernels();
-    InsertMessageCell(
-        ParseStringToExpr(
-            R"~(Cell[BoxData[{"\!\(\*DynamicBox[Run[1]]\) is wrong", "\n", DynamicBox[Run[2]]}], "Output"])~"),
-        false);
-    cellRecord& message = *MessagesNotebook().cells.last();
-    EXPECT_FALSE(HoldsCode(message)) << WriteCellText(message);
-    EXPECT_NE(TextOfCell(message, TextUse::Reading).find(u"is wrong"), std::u16string::npos);
+    const auto shown = [](std::string_view message) {
+        InsertMessageCell(ParseStringToExpr(message), false);
+        cellRecord& cell = *MessagesNotebook().cells.last();
+        EXPECT_FALSE(HoldsCode(cell)) << WriteCellText(cell);
+        return ToUTF8(TextOfCell(cell, TextUse::Reading));
+    };
+    EXPECT_NE(
+        shown(R"~(Cell[BoxData[{"\\!\\(\\*DynamicBox[Run[1]]\\) is wrong", DynamicBox[Run[2]]}], "Output"])~")
+            .find("is wrong"),
+        std::string::npos);
+    EXPECT_NE(shown(R"~(Cell[BoxData[{RowBox[{"\!\(\*DynamicBox[Run[1]]\)", " is wrong"}]}], "Output"])~")
+                  .find("is wrong"),
+              std::string::npos);
 }
 
 TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)

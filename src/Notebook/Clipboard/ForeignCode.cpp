@@ -6,6 +6,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -13,12 +14,24 @@
 
 #include <algorithm>
 
+// The operators of linear syntax as people type them, which no box reads.
+static std::u16string spelledOut(std::u16string_view text)
+{
+    std::u16string spelled;
+    for (const char16_t character : text)
+        if (const char spelling = LinearSyntaxSpellingOf(character))
+            (spelled += u'\\') += char16_t(spelling);
+        else
+            spelled += character;
+    return spelled;
+}
+
 void BecomeCharacters(cellRecord& cell)
 {
     BecomePlainText(cell);
     if (!HoldsCode(cell))
         return;
-    BoxSlot boxes = TokenizeAndCreate(TextOfCell(cell, TextUse::Input));
+    BoxSlot boxes = TokenizeAndCreate(spelledOut(TextOfCell(cell, TextUse::Input)));
     cell.type = CellType::Typeset;
     cell.content = std::make_unique<TypesetContent>(cell, MakeBoxDataBox(std::move(boxes), nullptr));
 }
