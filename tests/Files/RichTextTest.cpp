@@ -60,7 +60,8 @@ TEST(RichText, IsReadWithItsLook)
 
     // A picture alone in its line is a cell, and has the size that the text gives it.
     const std::string pictures = cellsOf("{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}");
-    EXPECT_TRUE(pictures.starts_with(R"(Cell[TextData[{"a"}], "Text"] Cell[GraphicsData["Bitmap", )"))
+    EXPECT_TRUE(
+        pictures.starts_with(R"(Cell[TextData[{"a"}], "Text"] Cell[GraphicsData["CompressedBitmap", )"))
         << pictures;
     EXPECT_NE(pictures.find(R"("Graphics", ImageSize->{20, 10}] Cell[TextData[{"b ", Cell[GraphicsData[)"),
               pictures.npos);
