@@ -152,7 +152,10 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
         // A name that was chosen stands alone, whatever others the cell had.
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
+        const CellType before = cell->type;
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
+        if (cell->type != before && !cell->label.empty() && cell->isOn(CellStyleCommand::CellLabelAutoDelete))
+            edit.setLabel(*cell, {}); // what it names is no input or output any more
     }
     if (hasOthers)
         NoteSelectCells(notebook, chosen);
