@@ -12,6 +12,7 @@
 #include "Options/CommandNumbers.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextSearch.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 
@@ -85,15 +86,19 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
         return false;
     const ContentSelection::Range selected = selection.content->range();
     ContentSelection::Range match;
+    std::u16string fitting(replacement);
     {
         const CellScope scope(*selection.theCell);
+        if (VXRec const* const text = scope.shown().styledText())
+            fitting = ReplacementFor(text->text(selected.start, selected.end),
+                                     {query.text, query.ignoresCase}, replacement);
         const std::unique_ptr<ContentSelection> place = selection.content->clone();
         scope.shown().select(*place, selected.start, selected.start);
         if (scope.shown().findNext(*place, query))
             match = place->range();
     }
     return match.start == selected.start && match.end == selected.end &&
-           ReplaceSelectedText(notebook, replacement);
+           ReplaceSelectedText(notebook, fitting);
 }
 
 namespace {

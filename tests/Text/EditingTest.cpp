@@ -235,6 +235,29 @@ TEST(TextEditing, ReplacesAllMatchesAtOnce)
     EXPECT_EQ(editor.text.runs().count(), 1) << "the new text looks like the beginning of the old one";
 }
 
+TEST(TextEditing, KeepsCapitalsWhereCaseIsIgnored)
+{
+    struct Case
+    {
+        char const* text;
+        std::u16string_view pattern, replacement;
+        char const* expected;
+    };
+    constexpr Case cases[] = {
+        {"Colour, colour, COLOUR|", u"colour", u"color", "Color, color, COLOR"},
+        {"\u00c9lan \u00e9lan|", u"\u00e9lan", u"\u00e9l\u00e8ve", "\u00c9l\u00e8ve \u00e9l\u00e8ve"},
+        {"E e|", u"e", u"k", "K k"},
+        {"Phone PHONE|", u"phone", u"iPhone", "iPhone iPhone"},
+        {"Ab AB|", u"Ab", u"cd", "cd cd"},
+        {"2a 2A|", u"2a", u"b", "b b"},
+    };
+    for (Case const& each : cases) {
+        Editor editor(each.text);
+        ReplaceText(editor.text, {.pattern = each.pattern, .ignoresCase = true}, each.replacement);
+        EXPECT_EQ(ToUTF8(editor.text.text()), each.expected);
+    }
+}
+
 TEST(TextEditing, UndoKeepsOnlyWhatHasChanged)
 {
     Editor editor(std::string(5000, 'a') + "|" + std::string(5000, 'b'), 1000);

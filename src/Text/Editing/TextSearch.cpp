@@ -26,6 +26,39 @@ int lengthOfMatch(std::u16string_view text, TextQuery const& query)
 
 }
 
+namespace {
+
+constexpr Unicode toCapital(Unicode character)
+{
+    constexpr int distance = 'a' - 'A';
+    const int capital = character - distance;
+    return capital >= 'A' && Latin1ToLower(capital) == character ? Unicode(capital) : character;
+}
+
+bool isCapital(Unicode character)
+{
+    return Latin1ToLower(character) != character;
+}
+
+}
+
+std::u16string ReplacementFor(std::u16string_view found, TextQuery const& query,
+                              std::u16string_view replacement)
+{
+    std::u16string text(replacement);
+    if (!query.ignoresCase || found.empty() || text.empty() ||
+        std::ranges::any_of(query.pattern, isCapital) || std::ranges::any_of(text, isCapital))
+        return text;
+    const bool areAllCapitals =
+        std::ranges::count_if(found, isCapital) > 1 &&
+        std::ranges::all_of(found, [](Unicode character) { return toCapital(character) == character; });
+    if (areAllCapitals)
+        std::ranges::transform(text, text.begin(), toCapital);
+    else if (isCapital(found.front()))
+        text.front() = toCapital(text.front());
+    return text;
+}
+
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query)
 {
     const int length = int(query.pattern.size());
@@ -61,7 +94,7 @@ TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_vie
             --first;
         std::u16string changed;
         for (std::size_t i = first; i < next; ++i) {
-            changed += replacement;
+            changed += ReplacementFor(text.text(matches[i].start, matches[i].end), query, replacement);
             if (i + 1 < next)
                 changed += text.text(matches[i].end, matches[i + 1].start);
         }

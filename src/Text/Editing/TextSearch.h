@@ -4,6 +4,7 @@
 #include "Text/Editing/TextMotion.h"
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 struct TextQuery
@@ -14,6 +15,11 @@ struct TextQuery
 };
 // The first one that lies in the range, or the last one.
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
+
+// Where the query ignores case and all is written in small letters, capitals are kept: "Colour" at the
+// beginning of a sentence becomes "Color".
+std::u16string ReplacementFor(std::u16string_view found, TextQuery const& query,
+                              std::u16string_view replacement);
 
 struct TextReplaced
 {
