@@ -235,6 +235,9 @@ TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
     EXPECT_NE(shown(R"~(Cell[BoxData[{RowBox[{"\!\(\*DynamicBox[Run[1]]\)", " is wrong"}]}], "Output"])~")
                   .find("is wrong"),
               std::string::npos);
+    EXPECT_NE(shown(R"~(Cell[BoxData[{RowBox[{"\"\!\(\*DynamicBox[Run[1]]\)\"", " is wrong"}]}], "Output"])~")
+                  .find("is wrong"),
+              std::string::npos);
 }
 
 TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)

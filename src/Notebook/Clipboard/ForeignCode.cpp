@@ -31,9 +31,17 @@ void BecomeCharacters(cellRecord& cell)
     BecomePlainText(cell);
     if (!HoldsCode(cell))
         return;
-    BoxSlot boxes = TokenizeAndCreate(spelledOut(TextOfCell(cell, TextUse::Input)));
-    cell.type = CellType::Typeset;
-    cell.content = std::make_unique<TypesetContent>(cell, MakeBoxDataBox(std::move(boxes), nullptr));
+    std::u16string text = spelledOut(TextOfCell(cell, TextUse::Input));
+    const auto become = [&] {
+        cell.type = CellType::Typeset;
+        cell.content =
+            std::make_unique<TypesetContent>(cell, MakeBoxDataBox(TokenizeAndCreate(text), nullptr));
+    };
+    become();
+    if (!ContentHoldsCode(cell))
+        return;
+    std::erase(text, u'\\'); // in strings the operators are read all the same
+    become();
 }
 
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
