@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "PostScript/PSV.h"
 #include "Support/Fuzz.h"
+#include "Support/Patience.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -40,13 +41,13 @@ std::string described(PSObject const& object)
 }
 
 // What the program leaves on the stack, and the error that ended it.
-std::string result(std::string const& program)
+std::string result(std::string const& program, double longestCall = test::Patience.count())
 {
     PSV::Settings settings;
-    settings.memory = 1 << 19; // so little that it is used up before the time is
-    settings.longestCall = 1;
+    settings.memory = 1 << 19;
+    settings.longestCall = longestCall;
     PSV ps(program, nullptr, page, settings);
-    EXPECT_TRUE(ps.run(20, true));
+    EXPECT_TRUE(ps.run(2 * test::Patience.count(), true));
     std::string text;
     constexpr std::size_t most = 20;
     for (std::size_t i = std::min(ps.stack.size(), most); i-- > 0;)
@@ -157,7 +158,6 @@ TEST(Interpreter, isHeldInCheck)
     expectResults({
         {"{ 65535 string pop } loop", "813 memory"},
         {"{ 1 2 add 3 pop pop pop } loop", "812 pop"},
-        {"{ } loop", "813 time"},
         {"{ mark } loop", "mark mark mark mark mark mark mark mark mark mark mark mark mark mark mark mark "
                           "mark mark mark mark 813 memory"},
         {"0 0 moveto { 1 1 lineto } loop", "813 memory"},
@@ -168,6 +168,7 @@ TEST(Interpreter, isHeldInCheck)
         {"0 0 moveto 1e9 0 lineto [.001] 0 setdash stroke [1] 1e18 setdash 0 0 moveto 9 9 lineto stroke", ""},
         {"0 0 moveto 1e300 1e300 -1e300 1e300 5 5 curveto 0 0 1e300 0 360 arc fill", ""},
     });
+    EXPECT_EQ(result("{ } loop", 0.1), "813 time");
 }
 
 // Two programs take turns, in the middle of loops.
