@@ -15,15 +15,6 @@
 class MacWindow;
 class NBitmap;
 
-// Device pixels to a point.
-struct PrinterResolution
-{
-    double horizontal = 1;
-    double vertical = 1;
-
-    bool operator==(PrinterResolution const&) const = default;
-};
-
 // How a graphic with translucent parts or vertex colours reaches a back end that is asked to choose.
 enum class ColorMode : uint8_t
 {
@@ -45,8 +36,6 @@ public:
     NGraphics& operator=(NGraphics const&) = delete;
 
     MacWindow* getWindow() const { return window; }
-    PrinterResolution getResolution() const { return resolution; }
-    void setResolution(PrinterResolution const& newResolution) { resolution = newResolution; }
     NGState const* getState() const { return state; }
     virtual ColorMode colorMode(bool opacity, bool vertexColors);
     // What is drawn becomes pixels at once, in a window or a bitmap, and no document.
@@ -217,7 +206,6 @@ private:
     void drawTextLines(NPoint const& start, NPoint const& end);
 
     MacWindow* window = nullptr;
-    PrinterResolution resolution;
     NGState bottom;
     NGState* state = &bottom;
     unsigned stateChanges = StateEverything;

@@ -71,12 +71,6 @@ constexpr FixCoord CeilToPoint(FixCoord coordinate)
     return FloorToPoint(SaturatedFixCoord(std::int64_t(coordinate) + FixCoordsPerPoint - 1));
 }
 
-// Between 1/16 and 1/65536 of a point.
-constexpr std::int32_t FixCoordToFixed(FixCoord coordinate)
-{
-    return SaturatedFixCoord(std::int64_t(coordinate) * 4096);
-}
-
 struct NPoint
 {
     FixCoord x = 0, y = 0;

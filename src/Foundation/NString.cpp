@@ -98,11 +98,6 @@ NString::NString(std::u16string_view characters)
     setString(characters);
 }
 
-NString::NString(const Unicode* characters, int n)
-{
-    setString(characters, n);
-}
-
 NString::NString(const char* linkText, int n)
 {
     setFromCString(linkText, n);

@@ -35,7 +35,6 @@ class NString
 public:
     NString() = default;
     NString(std::u16string_view characters);
-    NString(const Unicode* characters, int n);
     // From link text; n < 0 means up to the terminating zero.
     explicit NString(const char* linkText, int n = -1);
     explicit NString(std::string_view linkText);
@@ -110,7 +109,6 @@ class NStringBuffer : public NString
 {
 public:
     explicit NStringBuffer(int capacity = 0) { reserve(capacity); }
-    NStringBuffer(const Unicode* characters, int n) : NString(characters, n) {}
 };
 
 template <>

@@ -329,23 +329,6 @@ void PostScriptGraphics::eraseRect(NRect const& rect, int)
     beginElement(rect);
 }
 
-void PostScriptGraphics::fillTriangleMesh(std::span<NPoint const, 3> points,
-                                          std::span<RGBColor const, 3> colors,
-                                          std::span<float const, 3> alphas)
-{
-    const bool isOpaque = getState()->getOpacity() == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
-    if (!hasSmoothShading || !isOpaque)
-        return ConversionGraphics::fillTriangleMesh(points, colors, alphas);
-    if (!beginElement(points))
-        return;
-    updateState();
-    output.put("<</ShadingType 4 /ColorSpace [/DeviceRGB] /DataSource[");
-    for (std::size_t i = 0; i < 3; ++i)
-        output.put("0 ", place(getState()->transform().mapFixPoint(points[i])), ' ', colors[i].red / 65535.0,
-                   ' ', colors[i].green / 65535.0, ' ', colors[i].blue / 65535.0, i < 2 ? "\n" : "");
-    output.put("]>> shfill\n");
-}
-
 // Rows of hexadecimal digits, over white where the picture is translucent.
 void PostScriptGraphics::drawBitmap_(NBitmap* bitmap, FloatRect const& rect)
 {

@@ -21,9 +21,6 @@ public:
     PostScriptGraphics(MacWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
                        sNoteStream* stream = nullptr);
 
-    // Shades triangles smoothly, which old printers cannot.
-    void setSmoothShading(bool on) { hasSmoothShading = on; }
-
     ColorMode colorMode(bool opacity, bool vertexColors) override;
 
     void startDocument() override;
@@ -38,8 +35,6 @@ public:
     void includePicture(std::string_view program, FloatRect const& boundingBox, FloatRect const& place);
 
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
-    void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
-                          std::span<float const, 3> alphas) override;
     void eraseRect(NRect const& rect, int kind) override;
 
 protected:
@@ -66,7 +61,6 @@ private:
     DocumentText setup;
     LetterFonts letters;
     std::size_t setupPlace = 0;
-    bool hasSmoothShading = false;
     bool isClipOpen = false;
     std::string selectedFont;
 };

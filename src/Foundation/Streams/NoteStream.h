@@ -132,8 +132,6 @@ void WriteQuotedStringToNoteStream(sNoteStream* stream, const char* text, bool b
 void WriteQuotedUnicodeToNoteStream(sNoteStream* stream, std::u16string_view text);
 // Bytes that nothing changes.
 void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n);
-// As fwrite: bytes written to memory, whole items to a file.
-int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream);
 
 // Reading and positions. All of them write pending text first.
 
@@ -142,9 +140,6 @@ std::string_view GetNoteStreamText(sNoteStream* stream, int zeros = 0);
 
 // As fread: bytes from memory, whole items from a file.
 int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream);
-// The next byte, -1 at the end.
-int ReadNoteStreamChar(sNoteStream* stream);
-void UnreadNoteStreamChar(int byte, sNoteStream* stream);
 // As fseek; a result other than 0 is a failure, and the position stays.
 int SeekNoteStream(sNoteStream* stream, long offset, int whence);
 int RewindNoteStream(sNoteStream* stream);

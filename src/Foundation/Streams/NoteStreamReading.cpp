@@ -20,16 +20,6 @@ int ReadNoteStream(void* buffer, int size, int count, sNoteStream* stream)
     return flushed(stream).readItems(buffer, size, count);
 }
 
-int ReadNoteStreamChar(sNoteStream* stream)
-{
-    return flushed(stream).getByte();
-}
-
-void UnreadNoteStreamChar(int byte, sNoteStream* stream)
-{
-    flushed(stream).putBack(byte);
-}
-
 int SeekNoteStream(sNoteStream* stream, long offset, int whence)
 {
     return flushed(stream).seek(offset, whence);

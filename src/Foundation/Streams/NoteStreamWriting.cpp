@@ -289,9 +289,3 @@ void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n)
     if (bytes && n > 0)
         stream->sink.write({static_cast<const char*>(bytes), std::size_t(n)});
 }
-
-int WriteNoteStreamBlock(const void* bytes, int size, int count, sNoteStream* stream)
-{
-    stream->flush();
-    return stream->sink.writeItems(bytes, size, count);
-}

@@ -110,16 +110,6 @@ bool StreamSink::reportLoss(int code)
     return false;
 }
 
-int StreamSink::writeItems(const void* items, int size, int count)
-{
-    const std::size_t bytes = std::size_t(std::max(size, 0)) * std::size_t(std::max(count, 0));
-    if (bytes == 0 || (!memory && !openFile))
-        return 0;
-    if (!write({static_cast<const char*>(items), bytes}))
-        return 0;
-    return memory ? int(bytes) : count;
-}
-
 int StreamSink::readItems(void* items, int size, int count)
 {
     const long bytes = long(std::max(size, 0)) * std::max(count, 0);
@@ -138,23 +128,6 @@ int StreamSink::readItems(void* items, int size, int count)
     const std::size_t read = std::fread(items, std::size_t(size), std::size_t(count), openFile);
     position += long(read) * size;
     return int(read);
-}
-
-int StreamSink::getByte()
-{
-    unsigned char byte = 0;
-    return readItems(&byte, 1, 1) == 1 ? byte : -1;
-}
-
-void StreamSink::putBack(int byte)
-{
-    if (byte < 0 || position == 0)
-        return;
-    --position;
-    if (memory && position < end)
-        memory->data()[position] = char(byte);
-    else if (openFile)
-        std::ungetc(byte, openFile);
 }
 
 int StreamSink::seek(long offset, int whence)

@@ -27,11 +27,8 @@ public:
 
     // False when bytes are lost: then error() says why, and the first time a message does.
     bool write(std::string_view bytes);
-    // As fwrite and fread; bytes in memory, whole items in a file.
-    int writeItems(const void* items, int size, int count);
+    // As fread: bytes from memory, whole items from a file.
     int readItems(void* items, int size, int count);
-    int getByte();
-    void putBack(int byte);
     // As fseek.
     int seek(long offset, int whence);
     long tell() const { return memory || openFile ? position : -1; }

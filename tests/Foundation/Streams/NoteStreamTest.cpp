@@ -227,13 +227,19 @@ TEST(NoteStream, ReadsWhatItHolds)
     sNoteStream* const stream = OpenNoteStreamOnData(&data, "r");
     char line[8];
     EXPECT_EQ(ReadNoteStream(line, 1, 7, stream), 7);
-    UnreadNoteStreamChar(ReadNoteStreamChar(stream), stream);
     EXPECT_EQ(SeekNoteStream(stream, -3, SEEK_END), 0);
     EXPECT_EQ(ReadNoteStream(line, 2, 4, stream), 3);
     EXPECT_EQ(SeekNoteStream(stream, -8, SEEK_CUR), -1);
     EXPECT_EQ(TellNoteStream(stream), 7);
     EXPECT_EQ(CloseNoteStream(stream), nullptr); // the data are the caller's
     EXPECT_EQ(data.text(), "one\ntwo");
+}
+
+char nextByte(sNoteStream* stream)
+{
+    char byte = 0;
+    ReadNoteStream(&byte, 1, 1, stream);
+    return byte;
 }
 
 TEST_F(NoteStreamFile, OpensAsTheModeSays)
@@ -272,7 +278,7 @@ TEST_F(NoteStreamFile, ReadingLeavesItWhole)
     EXPECT_EQ(ReadNoteStream(text, 1, 4, stream), 4);
     // Another one on the same file has a place of its own.
     CloseNoteStream(OpenNoteStream(false, path.c_str(), false, "r"));
-    EXPECT_EQ(ReadNoteStreamChar(stream), '4');
+    EXPECT_EQ(nextByte(stream), '4');
     CloseNoteStream(stream, true);
     EXPECT_EQ(contents(), "0123456789");
 }
@@ -282,13 +288,13 @@ TEST_F(NoteStreamFile, ReadsBetweenWrites)
     put("0123456789");
     sNoteStream* const stream = OpenNoteStream(false, path.c_str(), false, "rw");
     WriteStringToNoteStream(stream, "ab");
-    EXPECT_EQ(ReadNoteStreamChar(stream), '2');
+    EXPECT_EQ(nextByte(stream), '2');
     WriteStringToNoteStream(stream, "c");
     EXPECT_EQ(TellNoteStream(stream), 4);
     SeekNoteStream(stream, 0, SEEK_END);
     WriteStringToNoteStream(stream, "d");
     RewindNoteStream(stream);
-    EXPECT_EQ(ReadNoteStreamChar(stream), 'a');
+    EXPECT_EQ(nextByte(stream), 'a');
     CloseNoteStream(stream);
     EXPECT_EQ(contents(), "ab2c456789d");
 }
