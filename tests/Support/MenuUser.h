@@ -1,6 +1,6 @@
 // Chooses every item of the menu bar with each kind of thing selected, while nobody answers questions. What
-// the program does wrong then is a line that begins with "wrong": text that is lost, a check that fails, a
-// notebook that Undo does not give back.
+// the program does wrong then is a line that begins with "wrong": a check that fails, a caret that nobody
+// sees, a notebook that Undo does not give back.
 #pragma once
 
 #include "Boxes/EvaluationServices.h"
@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QScopedValueRollback>
 #include <QTimer>
+#include <sstream>
 
 namespace test {
 
@@ -54,8 +55,6 @@ private:
            Cell[BoxData[RowBox[{"alpha", "+", FractionBox["beta", "gamma"]}]], "Input"],
            Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]], "Output"], Cell["Last of all.", "Text"],
            Cell[CellGroupData[{Cell["Two", "Section"], Cell["Hidden words.", "Text"]}, Closed]]}])";
-    static constexpr char const* Words[] = {"One",   "Words of a text.", "alpha", "beta",
-                                            "gamma", "Last of all.",     "Two",   "Hidden words."};
 
     struct Place
     {
@@ -78,13 +77,13 @@ private:
          [](Notebook& notebook) { NoteSelectGap(notebook, cell(notebook, 1), NoteSelection::BelowCell); }},
     };
 
-    // Their work is to take away or to replace, or to end the program.
-    static bool mayRemove(std::string const& item)
+    // They go through the steps themselves, open the group around what they find, or get an answer of the
+    // kernel that is a step of its own.
+    static bool mayStay(std::string const& item)
     {
-        constexpr std::string_view removing[] = {
-            "Edit | Cut",  "Edit | Clear", "Edit | Paste",         "Edit | Expression | Replace Parent",
-            "Edit | Undo", "Edit | Redo",  "Evaluation | Evaluate"};
-        return std::ranges::any_of(removing, [&](std::string_view each) { return item.starts_with(each); });
+        constexpr std::string_view staying[] = {"Edit | Undo", "Edit | Redo", "Edit | Find",
+                                                "Evaluation | Evaluate"};
+        return std::ranges::any_of(staying, [&](std::string_view each) { return item.starts_with(each); });
     }
     static bool isLeftOut(std::string const& item)
     {
@@ -102,7 +101,17 @@ private:
         place.select(*notebook);
         before = fileText();
     }
-    std::string fileText() const { return WriteNotebookText(*notebook, {.writesFileCache = false}); }
+    // How a window stands and how large it shows its notebook is no change of that.
+    std::string fileText() const
+    {
+        std::string text;
+        std::istringstream lines(
+            WriteNotebookText(*notebook, {.copiesStored = false, .writesFileCache = false}));
+        for (std::string line; std::getline(lines, line);)
+            if (!line.starts_with("Window") && !line.starts_with("Magnification"))
+                text += line + '\n';
+        return text;
+    }
     static void closeOthers(Notebook const* kept)
     {
         CloseDialogsOfOwner(nullptr);
@@ -161,14 +170,9 @@ private:
         };
         if (const std::string failed = takeFailedAssertions(); !failed.empty())
             wrong(failed);
-        if (notebook && !mayRemove(item))
-            for (char const* const word : Words)
-                if (textOf(*notebook).find(word) == std::string::npos)
-                    wrong("there is no \"" + std::string(word) + "\" any more");
         if (notebook && isCaretHidden())
             wrong("nobody would see what is typed");
-        // Where a window stands is no change of its notebook.
-        if (notebook && !isUndone() && !mayRemove(item) && !item.starts_with("Windows | "))
+        if (notebook && !isUndone() && !mayStay(item))
             wrong("Undo leaves " + difference());
         if (!notebook || GetEvaluationServices().hasRunningEvaluation(*notebook) || fileText() != before) {
             open(place);
@@ -207,13 +211,6 @@ private:
         const std::string now = fileText();
         const std::size_t start = std::size_t(std::ranges::mismatch(now, before).in1 - now.begin());
         return now.substr(start > 30 ? start - 30 : 0, 150);
-    }
-    static std::string textOf(Notebook& notebook)
-    {
-        std::string text;
-        for (cellRecord& each : notebook.cells)
-            text += ToUTF8(TextOfCell(each)) + '\n';
-        return text;
     }
 
     LiveRef<Notebook> notebook;
