@@ -238,6 +238,9 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
     if (place == Goal::Nowhere || !notebook)
         return false;
     const bool isText = notebook->fileKind == Notebook::FileKind::Text;
+    if (isText && !IsAllText(*notebook) &&
+        !AgreesToLoss(*notebook, TextResource::textFileKeepsWordsText, path))
+        return false;
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     if (isPackage)
         return writePackage(*notebook, path, known.get(), place, takesOver, std::move(forms));

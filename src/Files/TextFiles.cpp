@@ -18,6 +18,7 @@
 
 namespace {
 
+constexpr std::string_view TextStyle = "Text";
 constexpr char TextNotebook[] = "Notebook[{}, StyleDefinitions->\"Notepad.nb\"]";
 
 // Of line ends in a row that part two cells; 0 for all text in one.
@@ -61,7 +62,7 @@ std::vector<Paragraph> splitText(std::u16string_view text, int distance, int& be
 CellHandle makeCell(Notebook& notebook, std::u16string text)
 {
     CellHandle cell = CellHandle::make(notebook, nullptr, CellType::Text);
-    ReadCellOptions(*cell, "\"Text\"");
+    ReadCellOptions(*cell, '"' + std::string(TextStyle) + '"');
     const TextFormat plain = {nullptr, CellStyleWithoutValues(GetBaseCellStyle())};
     cell->content = std::make_unique<TextContent>(*cell, VXRec(std::move(text), plain));
     return cell;
@@ -114,4 +115,11 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
     }
     text.append(std::size_t(distances.behind), u'\n');
     return EncodeFileText(text, facts.encoding);
+}
+
+bool IsAllText(Notebook& notebook)
+{
+    return std::ranges::all_of(notebook.cells, [](cellRecord& cell) {
+        return cell.styleName && cell.styleName == TextStyle && CellScope(cell).shown().isPlainText();
+    });
 }

@@ -12,3 +12,5 @@
 void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, FileFacts& facts);
 // The texts of all cells. Characters that the encoding lacks turn it into UTF-8.
 std::string TextOfNotebook(Notebook& notebook, FileFacts& facts);
+// Whether that is all there is: no formulas, pictures or looks.
+bool IsAllText(Notebook& notebook);

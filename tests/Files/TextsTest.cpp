@@ -152,6 +152,22 @@ TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
     }
 }
 
+TEST(Texts, AskBeforeTheyLoseWhatIsNoText)
+{
+    NoDialogMode = true; // nobody agrees
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("a.txt", "One\n");
+    for (char const* const steps :
+         {"!MoveNext !Superscript \"2\"", "!SelectAll !Style:Title", "!SelectAll !FontWeight:\"Bold\""}) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        NoteSelectStart(*notebook);
+        test::runNotebookSteps(*notebook, steps);
+        EXPECT_FALSE(SaveNotebook(*notebook)) << steps;
+    }
+    EXPECT_EQ(test::readFile(path), "One\n");
+}
+
 TEST(Texts, OfProgramsHoldNoResults)
 {
     NoDialogMode = true;

@@ -3,7 +3,7 @@ import re
 from collections import Counter
 
 from .characters import FORMULA_FONT, INVISIBLE_KINDS, PRIVATE_USE
-from .sections import Messages, ResourceError, section_names
+from .sections import ResourceError, section_names
 
 MAY_BE_EMPTY = {"localLoginScript", "cellLabelPlain0"}
 PLACEHOLDER = re.compile(r"%(?:\.\d)?(l?[dfgs])")
@@ -36,8 +36,8 @@ def check_messages(messages, texts):
             yield f"TextResources: messages.tsv has no row for {name}"
     for row in rows:
         place = f"messages.tsv: {row.number} {row.name}"
-        if not 1 <= row.number <= Messages.COUNT:
-            yield f"{place}: the number is out of range"
+        if row.number < 1:
+            yield f"{place}: numbers begin with 1"
         if not re.fullmatch(r"[A-Za-z][A-Za-z0-9]*", row.name):
             yield f"{place}: a name is letters and digits"
         if supplied[row.name] != 1:

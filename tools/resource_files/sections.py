@@ -50,14 +50,13 @@ def section_names(text):
 class Messages:
     """resources/messages.tsv: every numbered text by number, name and kind."""
 
-    COUNT = 1552
-
     def __init__(self, path):
         self.rows = []
         lines = path.read_text(encoding="utf-8").splitlines()
         for line in lines[1:]:
             number, name, kind, text, arguments = line.split("\t")
             self.rows.append(Message(int(number), name, kind, text.replace("\\n", "\n"), arguments))
+        self.last = max(row.number for row in self.rows)
 
     def file_text(self):
         own = [row for row in self.rows if not row.file]
