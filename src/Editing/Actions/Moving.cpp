@@ -63,6 +63,22 @@ bool endsWithBreak(Box const& root, LineRange const& line)
     return IsLineBreakTokenAt(root, line.end, line.end + 1) != nullptr;
 }
 
+// In a table the entry is a line of its own, which a second step leaves.
+LineRange lineWithin(Selection const& selection, int place, LineRange line, ActionEnum action, bool isForward)
+{
+    Box const* entry = selection.enclosingBox();
+    while (entry && entry != selection.root && !entry->parent->is(BoxTypeNumber::GridBox))
+        entry = entry->parent;
+    if (!entry || entry == selection.root)
+        return line;
+    const int start = entry->ncharOffsetInAncestor(selection.root), end = start + entry->nChars;
+    if (action == eActionDelete || place != (isForward ? end : start)) {
+        line.start = std::max(line.start, start);
+        line.end = std::min(line.end, end);
+    }
+    return line;
+}
+
 // How far the line is indented.
 int indentation(Box const& root, int lineStart)
 {
@@ -162,8 +178,8 @@ int BeginningOfLine(Selection& selection, int count, ActionEnum action)
     Box const& root = *selection.root;
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.left() : SelectionEnds(selection, false).moving;
-    const LineRange line =
-        GetLineCharCount(root, place, selection.isRange() ? Selection::eNextLineStart : selection.sideOfLine);
+    const Selection::SideOfLine side = selection.isRange() ? Selection::eNextLineStart : selection.sideOfLine;
+    const LineRange line = lineWithin(selection, place, GetLineCharCount(root, place, side), action, false);
     const int start = line.start + indentation(root, line.start);
     if (isDeleting) {
         const bool isWhole = start < selection.last() && selection.last() == line.end;
@@ -181,7 +197,8 @@ int EndOfLine(Selection& selection, int count, ActionEnum action)
     Box const& root = *selection.root;
     const bool isDeleting = action == eActionDelete;
     const int place = isDeleting ? selection.last() : SelectionEnds(selection, true).moving;
-    const LineRange line = GetLineCharCount(root, place, selection.sideOfLine);
+    const LineRange line =
+        lineWithin(selection, place, GetLineCharCount(root, place, selection.sideOfLine), action, true);
     if (isDeleting) {
         const bool isWhole = selection.left() == line.start && line.start < line.end;
         return deleteUpTo(selection, count, selection.left(),

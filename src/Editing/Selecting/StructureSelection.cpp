@@ -9,6 +9,8 @@
 #include "Foundation/Text/UTF8.h"
 #include "Resources/CharacterSyntax.h"
 
+#include <algorithm>
+
 namespace {
 
 bool isSelectable(Box const& box)
@@ -36,9 +38,21 @@ Box* nextSibling(Box const& box)
     return box.parent ? box.parent->child(box.parent->childIndex(&box) + 1) : nullptr;
 }
 
-// Where the word around the character begins and ends.
+// With its fraction, precision and power of ten.
+bool isNumber(std::u16string_view text)
+{
+    const std::size_t first = text.find_first_not_of(u'.');
+    return first <= 1 && IsASCIIDigit(text[first]) && std::ranges::all_of(text, [](char16_t c) {
+               return isWordCharacter(c) ||
+                      std::u16string_view(u".`*^-").find(c) != std::u16string_view::npos;
+           });
+}
+
+// Where the word around the character begins and ends. A part of a number would be another one.
 CharacterRange wordAround(std::u16string_view text, std::size_t character)
 {
+    if (isNumber(text))
+        return {0, int(text.size())};
     const bool isWord = isWordCharacter(text[character]);
     std::size_t start = character, end = character + 1;
     while (start > 0 && isWordCharacter(text[start - 1]) == isWord)
