@@ -428,6 +428,33 @@ TEST(PastedText, ThatIsProseStaysText)
         EXPECT_EQ(IsProse(each.text), each.isProse) << ToUTF8(each.text);
 }
 
+TEST(PastedText, OfMeasuredValuesBecomesAList)
+{
+    constexpr struct
+    {
+        std::u16string_view text, code;
+    } cases[] = {
+        {u"0.4\t-0.0483\n0.5\t1.2e-3\n", u"{{0.4, -0.0483}, {0.5, 1.2*^-3}}"},
+        {u"t [s],\"x\"\r\n0,1\r\n2,3\r\n", u"{{\"t [s]\", \"x\"}, {0, 1}, {2, 3}}"},
+        {u" 1   .5\n10  \u22122.\n", u"{{1, .5}, {10, -2.}}"},
+        {u"0,5;1\n1,25;2", u"{{0.5, 1}, {1.25, 2}}"},
+        {u"3.5\n+4\n", u"{3.5, 4}"},
+        // Thousands or fractions, gaps, one line, and code.
+        {u"1,250\t2\n1,500\t3", {}},
+        {u"1\t2\n3\t", {}},
+        {u"1\t2\n3", {}},
+        {u"1.5\t2", {}},
+        {u"x\n2\n3", {}},
+        {u"a b\nc d", {}},
+        {u"{1, 2},\n{3, 4}", {}},
+        {u"1e\n2", {}},
+        {u"\n\n", {}},
+    };
+    for (auto const& each : cases)
+        EXPECT_EQ(ListOfValues(std::u16string(each.text)), each.code.empty() ? each.text : each.code)
+            << ToUTF8(each.text);
+}
+
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");

@@ -14,9 +14,11 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Notebook/CellList.h"
+#include "Notebook/Clipboard/PastedText.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
+#include <utility>
 #include <vector>
 
 namespace {
@@ -32,7 +34,10 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell)
     const bool isSpaced =
         !selection.isInsideTextBox() &&
         (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
-    return CreateBoxFromCString(content.asText(TextUse::Input), selection.cstyle, false, isSpaced);
+    std::u16string text = content.asText(TextUse::Input);
+    if (isSpaced && selection.cstyle && GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable))
+        text = ListOfValues(std::move(text));
+    return CreateBoxFromCString(text, selection.cstyle, false, isSpaced);
 }
 
 BoxSlot boxesFor(Selection& selection, CellList const& cells)

@@ -6,8 +6,10 @@
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 
 static std::unique_ptr<CellContent> plainText(cellRecord& cell, std::u16string text)
 {
@@ -66,7 +68,10 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     const CellScope scope(*cell);
     CellContent const& content = scope.shown();
     if (styled.type == CellType::Typeset && content.type() == CellType::Text && content.isPlainText()) {
-        BoxSlot boxes = CreateBoxFromCString(content.asText(TextUse::Input), styled.style(), false, true);
+        std::u16string text = content.asText(TextUse::Input);
+        if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
+            text = ListOfValues(std::move(text));
+        BoxSlot boxes = CreateBoxFromCString(text, styled.style(), false, true);
         cell->type = CellType::Typeset;
         cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
     }

@@ -1,7 +1,11 @@
 #include "Notebook/Clipboard/PastedText.h"
 
+#include "Foundation/Text/CharacterClasses.h"
+
+#include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -68,6 +72,104 @@ bool isTeXFormula(std::string_view text)
     return text.size() <= 4 || (text[1] == '$') == (text[text.size() - 2] == '$');
 }
 
+std::u16string_view trimmed(std::u16string_view text)
+{
+    const std::size_t start = text.find_first_not_of(u" \t\r"), end = text.find_last_not_of(u" \t\r");
+    return start == text.npos ? std::u16string_view() : text.substr(start, end + 1 - start);
+}
+
+// Several blanks divide no more than one.
+std::vector<std::u16string_view> divided(std::u16string_view text, char16_t divider)
+{
+    std::vector<std::u16string_view> parts;
+    for (std::size_t end = 0; end != text.npos; text.remove_prefix(std::min(end + 1, text.size()))) {
+        end = text.find(divider);
+        if (const std::u16string_view part = trimmed(text.substr(0, end)); divider != u' ' || !part.empty())
+            parts.push_back(part);
+    }
+    return parts;
+}
+
+char16_t dividerOf(std::u16string_view line)
+{
+    for (const char16_t divider : std::u16string_view(u"\t;,"))
+        if (line.find(divider) != line.npos)
+            return divider;
+    return u' ';
+}
+
+// The numbers of one text, which agree on the sign in front of their fractions.
+class ValueReader
+{
+public:
+    ValueReader(std::u16string_view text, char16_t divider)
+        : mark(divider == u',' || text.find(u'.') != text.npos ? u'.' : u',')
+    {}
+
+    // As code has it; empty for what is no number.
+    std::u16string read(std::u16string_view value)
+    {
+        std::u16string number;
+        if (!value.empty() && std::u16string_view(u"+-\u2212").find(value.front()) != value.npos) {
+            number = value.front() == u'+' ? u"" : u"-";
+            value.remove_prefix(1);
+        }
+        const std::size_t whole = takeDigits(value, number);
+        std::size_t fraction = 0;
+        if (!value.empty() && value.front() == mark) {
+            value.remove_prefix(1);
+            number += u'.';
+            fraction = takeDigits(value, number);
+            constexpr std::size_t thousands = 3;
+            isCertain |= mark == u'.' || fraction != thousands;
+            hasFractions = true;
+        }
+        if (whole + fraction > 0 && !value.empty() && (value.front() | 0x20) == u'e') {
+            value.remove_prefix(1);
+            number += u"*^";
+            if (!value.empty() && (value.front() == u'-' || value.front() == u'+')) {
+                number += value.front() == u'-' ? u"-" : u"";
+                value.remove_prefix(1);
+            }
+            if (takeDigits(value, number) == 0)
+                return {};
+        }
+        return whole + fraction > 0 && value.empty() ? number : std::u16string();
+    }
+    // A comma may stand between thousands as well.
+    bool areFractionsCertain() const { return isCertain || !hasFractions; }
+
+private:
+    static std::size_t takeDigits(std::u16string_view& value, std::u16string& number)
+    {
+        const auto end = std::ranges::find_if_not(value, IsASCIIDigit);
+        const std::size_t count = std::size_t(end - value.begin());
+        number += value.substr(0, count);
+        value.remove_prefix(count);
+        return count;
+    }
+
+    char16_t const mark;
+    bool hasFractions = false, isCertain = false;
+};
+
+std::u16string quoted(std::u16string_view name)
+{
+    std::u16string text = u"\"";
+    for (const char16_t c : name)
+        if (c != u'"')
+            text.append(c == u'\\' ? 2 : 1, c);
+    return text + u'"';
+}
+
+std::u16string listOf(std::vector<std::u16string> const& elements)
+{
+    std::u16string list;
+    for (std::u16string const& element : elements)
+        list.append(list.empty() ? u"{" : u", ").append(element);
+    return list + u'}';
+}
+
 }
 
 PastedTextKind ClassifyPastedText(std::string_view text)
@@ -115,4 +217,37 @@ bool IsProse(std::u16string_view text)
         }
     }
     return false;
+}
+
+std::u16string ListOfValues(std::u16string text)
+{
+    std::vector<std::u16string_view> lines = divided(text, u'\n');
+    while (!lines.empty() && lines.back().empty())
+        lines.pop_back();
+    constexpr std::size_t fewestRows = 2;
+    if (lines.size() < fewestRows)
+        return text;
+    const char16_t divider = dividerOf(lines.back());
+    const std::size_t columns = divided(lines.back(), divider).size();
+    ValueReader reader(text, divider);
+    std::vector<std::u16string> rows, names;
+    for (std::u16string_view const line : lines) {
+        const std::vector<std::u16string_view> entries = divided(line, divider);
+        std::vector<std::u16string> row;
+        std::ranges::transform(entries, std::back_inserter(row),
+                               [&](auto entry) { return reader.read(entry); });
+        const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
+        if (missing == columns && columns > 1 && rows.empty() && names.empty())
+            std::ranges::transform(entries, std::back_inserter(names), quoted);
+        else if (missing > 0 || row.size() != columns)
+            return text;
+        else
+            rows.push_back(columns == 1 ? row.front() : listOf(row));
+    }
+    if (rows.size() < fewestRows || (!names.empty() && names.size() != columns) ||
+        !reader.areFractionsCertain())
+        return text;
+    if (!names.empty())
+        rows.insert(rows.begin(), listOf(names));
+    return listOf(rows);
 }

@@ -1,6 +1,7 @@
 // What a text is that comes from another program.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 enum class PastedTextKind
@@ -16,3 +17,7 @@ PastedTextKind ClassifyPastedText(std::string_view text);
 
 // Sentences, which would lose their lines and signs as code.
 bool IsProse(std::u16string_view text);
+
+// Measured values, as spreadsheets and files have them: rows of numbers, with their columns' names above or
+// without. They become a list of rows, or of numbers where each has a line. Any other text stays as it is.
+std::u16string ListOfValues(std::u16string text);
