@@ -24,6 +24,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTest>
 #include <QTimer>
 
@@ -367,10 +368,15 @@ TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
 {
     test::loadFonts();
     MarkStartupComplete();
-    ReportError(kUntranslatedMessage, "First \\[Alpha]");
+    ReportError(kUntranslatedMessage,
+                "First \\[Alpha] of some words that need more than one line of the dialog, "
+                "and are all to be seen at once, without a bar at any side.");
     ErrorsDialogRun(false);
     const NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
     ASSERT_TRUE(dialog);
+    runFor(50);
+    for (QScrollBar const* const bar : dialog->toolkitWidget()->findChildren<QScrollBar*>())
+        EXPECT_FALSE(bar->isVisible());
     const auto shown = [&] { return dialog->item(ErrorsItem::Message).text(); };
     EXPECT_TRUE(shown().view().starts_with(u"First α"));
     EXPECT_FALSE(dialog->item(ErrorsItem::Age).isVisible());

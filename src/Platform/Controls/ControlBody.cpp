@@ -127,6 +127,7 @@ public:
     explicit TextAreaBody(bool isReadOnly) : area_(new TextWidget)
     {
         area_->setTabChangesFocus(true);
+        area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // its lines are as long as it is wide
         if (isReadOnly) {
             area_->setReadOnly(true);
             area_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
