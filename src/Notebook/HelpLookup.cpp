@@ -7,6 +7,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Notebook.h"
@@ -15,6 +16,7 @@
 #include "Notebook/PageHistory.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 #include <algorithm>
@@ -160,18 +162,19 @@ bool isInName(char16_t character)
     return others.find(character) == others.npos;
 }
 
-// What is selected, else what the caret stands in.
+// What is selected, else the name in an input that the caret stands in.
 std::u16string nameAtSelection(Notebook& notebook)
 {
     std::u16string name = SelectedPlainText(notebook);
-    if (!name.empty())
-        return name;
     NoteSelection const& selection = notebook.selection;
+    if (!name.empty() || !selection.theCell->isOn(CellStyleCommand::Evaluatable))
+        return name;
     const std::unique_ptr<ContentSelection> word = selection.content->clone();
     const CellScope scope(*selection.theCell);
     scope.shown().moveSelection(*word, NMenuCommand::ExpandSelection, 1);
     name = scope.shown().asText(TextUse::Plain, word.get());
-    return std::ranges::all_of(name, isInName) ? name : std::u16string();
+    const bool isName = std::ranges::all_of(name, isInName) && !name.empty() && !IsASCIIDigit(name.front());
+    return isName ? name : std::u16string();
 }
 
 }

@@ -213,6 +213,7 @@ TEST(Documentation, AnswersEverydayQuestions)
         {"save my homework as a pdf", "Printing"},
         {"undo a mistake", "First Steps"},
         {"plot two functions", "Plots"},
+        {"values from a spreadsheet", "Plots"},
         {"write a fraction in text", "Writing Formulas"},
     };
     for (auto const& [question, page] : questions) {

@@ -8,6 +8,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
@@ -182,8 +183,20 @@ bool HelpBrowser::lookUp(std::string_view category, std::string_view text)
         found = index->findByWords(text);
     if (found != HelpIndex::None)
         return showEntry(found);
-    ReportError(TextResource::tokenNotFoundInHelpBrowser);
-    return false;
+    found = FindHelpPageSaying(*index, text);
+    if (found == HelpIndex::None) {
+        ReportError(TextResource::tokenNotFoundInHelpBrowser);
+        return false;
+    }
+    const LiveRef<Notebook> shown = page;
+    if (!showEntry(found))
+        return false;
+    for (std::string const& word : WordsOfQuestion(text))
+        if (shown && FindInNotebook(*shown, {.text = FromUTF8(word), .ignoresCase = true})) {
+            shown->display->scrollToSelection();
+            break;
+        }
+    return true;
 }
 
 bool HelpBrowser::showEntry(int entry)

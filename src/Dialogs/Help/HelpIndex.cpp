@@ -22,8 +22,9 @@ std::string inSmallLetters(std::string_view text)
     return small;
 }
 
-// In small letters and the singular, without those that stand in every question.
-std::vector<std::string> wordsOfQuestion(std::string_view question)
+}
+
+std::vector<std::string> WordsOfQuestion(std::string_view question)
 {
     constexpr std::string_view common[] = {"and",  "are",  "can",  "does",  "for",  "from",
                                            "get",  "how",  "into", "make",  "not",  "the",
@@ -45,6 +46,14 @@ std::vector<std::string> wordsOfQuestion(std::string_view question)
     return words;
 }
 
+int BestEntryForWords(std::vector<std::vector<int>> const& entriesOfWords)
+{
+    std::map<int, double> worth;
+    for (std::vector<int> const& entries : entriesOfWords)
+        for (const int entry : entries)
+            worth[entry] += 1. / double(entries.size());
+    const auto best = std::ranges::max_element(worth, {}, &std::pair<int const, double>::second);
+    return best == worth.end() ? HelpIndex::None : best->first;
 }
 
 std::vector<int> HelpIndex::below(int category) const
@@ -224,14 +233,10 @@ int HelpIndex::findByWords(std::string_view question) const
 {
     if (keyPlaces.empty())
         collectKeys();
-    std::map<int, double> worth; // a word says the more, the fewer entries have it
-    for (std::string const& word : wordsOfQuestion(question)) {
-        const std::vector<int> found = entriesWithWord(word);
-        for (const int node : found)
-            worth[node] += 1. / double(found.size());
-    }
-    const auto best = std::ranges::max_element(worth, {}, &std::pair<int const, double>::second);
-    return best == worth.end() ? None : best->first;
+    std::vector<std::vector<int>> found;
+    for (std::string const& word : WordsOfQuestion(question))
+        found.push_back(entriesWithWord(word));
+    return BestEntryForWords(found);
 }
 
 int HelpIndex::add(int parent, Node const& node)

@@ -114,6 +114,11 @@ private:
     mutable std::vector<KeyPlace> keyPlaces;
 };
 
+// In small letters and the singular, without those that stand in every question.
+std::vector<std::string> WordsOfQuestion(std::string_view question);
+// Of the entries that each word leads to the one that most do; a word says the more, the fewer it leads to.
+int BestEntryForWords(std::vector<std::vector<int>> const& entriesOfWords);
+
 // Of the web or of this machine, and not seen from the directory around it.
 bool IsWholeHelpPath(std::string_view path);
 

@@ -11,6 +11,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -19,7 +20,9 @@
 #include "Resources/Paths.h"
 #include "Synaptor/LinkText.h"
 
+#include <algorithm>
 #include <charconv>
+#include <set>
 
 namespace {
 
@@ -153,6 +156,28 @@ bool ShowHelpPage(LiveRef<Notebook> notebook, HelpIndex const& index, int entry,
     if (notebook->display)
         notebook->display->scrollToSelection();
     return true;
+}
+
+int FindHelpPageSaying(HelpIndex const& index, std::string_view question)
+{
+    constexpr int others =
+        sFunctionCategory::Category | sFunctionCategory::IndexTerm | sFunctionCategory::CopiesKey;
+    const std::vector<std::string> words = WordsOfQuestion(question);
+    std::vector<std::vector<int>> found(words.size());
+    std::set<std::string> seen;
+    for (int entry = 0; entry < index.size() && !words.empty(); ++entry) {
+        const bool showsFile = !(index[entry].flags & others) && index[entry].copyTags == 0;
+        const std::string path = showsFile ? index.fullPath(entry) : std::string();
+        if (path.empty() || IsURL(path) || !seen.insert(path).second)
+            continue;
+        Notebook* const page = openHelpFile(findHelpFile(path));
+        for (std::size_t i = 0; page && i < words.size(); ++i) {
+            const ContentQuery query{.text = FromUTF8(words[i]), .ignoresCase = true};
+            if (std::ranges::any_of(page->cells, [&](cellRecord& cell) { return IsInCell(cell, query); }))
+                found[i].push_back(entry);
+        }
+    }
+    return BestEntryForWords(found);
 }
 
 void ForgetHelpFiles()
