@@ -33,6 +33,7 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelBytes.h"
 #include "Images/PNGText.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -288,6 +289,24 @@ std::u16string withLabels(cellRecord& cell, std::u16string text)
     return join(join(label(AttachedCells::TopLabel), u'\n', text), u'\n', label(AttachedCells::BottomLabel));
 }
 
+}
+
+bool CopyShownCells(Clipboard const& all, Clipboard& shown)
+{
+    std::vector<cellRecord*> cells;
+    for (cellRecord& cell : all.cells())
+        if (CellIsShown(cell))
+            cells.push_back(&cell);
+    if (cells.empty() || int(cells.size()) == all.cells().size())
+        return false;
+    shown.setCells(cells);
+    return true;
+}
+
+bool IsForReaders(ClipboardFormat format)
+{
+    return format == RTF || format == PlainRTF || format == FormattedText || format == Text ||
+           format == ClipboardFormat::PlainText;
 }
 
 std::string TextOfCells(Clipboard const& clipboard, std::string_view between, TextUse use, bool hasLabels)

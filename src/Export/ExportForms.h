@@ -50,6 +50,11 @@ ExportForm const* FindExportForm(ClipboardFormat format);
 ExportForm const* FindExportForm(Flavor flavor);
 ExportForm const* FindExportForm(std::string_view name);
 
+// Without what closed groups hide, as the solutions of exercises. False where nothing is hidden.
+bool CopyShownCells(Clipboard const& all, Clipboard& shown);
+// Texts, which people read.
+bool IsForReaders(ClipboardFormat format);
+
 // Those that are read as text, with something between them.
 std::string TextOfCells(Clipboard const& clipboard, std::string_view between, TextUse use,
                         bool hasLabels = false);

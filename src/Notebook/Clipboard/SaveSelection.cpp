@@ -10,6 +10,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/TextEncodings.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -18,6 +19,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 
@@ -115,14 +117,14 @@ struct SavedCells
                    PrintableSize(notebook->style()).y;
     }
 
-    std::string render(ClipboardFormat format) const
+    std::string render(Clipboard const& written, ClipboardFormat format) const
     {
         if (format == ClipboardFormat::PDF && (isWhole || isLongerThanPage()))
             return DrawPrintedPages(*notebook, isWhole ? PrintedPart::All : PrintedPart::Selection,
                                     FileFormat::PDF);
         if (format == ClipboardFormat::Package)
-            return programOf(copied);
-        std::optional<RenderedForm> form = RenderForm(copied, format, ExportUse::File);
+            return programOf(written);
+        std::optional<RenderedForm> form = RenderForm(written, format, ExportUse::File);
         if (form && isPlainTextForm(format))
             return SpelledInEncoding(FromUTF8(form->data), externalEncoding());
         return form ? std::move(form->data) : std::string();
@@ -138,9 +140,24 @@ bool convert(SavedCells const& cells, SaveRequest const& request)
     return false;
 }
 
+NoteDialogButton askAboutHidden(Notebook const& notebook)
+{
+    const MacAlert question{.message = FormatAlertText(TextResource::writeHiddenCellsText, {}),
+                            .defaultButton = NoteDialogButton::No,
+                            .cancelButton = NoteDialogButton::Cancel,
+                            .otherButton = NoteDialogButton::Yes,
+                            .parent = notebook.window()};
+    return question.run();
+}
+
 bool save(SavedCells const& cells, std::string const& path, ClipboardFormat format)
 {
-    std::string data = cells.render(format);
+    Clipboard shown;
+    const bool asks = !NoDialogMode && IsForReaders(format) && CopyShownCells(cells.copied, shown);
+    const NoteDialogButton answer = asks ? askAboutHidden(*cells.notebook) : NoteDialogButton::Yes;
+    if (answer == NoteDialogButton::Cancel)
+        return false;
+    std::string data = cells.render(answer == NoteDialogButton::No ? shown : cells.copied, format);
     if (!data.empty())
         return SaveForOthers(path, std::move(data));
     ReportError(TextResource::nothingToSaveAs);
