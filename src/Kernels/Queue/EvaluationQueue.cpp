@@ -204,6 +204,10 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
         return;
     if (!asked || !mayEvaluateForms(cells, notebook.window()))
         return;
+    // Who works in a cell wants to see what it gives, also when its old result was put away.
+    if (cellRecord& cell = *cells.front();
+        isInside && !request.wholeNotebook && CellGroupState(cell) == GroupState::Closed)
+        SetCellGroupOpen(cell, true);
     const std::function<void()> act = [=] { evaluate(cells, request, edits); };
     for (LiveRef<cellRecord> const& cell : cells)
         if (cell && asksAboutCode(*cell, HidesCode, act))
