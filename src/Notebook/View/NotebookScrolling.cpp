@@ -12,17 +12,13 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/Progress.h"
 #include "Platform/MacEvent.h"
-#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <utility>
@@ -218,30 +214,25 @@ void NotebookView::noteWhatShows()
     shown = std::move(now);
 }
 
-// With the cell itself. It can take a while.
-void NotebookView::layOutBefore(cellRecord& last)
+// As many of the cells above as take a moment, and the cell itself. False when others are left.
+bool NotebookView::layOutSomeBefore(cellRecord& last)
 {
-    constexpr std::size_t cellsBetweenSigns = 50;
-    std::vector<LiveRef<cellRecord>> unknown;
-    for (cellRecord* cell = &last; cell; cell = notebook.cells.previousShown(*cell))
-        if (!IsCellValid(*cell))
-            unknown.emplace_back(*cell);
-    if (unknown.empty())
-        return;
-    ProgressScope progress(u"");
-    for (std::size_t i = 0; i < unknown.size(); ++i) {
-        if (unknown[i])
-            LayoutCell(*unknown[i]);
-        if (i % cellsBetweenSigns != 0)
+    constexpr std::size_t moment = 60'000, ofCell = 100; // in characters to be read
+    std::size_t done = 0;
+    for (LiveRef<cellRecord> cell = last; cell; cell = cell->node.previous) {
+        if (cell->isHidden || IsCellValid(*cell))
             continue;
-        const std::array percent = {MessageArgument(int(100 * i / unknown.size()))};
-        progress.show(
-            long(i), long(unknown.size()),
-            NString(FormatMessageText(GetTextResourceString(TextResource::layoutProgress), percent)).view());
+        if (done > moment)
+            return false;
+        done += ofCell + cell->unreadText().size();
+        LayoutCell(*cell);
+        if (!cell || !cell->isLinked())
+            return false;
     }
+    return true;
 }
 
-// Pages follow from all heights above.
+// Pages follow from all heights above. Keys are answered while these are found out.
 void NotebookView::findPages()
 {
     cellRecord* const last = isPaper() ? cellAt({0, area().height()}) : nullptr;
@@ -250,7 +241,8 @@ void NotebookView::findPages()
         pages = {};
         return;
     }
-    layOutBefore(*last);
+    if (!layOutSomeBefore(*last))
+        return layoutChanged();
     pages = PageBreaks(notebook, *last);
     if (std::exchange(page, pages.pageOf(*last)) != page)
         invalidateArea(area());

@@ -119,7 +119,7 @@ private:
     bool layOutWhatShows(Patience patience);
     void noteWhatShows();
     void findPages();
-    void layOutBefore(cellRecord& last);
+    bool layOutSomeBefore(cellRecord& last);
     void showMoved(FixCoord distance);
     FixCoord sidewaysOf(cellRecord const& cell) const;
     void scrollSidewaysToSelection();

@@ -114,7 +114,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         const std::vector<FixCoord> places = CellPageBreaks(cell, height, offset);
         return !places.empty() && places.front() > 0;
     };
-    for (cellRecord* cell = notebook.cells.first(); cell; cell = notebook.cells.nextShown(*cell)) {
+    for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next) {
         if (cell->isHidden)
             continue;
         if (offset > 0 && isForced(onPage.empty() ? nullptr : onPage.back(), *cell)) {
