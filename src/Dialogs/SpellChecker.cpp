@@ -2,6 +2,7 @@
 
 #include "Dialogs/Options/OptionInspector.h"
 #include "Dialogs/SearchDialog.h"
+#include "Foundation/System/MainLoop.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CheckSpelling.h"
@@ -19,6 +20,12 @@ namespace Item = SpellCheckerItem;
 // In the order of the pop-up's items.
 constexpr OptionScope Scopes[] = {OptionScope::GlobalPreferences, OptionScope::GlobalSession,
                                   OptionScope::NotebookDefault, OptionScope::SelectionCell};
+
+bool isSamePlace(SavedSelection const& a, SavedSelection const& b)
+{
+    return a.part == b.part && a.range.start == b.range.start && a.range.end == b.range.end &&
+           a.cells == b.cells;
+}
 
 class SpellChecker final : public SearchDialog
 {
@@ -82,16 +89,32 @@ private:
         const LiveRef<Notebook> notebook = frontNotebook();
         if (!notebook)
             return showItems();
+        if (round.next && &round.next->notebook() != notebook.get())
+            round = {};
         const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
-        if (!next) {
+        if (!next && !round.next) {
             found.problem = TextResource::spellingDone;
             NoteSelectStart(*notebook);
             round = {};
         }
-        showSelection(*notebook);
+        if (round.next)
+            goOnLater(*notebook);
+        else
+            showSelection(*notebook);
         item(Item::Word).setText(found.word);
         suggest();
+    }
+
+    // Keys come in between. Whoever works on in the notebook has other things in mind.
+    void goOnLater(LiveRef<Notebook> const& notebook)
+    {
+        later = GetMainLoop()->makeTimer([this, notebook, left = NoteSaveSelection(*notebook)] {
+            const bool isWaiting = isVisible() && notebook && notebook == frontNotebook() &&
+                                   isSamePlace(NoteSaveSelection(*notebook), left);
+            isWaiting ? findNext() : void(round = {});
+        });
+        later->start(0, false);
     }
 
     // Any word may be looked up. It is checked as the one before it, or as the notebook is.
@@ -161,6 +184,7 @@ private:
 
     FoundMisspelling found;
     SpellingRound round;
+    std::unique_ptr<MainLoop::Timer> later;
 };
 
 }

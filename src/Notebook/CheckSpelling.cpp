@@ -113,9 +113,16 @@ bool FoundMisspelling::isSelected() const
     return selected.start == range.start && selected.end == range.end;
 }
 
-static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRound const& round)
+static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRound& round)
 {
+    constexpr std::size_t moment = 100'000, ofCell = 100; // in characters to be read
+    std::size_t done = 0;
     for (; place.cell; place = {place.cell->node.next}) {
+        if (done > moment) {
+            round.next = *place.cell;
+            return {};
+        }
+        done += ofCell + place.cell->unreadText().size();
         const bool isLastCell = round.isFromStart && place.cell == round.cell.get();
         while (std::optional<FoundMisspelling> found = findIn(place)) {
             if (isLastCell && found->range.start >= round.place)
@@ -133,13 +140,14 @@ static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRo
 
 std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round)
 {
-    const TextPosition place = behindSelection(notebook);
+    const LiveRef<cellRecord> next = std::exchange(round.next, nullptr);
+    const TextPosition place = next ? TextPosition{next.get()} : behindSelection(notebook);
     if (!std::exchange(round.hasBegun, true)) {
         round.cell = place.cell;
         round.place = place.start;
     }
     std::optional<FoundMisspelling> found = selectNext(place, round);
-    if (!found && !std::exchange(round.isFromStart, true))
+    if (!found && !round.next && !std::exchange(round.isFromStart, true))
         found = selectNext({notebook.cells.first()}, round);
     return found;
 }

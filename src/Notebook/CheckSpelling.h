@@ -29,9 +29,11 @@ struct SpellingRound
     LiveRef<cellRecord> cell = nullptr;
     int place = 0;
     bool hasBegun = false, isFromStart = false; // the part before that place comes last
+    // After a moment in which nothing was found: the cell that the next call goes on with.
+    LiveRef<cellRecord> next = nullptr;
 };
 // The next one behind the selection, which is then selected; groups that hide it open. Nothing when the round
-// has ended.
+// has ended, or has a next cell.
 std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round);
 
 // Each word once, those of cells inside of cells too.

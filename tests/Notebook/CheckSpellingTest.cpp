@@ -51,6 +51,21 @@ TEST(CheckSpelling, GoesFromWordToWord)
     NoteSelectContent(*notebook, *notebook->cells.first(), 8, 8);
     EXPECT_EQ(next(*notebook)->word, u"intgral");
     EXPECT_EQ(notebook->selection.content->range().start, 4);
+    // In a long notebook it comes after several calls, between which keys are answered.
+    std::string sound;
+    for (int i = 0; i < 3000; ++i)
+        sound += "Cell[\"These words are right, all of them.\", \"Text\"],";
+    const LiveOwner<Notebook> longer = test::makeNotebook(sound + "Cell[\"intgral\", \"Text\"]");
+    SpellingRound round;
+    std::optional<FoundMisspelling> last;
+    int calls = 0;
+    do {
+        last = SelectNextMisspelling(*longer, round);
+        ++calls;
+    } while (round.next);
+    ASSERT_TRUE(last);
+    EXPECT_EQ(last->word, u"intgral");
+    EXPECT_GT(calls, 2);
     // Both of two that are the same are selected.
     NoteSelectContent(*notebook, *notebook->cells.last(), 0, 0);
     ASSERT_TRUE(next(*notebook));
