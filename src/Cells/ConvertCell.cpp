@@ -4,7 +4,6 @@
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
-#include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
@@ -257,20 +256,15 @@ private:
         while (!cells.empty() && std::chrono::steady_clock::now() < end) {
             const LiveRef<cellRecord> cell = std::exchange(cells.back(), {});
             cells.pop_back();
-            if (cell && IsFormToCome(*cell))
-                settle(*cell);
+            if (!cell || !IsFormToCome(*cell))
+                continue;
+            // Programs tell by their stored texts what stands in the file as it did.
+            if (cell->notebook().fileKind == Notebook::FileKind::Package)
+                SettleForm(*cell);
+            else
+                StoreChangedCell(*cell);
         }
         return cells.empty();
-    }
-    // It is only text again afterwards: most cells are never looked at.
-    static void settle(cellRecord& cell)
-    {
-        SettleForm(cell);
-        if (!cell.content || cell.notebook().fileKind == Notebook::FileKind::Package || HoldsWhatIsLive(cell))
-            return;
-        StoreCellText(cell, cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
-        cell.content.reset();
-        cell.forgetStyle();
     }
 
     std::vector<LiveRef<cellRecord>> cells;

@@ -4,6 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
@@ -12,6 +13,7 @@
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 
 std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteStream*)> const& write)
@@ -124,6 +126,20 @@ void StoreCellText(cellRecord& cell, bool forFileCache)
     const auto length = std::uint32_t(text.size());
     cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
     cell.storedContent = {};
+}
+
+bool StoreChangedCell(cellRecord& cell)
+{
+    const bool isUnread = !cell.unreadText().empty();
+    if (cell.type == CellType::Bitmap || cell.type == CellType::PostScript || HoldsWhatIsLive(cell))
+        return false;
+    StoreCellText(cell, cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+    if (isUnread) {
+        cell.content = nullptr;
+        cell.textForm = nullptr;
+        cell.forgetStyle();
+    }
+    return true;
 }
 
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options)

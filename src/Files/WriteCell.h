@@ -25,6 +25,9 @@ void WriteCellNames(cellRecord const& cell, sNoteStream* stream, bool& needComma
 std::string WriteCellText(cellRecord& cell, PutFileOptions const& options = {});
 // It counts as untouched from then on, and files get that text until it changes.
 void StoreCellText(cellRecord& cell, bool forFileCache = true);
+// In an idle pass, so that saving is quick. One that nobody has read is left so. False for a cell without
+// such a text: bitmaps have theirs, and what plots and live parts show changes by itself.
+bool StoreChangedCell(cellRecord& cell);
 
 // The whole notebook as the text of a file.
 std::string WriteNotebookText(Notebook& notebook, PutFileOptions const& options = {});

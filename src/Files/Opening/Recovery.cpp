@@ -3,7 +3,6 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Cells/Pictures/PictureOfCell.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/NotebookWriter.h"
@@ -22,7 +21,6 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
@@ -171,12 +169,7 @@ bool storeCells(Notebook& notebook, int& examined)
     int place = 0;
     for (cellRecord& cell : notebook.cells) {
         ++place;
-        // Bitmaps have their text. What plots and live parts show goes into the file, too, and changes by
-        // itself.
-        const bool isWritten = cell.stored || cell.type == CellType::Bitmap ||
-                               cell.type == CellType::PostScript || HoldsWhatIsLive(cell);
-        if (!isWritten)
-            StoreCellText(cell, notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
+        const bool isWritten = cell.stored || !StoreChangedCell(cell);
         const bool isExamined = !isForeign || place <= examined;
         if (!isExamined)
             ContentHoldsCode(cell);
