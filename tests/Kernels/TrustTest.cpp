@@ -113,6 +113,43 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     NoDialogMode = false;
 }
 
+TEST_F(TrustInDocuments, LeavesNoCodeInTextWhateverHeldIt)
+{
+    constexpr std::string_view boxes[] = {
+        "DynamicBox[Run[1]]",
+        "ButtonBox[2, ButtonFunction :> Run[1]]",
+        "InterpretationBox[2, Run[1]]",
+        "TooltipBox[2, DynamicBox[Run[1]]]",
+        "StyleBox[2, FontColor -> Run[1]]",
+    };
+    // Where they stand, from boxes to what is quoted in a quoted text.
+    constexpr std::string_view places[] = {
+        R"~(Cell[BoxData[RowBox[{"a", #}]], "Input"])~",
+        R"~(Cell[BoxData[RowBox[{"\!\(\*#\)", "a"}]], "Input"])~",
+        R"~(Cell[BoxData[RowBox[{"\"b \!\(\*#\)\"", "a"}]], "Output"])~",
+        R"~(Cell[BoxData[RowBox[{"\"b \\!\\(\\*#\\)\"", "a"}]], "Input"])~",
+        R"~(Cell[BoxData["\"\\\"\\!\\(\\*#\\)\\\"\""], "Input"])~",
+        R"~(Cell["a \!\(\*#\)", "Text"])~",
+        R"~(Cell["a \"\!\(\*#\)\"", "Text"])~",
+        R"~(Cell["a \"\\!\\(\\*#\\)\"", "Text"])~",
+        R"~(Cell[TextData[{"a ", Cell[BoxData[#]], "\"\!\(\*#\)"}], "Text"])~",
+        R"~(Cell[RawData["Cell[BoxData[#]]"], "Text"])~",
+    };
+    for (const std::string_view place : places)
+        for (const std::string_view box : boxes) {
+            std::string cell;
+            for (const char c : place)
+                cell += c == '#' ? std::string(box) : std::string(1, c);
+            const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+            sent->origin = foreign->origin;
+            Clipboard clipboard, harmless;
+            clipboard.setCells({sent->cells.first()});
+            TakeWithoutCode(clipboard, harmless);
+            cellRecord& text = *harmless.cells().first();
+            EXPECT_FALSE(HoldsCode(text)) << cell << "\nbecomes\n" << WriteCellText(text);
+        }
+}
+
 TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
 {
     const std::string code = R"(Cell["a", "Text", FontColor -> Run[1]])", text = R"(Cell["a", "Text"])";
