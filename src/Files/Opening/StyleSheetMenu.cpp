@@ -101,6 +101,12 @@ std::string nameThatIsFree(std::string const& wanted)
     return name;
 }
 
+bool holdsForeignCode(std::string const& path)
+{
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    return ReadNoteFile(*sheet, path) && MarkOfForeignCode(*sheet);
+}
+
 // Code that others have written into it stays marked as theirs.
 bool copySheet(std::string const& path, std::string const& target)
 {
@@ -166,6 +172,8 @@ bool chooseFile(CommandCall& call)
     if (name.empty() || !call.notebook())
         return false;
     useSheet(*call.notebook(), name);
+    if (holdsForeignCode(dialog.paths.front()))
+        ReportError(TextResource::sheetCodeLeftOut, FileDisplayName(dialog.paths.front()));
     return true;
 }
 
