@@ -74,6 +74,10 @@ void append(Part& whole, Part part)
     std::string& text = whole.text;
     if (part.text.empty() || part.text == " ")
         return;
+    if (part.text == ".") {
+        text += " . "; // a product, and no part of the numbers beside it
+        return;
+    }
     if (takeSign(text, part)) {
         text += part.text;
         return;

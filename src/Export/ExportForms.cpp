@@ -295,7 +295,7 @@ bool CopyShownCells(Clipboard const& all, Clipboard& shown)
 {
     std::vector<cellRecord*> cells;
     for (cellRecord& cell : all.cells())
-        if (CellIsShown(cell))
+        if (!cell.isHidden)
             cells.push_back(&cell);
     if (cells.empty() || int(cells.size()) == all.cells().size())
         return false;

@@ -110,7 +110,7 @@ int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery
     if (!content.isEditable(selection))
         return 0;
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
-        FindDataRepresentations find(nullptr, TypedBoxes(replacement));
+        FindDataRepresentations find(nullptr, TypedBoxes(replacement, selected->boxes.cstyle));
         find.text = query.formula.empty() ? query.text : query.formula;
         find.ignoresSpacing = true;
         find.ignoresCase = query.ignoresCase;

@@ -48,6 +48,27 @@ TEST(NeededBrackets, OfFormulas)
     }
 }
 
+// What takes the place of "(a)".
+TEST(NeededBrackets, OfArguments)
+{
+    struct
+    {
+        char const *content, *around, *kept;
+    } const cases[] = {{"6", "sin(a)+1", "( 6 )"},
+                       {"b+c", "sin(a)", "( b + c )"},
+                       {"(b)", "sin(a)", "( b )"},
+                       {"6", "3*(a)", "6"}};
+    for (auto const& each : cases) {
+        const BoxSlot around = ReadFormula(each.around, DefaultSheetStyle("Input", "TraditionalForm"));
+        const int place = int(test::charactersIn(*around).find(u"(a)"));
+        BoxSlot content = ReadFormula(each.content, DefaultSheetStyle("Input"));
+        KeepApart(content, NeighboursOf(*around, place, place + 3));
+        std::string kept = test::treeText(*content);
+        std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
+        EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
+    }
+}
+
 TEST(NeededBrackets, OfText)
 {
     struct

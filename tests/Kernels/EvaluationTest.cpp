@@ -238,6 +238,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*((x)^(1/(3)));"},
         {R"nb(BoxData[RowBox[{"2", "%", "pi", "%", SuperscriptBox["e", "x"]}]])nb", "2*%pi*((%e)^(x));"},
         {R"nb(BoxData[RowBox[{"a", "*", RowBox[{"x_", "1"}]}]])nb", "a*x_1;"},
+        {R"nb(BoxData[RowBox[{"2", " ", ".", " ", "3"}]])nb", "2 . 3;"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
          "lambda([%u],(sin(%u))^(2))(x);"},

@@ -13,6 +13,7 @@
 #include "Foundation/ShellState.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
@@ -41,6 +42,15 @@ std::string pasted(std::string_view cells, std::string_view steps)
     EXPECT_EQ(test::runNotebookSteps(*notebook, steps), "");
     NoteDeselect(*notebook);
     return test::cellsText(*notebook);
+}
+
+// As that of a kernel with texts for input.
+void useOtherLanguage(Notebook& notebook)
+{
+    sCellStyle* const style =
+        SetCellStyleBool(notebook.ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true);
+    notebook.setOwnStyle(
+        SetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
 }
 
 }
@@ -108,15 +118,37 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
     for (auto const& each : cases) {
         const LiveOwner<Notebook> notebook =
             test::makeNotebook("Cell[\"" + each.result + R"~(", "Output"], Cell["", "Input"])~");
-        sCellStyle* const style =
-            SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::TraditionalFunctionNotation, true);
-        notebook->setOwnStyle(
-            SetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+        useOtherLanguage(*notebook);
         const std::string copies = each.result.empty() ? "" : "@1 Home Shift-End !Copy ";
         EXPECT_EQ(test::runNotebookSteps(*notebook, copies + "@2 " + each.steps), "");
         const std::string text = written(*notebook);
         EXPECT_NE(text.find(each.input), text.npos) << each.steps << ": " << text;
         EXPECT_EQ(written(*test::makeNotebook(text)), text) << "read again";
+    }
+}
+
+// As an evaluation in place puts them there.
+TEST(Clipboard, ResultsStayApartFromWhatIsBesideThem)
+{
+    struct
+    {
+        std::string cell, part;
+        std::u16string result;
+        std::string whole;
+    } const cases[] = {
+        {R"~(Cell["sin(2*3)+1", "Input"])~", "(2*3)", u"6", "sin(6)+1"},
+        {R"~(Cell["2*(b-1)", "Output"])~", "(b-1)", u"b-1", "2*(b-1)"},
+        {R"~(Cell["all (1+2) of them", "Text"])~", "(1+2)", u"3 or 4", "all 3 or 4 of them"},
+    };
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(each.cell);
+        Clipboard clipboard;
+        clipboard.setPiece(MakePieceOfText(each.result, clipboard.notebook()), notebook.get());
+        const int start = int(each.cell.find(each.part) - each.cell.find('"')) - 1;
+        NoteSelectContent(*notebook, *notebook->cells.first(), start, start + int(each.part.size()));
+        ASSERT_TRUE(PasteFromClipboard(*notebook, clipboard, {.keepsValue = KeepsValue::Everything}));
+        EXPECT_NE(test::cellsText(*notebook).find('"' + each.whole + '"'), std::string::npos)
+            << test::cellsText(*notebook);
     }
 }
 

@@ -47,14 +47,27 @@ char16_t characterBeside(std::u16string_view text, int place, int step)
     return 0;
 }
 
-// In code a formula among characters needs brackets as a text would; among words nobody multiplies it.
-std::u16string withNeededBrackets(cellRecord const& around, VXRec const& text, TextSelection const& place,
-                                  std::u16string const& formula)
+// Also where they are written as text.
+bool isForFormulas(cellRecord const& cell)
 {
-    return around.isOn(CellStyleCommand::Evaluatable)
-               ? KeptTogether(formula, characterBeside(text.text(), place.start, -1),
-                              characterBeside(text.text(), place.end, 1))
-               : formula;
+    char const* const form = GetCellStyleString(cell.style(), CellStyleCommand::DefaultFormatType);
+    return form && std::string_view(form) != "DefaultTextFormatType" && std::string_view(form) != "TextForm";
+}
+
+// In code a formula among characters needs brackets as a text would; among words nobody multiplies it.
+std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record, TextSelection const& place,
+                                  std::u16string const& formula, KeepsValue keeps)
+{
+    if (!isForFormulas(around) || formula.empty())
+        return formula;
+    const std::u16string_view text = record.text();
+    const bool joinsWord =
+        (place.start > 0 && JoinWords(text[std::size_t(place.start) - 1], formula.front())) ||
+        (place.end < int(text.size()) && JoinWords(formula.back(), text[std::size_t(place.end)]));
+    return keeps == KeepsValue::Everything && joinsWord
+               ? u'(' + formula + u')'
+               : KeptTogether(formula, characterBeside(text, place.start, -1),
+                              characterBeside(text, place.end, 1));
 }
 
 // From there to the caret, which comes to stand behind them.
@@ -67,6 +80,12 @@ void putBracketsAround(VXRec& text, TextSelection& caret, int start)
     InsertText(text, caret, u")");
 }
 
+}
+
+bool HoldsFormula(cellRecord& cell)
+{
+    return CellScope(cell).shown().boxTree() ||
+           (isForFormulas(cell) && !cell.isOn(CellStyleCommand::Evaluatable));
 }
 
 bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use)
@@ -84,7 +103,8 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));
     const std::u16string plain = content.asText(TextUse::Plain);
-    const std::u16string kept = keepsValue ? withNeededBrackets(cell, characters, place, plain) : plain;
+    const std::u16string kept =
+        keepsValue ? withNeededBrackets(cell, characters, place, plain, use.keepsValue) : plain;
     const int start = place.start;
     if (content.boxTree() && becomesCell(cell, content, use) &&
         insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use)) {

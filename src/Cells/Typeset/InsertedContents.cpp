@@ -70,11 +70,6 @@ void placeKeepingValue(Selection& selection, BoxSlot inserted, KeepsValue keeps,
 
 }
 
-bool HoldsFormula(cellRecord& cell)
-{
-    return CellScope(cell).shown().boxTree() || cell.isOn(CellStyleCommand::GeneratedCell);
-}
-
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)
 {
     Selection& selection = static_cast<BoxSelection&>(place).boxes;

@@ -235,14 +235,18 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     const Offered offered = offeredBy(units);
     const bool isToken = units.size() == 1 && StripWrapperBoxes(units.front().box)->is(BoxFlag::Leaf);
     const bool isWhole = offered.isFormula || (around.isPart && offered.isBalanced);
-    if (!isWhole || (isToken && !isAlwaysApart))
+    if (!isWhole || (isToken && !isAlwaysApart && !around.isCall))
         return;
+    const bool isInBrackets = units.front().info() == OpenParenLexInfo && offered.before >= CallPrecedence;
+    if (around.isCall)
+        around.before = {};
     // A sign connects what comes with it.
     if (offered.isSigned && around.isCaret && around.before.isOperand)
         around.before = {};
     const bool isSignTaken = offered.isSigned && around.before.precedence >= PlusMinusLexInfo->precedence;
-    const bool isBracketed =
-        isSignTaken || reachesFor(around.before, offered.before) || reachesFor(around.behind, offered.behind);
+    const bool isBracketed = (around.isCall && !isInBrackets) || isSignTaken ||
+                             reachesFor(around.before, offered.before) ||
+                             reachesFor(around.behind, offered.behind);
     std::vector<BoxSlot> parts;
     const auto add = [&parts](BoxSlot part) { parts.push_back(std::move(part)); };
     const bool isSpacedBefore = around.before.isWord, isSpacedBehind = around.behind.isWord && !isBracketed;
@@ -286,6 +290,9 @@ public:
                                     .isCaret = left == right};
                 if (right == start + part->nChars)
                     found.behind = base.behind;
+                found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
+                                   return unit.start == left && unit.info() == CallParenLexInfo;
+                               });
                 return found;
             }
             Box const* const structure = StripWrapperBoxes(around->box);
@@ -468,6 +475,11 @@ std::u16string_view InsideOpenBracket(std::u16string_view text)
             return text.substr(place + 1);
     }
     return text;
+}
+
+bool JoinWords(char16_t before, char16_t behind)
+{
+    return isWordCharacter(before) && isWordCharacter(behind);
 }
 
 std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind)

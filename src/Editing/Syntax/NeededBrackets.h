@@ -28,6 +28,7 @@ struct Neighbours
     bool isInsideToken = false; // what is put there becomes a part of a word
     bool isPart = false;        // whatever comes there is one part to its structure
     bool isCaret = false;       // nothing stands there yet
+    bool isCall = false;        // a function stands before the bracket that is there now
 };
 
 // Of a range in the tree; a caret is an empty one.
@@ -50,3 +51,5 @@ std::u16string_view LastOperandOf(std::u16string_view text);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
 std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind);
+// Side by side they would be in one word.
+bool JoinWords(char16_t before, char16_t behind);
