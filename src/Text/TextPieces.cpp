@@ -38,6 +38,12 @@ bool isJustified(VXRec const& text, LineRec const& line)
     return text.settings().justification > 0 && !line.endsHard() && !line.hasTab;
 }
 
+// None is behind the last character.
+int gapsOf(VXRec const& text, LineRec const& line)
+{
+    return CountGaps(text.text(line.start, std::max(line.contentEnd() - 1, line.start)));
+}
+
 // What goes between the words of a line. None where the gaps would be wider than two and a half usual ones.
 FixCoord stretchOf(VXRec const& text, LineRec const& line)
 {
@@ -45,33 +51,37 @@ FixCoord stretchOf(VXRec const& text, LineRec const& line)
         return -line.shrink;
     if (!isJustified(text, line))
         return 0;
-    constexpr double most = 0.4; // of the letters' size, for each blank
+    constexpr double most = 0.4; // of the letters' size, for each gap
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
-    const int blanks = CountSpaces(text.text(line.start, line.contentEnd()));
     sNoteFont const* const font = text.runs().at(line.start).style->font;
     const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
-    return total <= blanks * most * size ? total : 0;
+    return total <= gapsOf(text, line) * most * size ? total : 0;
 }
 
-// Deals it out over the blanks.
+// Deals it out over the gaps.
 class LineStretch
 {
 public:
-    LineStretch(VXRec const& text, LineRec const& line) : total(stretchOf(text, line))
+    LineStretch(VXRec const& text, LineRec const& line)
+        : total(stretchOf(text, line)), lastGapEnd(line.contentEnd())
     {
         if (total == 0)
             return;
-        blanks = CountSpaces(text.text(line.start, line.contentEnd()));
+        lastGapEnd -= CountGaps(text.text(line.contentEnd() - 1, line.contentEnd()));
+        gaps = gapsOf(text, line);
         isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     }
+
+    // No gap is behind it.
+    int end() const { return lastGapEnd; }
 
     FixCoord take(std::u16string_view characters)
     {
         if (total == 0)
             return 0;
-        taken += CountSpaces(characters);
+        taken += CountGaps(characters);
         const FixCoord before = given;
-        given = FixCoord(std::int64_t(total) * std::min(taken, blanks) / blanks);
+        given = FixCoord(std::int64_t(total) * std::min(taken, gaps) / gaps);
         if (isWhole)
             given = RoundToPoint(given);
         return given - before;
@@ -79,8 +89,9 @@ public:
 
 private:
     FixCoord const total;
+    int lastGapEnd;
     FixCoord given = 0;
-    int blanks = 0, taken = 0;
+    int gaps = 0, taken = 0;
     bool isWhole = false;
 };
 
@@ -122,8 +133,11 @@ private:
         piece.run = &run;
         piece.start = at;
         piece.kind = kindAt(run, at);
-        // The content and what hangs over are apart.
-        const int limit = at < line.contentEnd() ? std::min(runEnd, line.contentEnd()) : runEnd;
+        // The content and what hangs over are apart, and the last character where it would get room behind
+        // it.
+        const int limit = at < stretch.end()       ? std::min(runEnd, stretch.end())
+                          : at < line.contentEnd() ? std::min(runEnd, line.contentEnd())
+                                                   : runEnd;
         piece.end = at + 1;
         if (piece.kind == TextPiece::Kind::Glyphs)
             while (piece.end < limit && kindAt(run, piece.end) == TextPiece::Kind::Glyphs)

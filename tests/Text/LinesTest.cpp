@@ -163,6 +163,29 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
         }
 }
 
+// Chinese and Japanese have no blanks that could stretch.
+TEST(Lines, JustifiedIdeographsReachTheRightEdge)
+{
+    constexpr FixCoord width = 205 * FixCoordsPerPoint;
+    std::u16string characters;
+    for (int i = 0; i < 20; ++i)
+        characters += i % 3 ? u"\u65E5\u672C\u8A9E\u306E\u7D44\u7248\u3001" : u"\u6F22\u5B57TeX ";
+    VXRec text = page(characters, textStyle(), width);
+    TextSettings settings = text.settings();
+    settings.justification = 1;
+    text.setSettings(settings);
+    ASSERT_GT(text.lines().size(), 3u);
+    for (LineRec const& line : text.lines()) {
+        const std::vector<TextPiece> pieces = PiecesOfLine(text, line);
+        if (!line.isLast) {
+            EXPECT_EQ(pieces.back().x + pieces.back().width, width);
+        }
+        const std::vector<FixCoord> places = PlacesInLine(text, line);
+        for (std::size_t i = 1; i < places.size(); ++i)
+            EXPECT_LT(places[i] - places[i - 1], 2 * GetNoteFontSize(textStyle()->font));
+    }
+}
+
 // What draws a page, and the command that makes a picture of the file $page, four pixels for each point.
 struct PageWriter
 {

@@ -88,6 +88,12 @@ private:
     FixCoord given_ = 0;
 };
 
+constexpr bool hasGapBehind(char32_t character)
+{
+    return character == Blank || (character >= 0x3000 && character <= 0x9FFF) ||
+           (character > 0xFF00 && character <= 0xFF60);
+}
+
 int countCharacters(std::u16string_view text)
 {
     int count = 0;
@@ -126,6 +132,11 @@ int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> p
 int CountSpaces(std::u16string_view text)
 {
     return int(std::ranges::count(text, Blank));
+}
+
+int CountGaps(std::u16string_view text)
+{
+    return int(std::ranges::count_if(text, hasGapBehind));
 }
 
 // Each stretch of one component is drawn with that component's font, from where the one before ends.
@@ -169,7 +180,7 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
     }
     std::vector<FixCoord> places(text.size() + 1);
     MeasureTextRun(font, text, extra, places);
-    const bool hasBlanks = CountSpaces(text) > 0;
+    const bool hasGaps = CountGaps(text) > 0;
     std::size_t begin = 0, at = 0;
     const auto drawPiece = [&] {
         graphics.moveTo(x + places[begin], baseline);
@@ -178,7 +189,7 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
     };
     ForEachCharacter(text, [&](char32_t character, int units) {
         at += std::size_t(units);
-        if (!hasBlanks || character == Blank)
+        if (!hasGaps || hasGapBehind(character))
             drawPiece();
     });
     drawPiece();
@@ -187,14 +198,15 @@ FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFo
 
 void MeasureTextRun(sNoteFont* font, std::u16string_view text, FixCoord extra, std::span<FixCoord> positions)
 {
-    const int blanks = MeasureText(font, text, positions);
+    MeasureText(font, text, positions);
     if (extra == 0)
         return;
-    ExtraSpace space(extra, blanks > 0 ? blanks : countCharacters(text));
+    const int gaps = CountGaps(text);
+    ExtraSpace space(extra, gaps > 0 ? gaps : countCharacters(text));
     FixCoord given = 0;
     std::size_t at = 0;
     ForEachCharacter(text, [&](char32_t character, int units) {
-        if (blanks == 0 || character == Blank)
+        if (gaps == 0 || hasGapBehind(character))
             given += space.takeShare();
         for (int i = 0; i < units; ++i)
             positions[++at] += given;

@@ -23,6 +23,9 @@ NRect GetUnicodeTextBounds(sNoteFont* font, std::u16string_view text);
 // number of blanks.
 int MeasureText(sNoteFont* font, std::u16string_view text, std::span<FixCoord> positions);
 int CountSpaces(std::u16string_view text);
+// Places where justified text gets its room: behind blanks, and behind ideographs, which have none between
+// them.
+int CountGaps(std::u16string_view text);
 
 // 2 for a surrogate pair, else 1: of the character that begins the text, and of the one that ends at a place.
 constexpr int CharacterUnits(const Unicode* characters, int remaining)
@@ -47,7 +50,7 @@ void ForEachCharacter(std::u16string_view text, Visit&& visit)
 
 // Draws at the current point, which moves to the end of the text.
 void UnicodeDrawText(NGraphics& graphics, sNoteFont* font, std::u16string_view text);
-// A piece of a line: `extra` is spread over the blanks, or over all characters when there is none. With
+// A piece of a line: `extra` is spread over the gaps, or over all characters when there is none. With
 // `fillBackground` the band from `above` to `below` the baseline is filled first. Answers the advance.
 FixCoord DrawTextRun(NGraphics& graphics, FixCoord x, FixCoord baseline, sNoteFont* font, FixCoord above,
                      FixCoord below, std::u16string_view text, FixCoord extra, bool fillBackground);
