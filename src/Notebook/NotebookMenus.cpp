@@ -18,6 +18,7 @@
 #include "Platform/MacWindow.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
+#include "Text/Spelling/Languages.h"
 
 #include <algorithm>
 #include <string>
@@ -79,6 +80,24 @@ Items environments(MacWindow* window)
         items.push_back(item(name, command, isUsual ? MakeSymbolExpr("Inherited") : MakeStringExpr(name)));
         items.back().record.scope = OptionScope::NotebookDefault;
         items.back().isMarked = present && (present == name || (isUsual && present == "Dark"sv));
+    }
+    return items;
+}
+
+// Those that words can be divided in here, and the one that the notebook has.
+Items languages(MacWindow* window)
+{
+    Notebook* const notebook = WindowNotebook(window);
+    if (!notebook)
+        return {};
+    const std::string present = GetTextLanguage(notebook->ownStyle()).name;
+    Items items;
+    for (std::string_view const name : KnownLanguages()) {
+        if (name != present && FindHyphenationFile(name).empty())
+            continue;
+        items.push_back(item(name, NMenuCommand::DefaultNaturalLanguage, MakeStringExpr(name)));
+        items.back().record.scope = OptionScope::NotebookDefault;
+        items.back().isMarked = name == present;
     }
     return items;
 }
@@ -181,6 +200,7 @@ constexpr MenuListHandler Lists[] = {
      environments<CellStyleCommand::ScreenStyleEnvironment, NMenuCommand::ScreenStyleEnvironment>},
     {NMenuCommand::PrintingStyleEnvironment,
      environments<CellStyleCommand::PrintingStyleEnvironment, NMenuCommand::PrintingStyleEnvironment>},
+    {NMenuCommand::DefaultNaturalLanguage, languages},
     {NMenuCommand::SelectCellsWithTag, tags},
     {NMenuCommand::SelectionConvert, forms},
     {NMenuCommand::CopySpecial, copiedForms},

@@ -91,7 +91,7 @@ std::unique_ptr<HyphenationDictionary> loadDictionary(std::string const& languag
     const std::string file = FindHyphenationFile(language);
     if (file.empty()) {
         if (isReported)
-            ReportError(TextResource::noHyphenationDictionary, language);
+            RecordErrorQuietly(TextResource::noHyphenationDictionary, language);
         return nullptr;
     }
     HyphenDict* const dictionary = hnj_hyphen_load(file.c_str());

@@ -23,14 +23,19 @@
 #include "Notebook/View/DockedCells.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
+#include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
 #include "Support/TrustedFolder.h"
+#include "Text/Spelling/Languages.h"
 
+#include <cstdlib>
+#include <filesystem>
 #include <QCoreApplication>
 
 namespace {
@@ -208,6 +213,35 @@ TEST_F(Opening, ShowsEachFileInOneWindow)
     ASSERT_TRUE(NewNotebook());
     EXPECT_TRUE(CloseAllNotebooks());
     EXPECT_EQ(FindNotebookOfFile(folder / "b.nb"), nullptr);
+}
+
+// Where a text goes, its words are divided and checked as its author's.
+TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
+{
+    struct Case
+    {
+        char const *locale, *language;
+    };
+    constexpr Case cases[] = {{"de_DE.UTF-8", "German"}, {"de_AT.UTF-8", "German"}, {"pt_BR", "Brazilian"},
+                              {"en_US.UTF-8", ""},       {"C.UTF-8", ""},           {"tlh_XX", ""},
+                              {"fr_FR.UTF-8", ""}}; // which has no dictionary here
+    for (char const* const language : {"German", "Brazilian"}) {
+        std::filesystem::create_directory(folder / language);
+        folder.write(std::string(language) + "/hyph_own.dic", "UTF-8\n");
+    }
+    sCellStyle* const before = GetGlobalCellStyle();
+    SetFileNameOption(CellStyleCommand::SpellingDictionariesPath, folder.path());
+    const std::string localeBefore = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "C.UTF-8";
+    for (auto const& [locale, language] : cases) {
+        setenv("LC_ALL", locale, 1);
+        MacWindow* const window = NewNotebook();
+        ASSERT_TRUE(window);
+        const TextLanguage given = GetTextLanguage(window->notebook()->ownStyle());
+        EXPECT_EQ(given.isNamed ? given.name : "", language) << locale;
+        EXPECT_TRUE(CloseAllNotebooks());
+    }
+    setenv("LC_ALL", localeBefore.c_str(), 1);
+    ApplyGlobalOptionChanges(before);
 }
 
 TEST_F(Opening, ClosesWhatANotebookHasOpenedTogetherWithIt)

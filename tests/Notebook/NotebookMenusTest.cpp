@@ -57,7 +57,7 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     RemoveAttachedWindowsOfKernel(1);
 }
 
-TEST(NotebookMenus, GiveANotebookItsStyleSheetAndEnvironment)
+TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Section"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
@@ -95,4 +95,8 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetAndEnvironment)
     EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "Working|*Presentation|Printout|");
     choose(NMenuCommand::ScreenStyleEnvironment, u"Working");
     EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
+
+    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "BritishEnglish|*English|");
+    choose(NMenuCommand::DefaultNaturalLanguage, u"BritishEnglish");
+    EXPECT_EQ(shown(NMenuCommand::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|");
 }

@@ -90,8 +90,9 @@ private:
 
 constexpr bool hasGapBehind(char32_t character)
 {
-    return character == Blank || (character >= 0x3000 && character <= 0x9FFF) ||
-           (character > 0xFF00 && character <= 0xFF60);
+    if (character < 0x3000)
+        return character == Blank;
+    return character <= 0x9FFF || (character > 0xFF00 && character <= 0xFF60);
 }
 
 int countCharacters(std::u16string_view text)

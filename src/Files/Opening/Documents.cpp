@@ -38,6 +38,7 @@
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
+#include "Text/Spelling/Languages.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -357,6 +358,12 @@ void FollowDefaultNotebook(Notebook& notebook)
         GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
     if (!notebook.getStyleDefinitions() && FileNameExprToPath(sheet) != "Default.nb")
         notebook.setStyleDefinitions(sheet);
+    // So that its words are divided and checked as what they are, wherever it is read.
+    const std::string language = LanguageOfNewTexts();
+    if (language != "English" &&
+        !CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::DefaultNaturalLanguage))
+        notebook.setOwnStyle(SetCellStyleExpr(notebook.ownStyle(), CellStyleCommand::DefaultNaturalLanguage,
+                                              MakeStringExpr(language).get()));
 }
 
 MacWindow* NewNotebook()

@@ -38,7 +38,7 @@ MacWindow* OpenFileOfOwner(LiveRef<Notebook> owner, std::string const& name);
 LiveOwner<Notebook> MakeUntitledNotebook();
 // The first of these names that no open window has.
 std::string NextUntitledName();
-// Takes the options of the user's DefaultNotebook, without its cells.
+// Takes the options of the user's DefaultNotebook, without its cells, and the user's language.
 void FollowDefaultNotebook(Notebook& notebook);
 // With the options of the user's DefaultNotebook.
 MacWindow* NewNotebook();

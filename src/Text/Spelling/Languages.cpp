@@ -1,6 +1,7 @@
 #include "Text/Spelling/Languages.h"
 
 #include "Options/CellStyle.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
@@ -8,6 +9,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <iterator>
 
 namespace {
 
@@ -62,6 +65,21 @@ std::vector<std::string> systemCodes(std::string_view language)
     return codes;
 }
 
+// As the desktop's programs find the language of their texts. Empty for one that is not in the list.
+std::string languageOfSystem()
+{
+    std::string_view locale;
+    for (char const* const name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (char const* const value = std::getenv(name); value && *value && locale.empty())
+            locale = value;
+    const std::string_view country = locale.substr(0, locale.find_first_of(".@"));
+    for (std::string_view const code : {country, country.substr(0, country.find('_'))})
+        for (LanguageRow const& row : Languages)
+            if (!code.empty() && row.codes[0].starts_with(code))
+                return std::string(row.name);
+    return {};
+}
+
 bool endsWith(std::string const& path, std::string_view ending)
 {
     return std::string_view(path).ends_with(ending);
@@ -82,6 +100,22 @@ TextLanguage GetTextLanguage(sCellStyle const* style)
     if (name.empty() || name == "Language" || name == "$Language")
         return {InterfaceLanguage(), false};
     return {std::string(name), true};
+}
+
+std::string LanguageOfNewTexts()
+{
+    const TextLanguage chosen = GetTextLanguage(GetGlobalCellStyle());
+    const std::string own = languageOfSystem();
+    const bool isChosen = chosen.isNamed || chosen.name != "English";
+    return isChosen || FindHyphenationFile(own).empty() ? chosen.name : own;
+}
+
+std::vector<std::string_view> KnownLanguages()
+{
+    std::vector<std::string_view> names;
+    std::ranges::transform(Languages, std::back_inserter(names), &LanguageRow::name);
+    std::ranges::sort(names);
+    return names;
 }
 
 bool IsKnownLanguage(std::string_view name)

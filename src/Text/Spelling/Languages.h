@@ -17,6 +17,11 @@ struct TextLanguage
 // What DefaultNaturalLanguage says.
 TextLanguage GetTextLanguage(sCellStyle const* style);
 
+// What people write in who have not said it: the language of their system, when words of it can be divided.
+std::string LanguageOfNewTexts();
+
+// In the order of their names.
+std::vector<std::string_view> KnownLanguages();
 bool IsKnownLanguage(std::string_view name);
 
 // The files of a language below the directories of SpellingDictionariesPath, in the order of their names.
