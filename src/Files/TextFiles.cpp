@@ -11,6 +11,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Options/GlobalStyles.h"
+#include "Options/NoteFont.h"
 
 #include <algorithm>
 #include <utility>
@@ -120,6 +121,7 @@ std::string TextOfNotebook(Notebook& notebook, FileFacts& facts)
 bool IsAllText(Notebook& notebook)
 {
     return std::ranges::all_of(notebook.cells, [](cellRecord& cell) {
-        return cell.styleName && cell.styleName == TextStyle && CellScope(cell).shown().isPlainText();
+        return cell.styleName && cell.styleName == TextStyle && !NoteFontHasOptions(cell.ownStyle()->font) &&
+               CellScope(cell).shown().isPlainText();
     });
 }
