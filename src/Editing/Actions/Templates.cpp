@@ -261,9 +261,12 @@ void PlaceAfterInsert(Selection& selection, BoxSlot inserted, PostSelectionType 
         CommitEdit(selection, std::move(content), -length, -length);
         return;
     case PostSelectionType::Placeholder:
-        CommitEdit(selection, std::move(content), -length, -length);
-        MoveToPlaceholder(selection, 1, true);
-        return;
+        if (FindPlaceholder(*content, PlaceholderKind::Any).box) {
+            CommitEdit(selection, std::move(content), -length, -length);
+            MoveToPlaceholder(selection, 1, true);
+            return;
+        }
+        [[fallthrough]];
     default:
         CommitEdit(selection, std::move(content));
     }
