@@ -61,10 +61,31 @@ ExprRef calculateEntries(ExprObject const* head, std::vector<ExprRef> const& ope
     return MakeListExpr(std::span(values));
 }
 
+bool isInexact(ExprObject const* value)
+{
+    return value->isMachineReal() || (value->isCallOf(Symbol::Power) && value->part(1)->isMachineReal());
+}
+
+// Of 2.5 Pi, which one number makes inexact. Null where it is none.
+ExprRef calculateConstants(ExprObject const* call)
+{
+    if (std::ranges::none_of(ArgumentsOf(call), isInexact, &ExprRef::get))
+        return nullptr;
+    const ExprRef numeric = WithConstantsAsNumbers(call);
+    ExprRef value = numeric.get() == call ? nullptr : Evaluate(numeric.get());
+    return value && value->isNumber() ? value : nullptr;
+}
+
+ExprRef calculateOthers(ExprObject const* call)
+{
+    ExprRef value = calculateConstants(call);
+    return value ? value : calculateEntries(call->head(), ArgumentsOf(call));
+}
+
 ExprRef add(ExprObject const* call, Data&)
 {
     if (!areMachineNumbers(call))
-        return calculateEntries(call->head(), ArgumentsOf(call));
+        return calculateOthers(call);
     double sum = 0;
     for (int i = 1; i <= call->length(); ++i)
         sum += call->partReal(i);
@@ -74,7 +95,7 @@ ExprRef add(ExprObject const* call, Data&)
 ExprRef raise(ExprObject const* call, Data&)
 {
     if (call->length() != 2 || !areMachineNumbers(call))
-        return calculateEntries(call->head(), ArgumentsOf(call));
+        return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
     return isDefined ? makeNumber(value, areMachineIntegers(call) && value == std::trunc(value)) : nullptr;
@@ -83,7 +104,7 @@ ExprRef raise(ExprObject const* call, Data&)
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
 ExprRef multiply(ExprObject const* call, Data& data)
 {
-    double product = 1, divisor = 1;
+    double dividend = 1, divisor = 1;
     bool areNumbers = true, areIntegers = true;
     std::vector<ExprRef> factors = ArgumentsOf(call);
     for (ExprRef& factor : factors) {
@@ -93,13 +114,14 @@ ExprRef multiply(ExprObject const* call, Data& data)
         factor = isDivisor ? MakeFunctionExpr(Symbol::Power, value, factor->part(2)) : value;
         areNumbers = areNumbers && (value->isMachineInteger() || value->isMachineReal());
         areIntegers = areIntegers && value->isMachineInteger();
-        (isDivisor ? divisor : product) *= value->realValue();
+        (isDivisor ? divisor : dividend) *= value->realValue();
     }
     if (!areNumbers || divisor == 0) {
-        ExprRef entries = calculateEntries(call->head(), factors);
-        return entries ? entries : MakeFunctionExpr(Symbol::Times, std::span(factors));
+        const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
+        ExprRef value = calculateOthers(product.get());
+        return value ? value : product;
     }
-    const double quotient = product / divisor;
+    const double quotient = dividend / divisor;
     return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
 }
 

@@ -113,6 +113,13 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
     return Remark{"words", "These words were taken for a product. For words choose the style Text."};
 }
 
+// 2 Pi says all there is to say.
+bool isExact(ExprObject const* call)
+{
+    const ExprRef numeric = WithConstantsAsNumbers(call);
+    return numeric.get() != call && Evaluate(numeric.get())->isNumber();
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (!isKnownHead(call->head()))
@@ -135,7 +142,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
-    if (isFormula && (unset || call->length() == 0))
+    if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
     return Remark{"value",
                   textOf(call) + " can't be calculated" + (unset ? ": " + WhyUnset(unset) + "." : ".")};
