@@ -277,6 +277,16 @@ static std::unique_ptr<ContentPress> pressSelected(cellRecord& cell, NPoint poin
                                     : std::move(press);
 }
 
+// The text in a graphic that the caret is in, when the point is there, too.
+static cellRecord* textWithCaretAt(NoteSelection const& selection, NPoint point)
+{
+    cellRecord* cell = selection.type == NoteSelection::Content ? selection.theCell : nullptr;
+    for (; cell && cell->isInline(); cell = cell->parentCell)
+        if (IsTextOfElement(*cell) && CellBounds(*cell).contains(PointFromOutermostCell(*cell, point)))
+            return cell;
+    return nullptr;
+}
+
 std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cell, NPoint point,
                                              int clickCount, bool isExtending)
 {
@@ -284,15 +294,23 @@ std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cel
     const auto isSelected = [&](cellRecord const& each) {
         return selection.type == NoteSelection::Content && selection.theCell == &each;
     };
-    cellRecord* target = &InnermostCellAt(cell, point);
     const bool isWithin =
         selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell;
+    // Elsewhere a click on a text in a graphic selects it as an element.
+    const auto findTarget = [&] {
+        cellRecord* const text = isWithin ? textWithCaretAt(selection, point) : nullptr;
+        return text ? &InnermostCellAt(*text, PointFromOutermostCell(*text, point))
+                    : &InnermostCellAt(cell, point);
+    };
+    cellRecord* target = findTarget();
     if (isWithin && isExtending) {
         target = selection.theCell;
     } else if (isWithin && !isSelected(*target)) {
         removeWhenEmpty(*selection.theCell);
+        if (!textWithCaretAt(selection, point))
+            LeaveTextInGraphic(notebook); // the click is one within the graphic
         LayoutCell(cell);
-        target = &InnermostCellAt(cell, point);
+        target = findTarget();
     }
     if (!isSelected(*target))
         NoteSelectContent(notebook, *target, 0, 0);

@@ -7,6 +7,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/InlineHost.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/GraphicHandles.h"
 #include "Graphics/GraphicsTools.h"
@@ -32,6 +33,14 @@ void selectBehind(Notebook& notebook, int place)
     NoteSelectContent(notebook, *cell, place, place);
 }
 
+FoundBox insetAround(cellRecord& cell, ContentSelection::Range const& range)
+{
+    const CellScope scope(cell);
+    BoxDataBox const* const root = scope.shown().boxTree();
+    const auto isInset = [](Box const& box) { return box.is(BoxTypeNumber::InsetBox); };
+    return root ? FindBoxAround(*root, range.start, range.end, isInset) : FoundBox();
+}
+
 }
 
 bool LeaveGraphic(Notebook& notebook)
@@ -54,6 +63,13 @@ bool LeaveGraphic(Notebook& notebook)
     return true;
 }
 
+bool IsTextOfElement(cellRecord const& cell)
+{
+    Box* const box = cell.isInline() ? cell.inlineHost->box : nullptr;
+    Box const* const inset = box ? box->findAncestorOfType(BoxTypeNumber::InsetBox) : nullptr;
+    return inset && StripAdminBoxes(inset->child(0)) == box;
+}
+
 bool LeaveTextInGraphic(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
@@ -61,16 +77,11 @@ bool LeaveTextInGraphic(Notebook& notebook)
         return false;
     cellRecord* cell = selection.theCell;
     ContentSelection::Range range = selection.content->range();
-    if (!SelectionInBoxes(notebook.selection) && cell->isInline() && cell->parentCell) {
+    FoundBox inset = insetAround(*cell, range);
+    while (!inset && cell->isInline() && cell->parentCell) {
         range = CellScope(*cell->parentCell).shown().rangeOfInlineCell(*cell);
         cell = cell->parentCell;
-    }
-    FoundBox inset;
-    {
-        const CellScope scope(*cell);
-        if (BoxDataBox const* const root = scope.shown().boxTree())
-            inset = FindBoxAround(*root, range.start, range.end,
-                                  [](Box const& box) { return box.is(BoxTypeNumber::InsetBox); });
+        inset = insetAround(*cell, range);
     }
     if (inset)
         NoteSelectContent(notebook, *cell, inset.left, inset.right);

@@ -2,10 +2,13 @@
 #pragma once
 
 class Notebook;
+struct cellRecord;
 
 // A drawing tool is put away first. Then it goes from the element to the graphic, and from there behind it.
 // False where neither is selected.
 bool LeaveGraphic(Notebook& notebook);
+// Whether the cell is all that an element of a graphic shows: nothing can be written beside it.
+bool IsTextOfElement(cellRecord const& cell);
 // From the caret in a text of a graphic to the text as an element.
 bool LeaveTextInGraphic(Notebook& notebook);
 // From a selected element into the cell that it shows, where all is selected. False where it shows none.

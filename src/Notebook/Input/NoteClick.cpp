@@ -10,6 +10,7 @@
 #include "Cells/ReleasedPress.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/GraphicsClicks.h"
+#include "Cells/Typeset/WaysInGraphics.h"
 #include "Editing/Undo.h"
 #include "Foundation/Ticks.h"
 #include "Notebook/CellCommands.h"
@@ -144,14 +145,15 @@ private:
         selected = press && SelectsContent(*press) ? notebook.selection.content.get() : nullptr;
     }
 
-    // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole.
+    // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole. Around a text
+    // in a graphic there is nothing to select.
     void takeInTextAround(CellsView& view, NPoint point)
     {
         constexpr FixCoord reach = 6 * FixCoordsPerPoint; // above and below
         cellRecord* const cell = notebook.selection.theCell;
         const bool isInside =
             notebook.selection.type == NoteSelection::Content && cell && cell->isInline() && cell->parentCell;
-        if (!isInside || !press || !SelectsContent(*press))
+        if (!isInside || IsTextOfElement(*cell) || !press || !SelectsContent(*press))
             return;
         cellRecord &around = *cell->parentCell, &outermost = OutermostCell(*cell);
         const NPoint place = view.inCell(outermost, point);
