@@ -185,6 +185,13 @@ ExprRef plotSurface(ExprObject const* call, Data&)
         "Graphics3D", contents.size() > 1 ? MakeListExpr(std::span(contents)) : surface, OptionsOfSurfaces);
 }
 
+// The names above columns of measured values.
+bool isHeading(ExprObject const* row)
+{
+    const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
+    return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
+}
+
 // Heights, or points.
 template <bool isJoined>
 ExprRef plotList(ExprObject const* call, Data&)
@@ -194,6 +201,8 @@ ExprRef plotList(ExprObject const* call, Data&)
     std::vector<ExprRef> points;
     std::vector<double> places, heights;
     for (ExprRef const& element : ArgumentsOf(Evaluate(MakeFunctionExpr("N", call->part(1)).get()).get())) {
+        if (points.empty() && isHeading(element.get()))
+            continue;
         if (element->isVector(2))
             points.push_back(element);
         else if (element->fitsMachineNumber())
