@@ -8,6 +8,7 @@
 #include "QuorKernel/Remarks.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <span>
@@ -222,6 +223,32 @@ ExprRef plotList(ExprObject const* call, Data&)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
+bool isOrigin(ExprObject const* option)
+{
+    return option->isRule() && option->part(1)->isSymbolOrString() &&
+           std::string_view(option->part(1)->text()) == "AxesOrigin" && option->part(2)->isVector(2);
+}
+
+// Where the axes cross that several graphics share: nothing lies on both sides but at 0.
+ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
+{
+    std::optional<std::array<double, 2>> shared;
+    for (ExprRef const& each : graphics)
+        for (ExprRef const& option : ArgumentsOf(each.get())) {
+            if (!isOrigin(option.get()))
+                continue;
+            const std::array<double, 2> origin = {option->partReal(2, 1), option->partReal(2, 2)};
+            if (!shared)
+                shared = origin;
+            for (std::size_t i = 0; i < origin.size(); ++i) {
+                double& place = (*shared)[i];
+                const bool isOnBothSides = (place < 0) != (origin[i] < 0);
+                place = isOnBothSides ? 0 : std::abs(origin[i]) < std::abs(place) ? origin[i] : place;
+            }
+        }
+    return shared ? MakeListExpr({(*shared)[0], (*shared)[1]}) : nullptr;
+}
+
 // Several graphics in one, with the options of the call and then of the first.
 ExprRef show(ExprObject const* call, Data&)
 {
@@ -243,7 +270,9 @@ ExprRef show(ExprObject const* call, Data&)
         if (std::ranges::none_of(options, [&](ExprRef const& given) {
                 return first->part(i)->isRule() && given->part(1) == first->part(i, 1);
             }))
-            options.push_back(first->part(i));
+            options.push_back(isOrigin(first->part(i))
+                                  ? MakeRuleExpr(first->part(i, 1), sharedOrigin(ArgumentsOf(call)))
+                                  : ExprRef(first->part(i)));
     options.insert(options.begin(), MakeListExpr(std::span(contents)));
     return MakeFunctionExpr(first->head(), std::span(options));
 }
