@@ -16,7 +16,7 @@ constexpr FileFormatRow Rows[] = {
     {OldNotebook, FileFamily::Notebooks, "V2Notebook", {"qa"}, "Notebook of Version 2"},
     {Resources, FileFamily::None, "Notebook", {"tr"}},
     {Package, FileFamily::Packages, "Package", {"q"}},
-    {Text, FileFamily::Texts, "Text", {"txt"}},
+    {Text, FileFamily::Texts, "Text", {"txt", "csv"}},
     {RichText, FileFamily::Texts, "RichText", {"rtf"}, "Rich Text"},
     {MathML, FileFamily::None, "MathML", {"mml"}},
     {SVG, FileFamily::None, "SVG", {"svg"}},
