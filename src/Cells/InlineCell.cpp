@@ -338,6 +338,17 @@ bool EnterInlineCell(Notebook& notebook)
     return true;
 }
 
+// All of the text in a graphic that the caret is in, also when it is in a formula there.
+static bool selectWholeText(Notebook& notebook, cellRecord* cell)
+{
+    while (cell && cell->isInline() && !IsTextOfElement(*cell))
+        cell = cell->parentCell;
+    if (!cell || !cell->isInline())
+        return false;
+    NoteSelectContent(notebook, *cell, 0, CellScope(*cell).shown().length());
+    return true;
+}
+
 bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
 {
     using enum NMenuCommand;
@@ -384,6 +395,8 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
             return content.doCommand(selection, command, 1) == 0;
         });
     }
+    case SelectAll:
+        return selectWholeText(notebook, inside);
     default:
         return false;
     }

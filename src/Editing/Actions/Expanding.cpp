@@ -24,7 +24,7 @@ int SelectAll(Selection& selection, int count)
     for (Box* box = selection.enclosingBox(); box; box = box->parent) {
         if (box->isGraphicsRoot())
             return GraphicsEdge(selection, count, true, GraphicsPlace::Whole);
-        if (!box->is(BoxFlag::InputField))
+        if (!box->is(BoxFlag::InputField) && !box->is(BoxTypeNumber::InsetBox))
             continue;
         Box const* const content = box->child(0);
         if (!content || (content->cstyle && !IsFreelySelectable(content->cstyle)))
