@@ -150,9 +150,12 @@ ContentSelection::Range rangeInParent(cellRecord& inside)
     return scope.shown().rangeOfInlineCell(inside);
 }
 
-// Where the next character stands in a cell too, the selection goes on in there.
+// Where the next character stands in a cell too, the selection goes on in there. Beside a text in a graphic
+// there is no place: the caret gets out of it by Escape or a click.
 void moveOut(cellRecord& inside, NMenuCommand motion)
 {
+    if (IsTextOfElement(inside))
+        return;
     cellRecord& around = *inside.parentCell;
     LayoutCell(around);
     std::unique_ptr<ContentSelection> place;
@@ -165,11 +168,18 @@ void moveOut(cellRecord& inside, NMenuCommand motion)
     EnterInlineCell(inside.notebook());
 }
 
-void removeInlineCell(cellRecord& inside)
+// With the element that it is the text of.
+void selectWhole(cellRecord& inside)
 {
     const ContentSelection::Range range = rangeInParent(inside);
+    if (!IsTextOfElement(inside) || !LeaveTextInGraphic(inside.notebook()))
+        selectInParent(inside, range.start, range.end);
+}
+
+void removeInlineCell(cellRecord& inside)
+{
     cellRecord& around = *inside.parentCell;
-    selectInParent(inside, range.start, range.end);
+    selectWhole(inside);
     EditCell(around, UndoType::Single, [](CellContent& content, ContentSelection& selection) {
         return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
     });
@@ -361,16 +371,22 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     case MovePrevious:
     case MovePreviousWord:
     case MovePreviousLine:
-    case MovePreviousCell:
     case MoveNext:
     case MoveNextWord:
     case MoveNextLine:
-    case MoveNextCell:
     case MoveExpressionEnd:
+        moveOut(*inside, command);
+        return true;
+    case MovePreviousCell:
+    case MoveNextCell:
+        if (IsTextOfElement(*inside))
+            return !LeaveTextInGraphic(notebook); // the notebook goes on from there
         moveOut(*inside, command);
         return true;
     case MoveLineBeginning:
     case MoveLineEnd: {
+        if (IsTextOfElement(*inside))
+            return true;
         const int place = command == MoveLineEnd ? around.end : around.start;
         selectInParent(*inside, place, place);
         const CellScope scope(*notebook.selection.theCell);
@@ -385,7 +401,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
             moveOut(*inside, command == DeletePrevious ? MovePrevious : MoveNext);
         return true;
     case ExpandSelection:
-        selectInParent(*inside, around.start, around.end);
+        selectWhole(*inside);
         return true;
     case NewColumn:
     case NewRow: {
