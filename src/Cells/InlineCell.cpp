@@ -185,10 +185,11 @@ void removeInlineCell(cellRecord& inside)
     });
 }
 
-// A click elsewhere leaves no empty inline cell behind.
+// A click elsewhere leaves no empty inline cell behind. Texts in graphics go with their elements.
 void removeWhenEmpty(cellRecord& inside)
 {
-    if (inside.isInline() && inside.parentCell && CellScope(inside).shown().dataSize() == 0)
+    if (inside.isInline() && inside.parentCell && !IsTextOfElement(inside) &&
+        CellScope(inside).shown().dataSize() == 0)
         removeInlineCell(inside);
 }
 
@@ -307,17 +308,19 @@ std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, cellRecord& cel
     const bool isWithin =
         selection.type == NoteSelection::Content && &OutermostCell(*selection.theCell) == &cell;
     // Elsewhere a click on a text in a graphic selects it as an element.
+    const auto findText = [&] { return isWithin ? textWithCaretAt(selection, point) : nullptr; };
     const auto findTarget = [&] {
-        cellRecord* const text = isWithin ? textWithCaretAt(selection, point) : nullptr;
+        cellRecord* const text = findText();
         return text ? &InnermostCellAt(*text, PointFromOutermostCell(*text, point))
                     : &InnermostCellAt(cell, point);
     };
     cellRecord* target = findTarget();
     if (isWithin && isExtending) {
         target = selection.theCell;
-    } else if (isWithin && !isSelected(*target)) {
-        removeWhenEmpty(*selection.theCell);
-        if (!textWithCaretAt(selection, point))
+    } else if (!isSelected(*target)) {
+        if (isWithin)
+            removeWhenEmpty(*selection.theCell);
+        if (!findText())
             LeaveTextInGraphic(notebook); // the click is one within the graphic
         LayoutCell(cell);
         target = findTarget();

@@ -11,6 +11,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
+#include "Cells/Typeset/WaysInGraphics.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics2D/GraphicsBox.h"
@@ -99,6 +100,7 @@ private:
         if (!OutermostCell(*cell).isLinked())
             return false; // somebody took it away meanwhile
         Notebook& notebook = cell->notebook();
+        LeaveTextInGraphic(notebook);
         {
             const CellScope scope(*cell);
             BoxDataBox* const root = scope.shown().boxTree();

@@ -7,11 +7,13 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/GraphicHandles.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 
 namespace {
 
@@ -76,6 +78,7 @@ bool LeaveTextInGraphic(Notebook& notebook)
     if (!selection.content)
         return false;
     cellRecord* cell = selection.theCell;
+    const bool isEmpty = IsTextOfElement(*cell) && CellScope(*cell).shown().dataSize() == 0;
     ContentSelection::Range range = selection.content->range();
     FoundBox inset = insetAround(*cell, range);
     while (!inset && cell->isInline() && cell->parentCell) {
@@ -83,9 +86,14 @@ bool LeaveTextInGraphic(Notebook& notebook)
         cell = cell->parentCell;
         inset = insetAround(*cell, range);
     }
-    if (inset)
-        NoteSelectContent(notebook, *cell, inset.left, inset.right);
-    return bool(inset);
+    if (!inset)
+        return false;
+    NoteSelectContent(notebook, *cell, inset.left, inset.right);
+    if (isEmpty && cell->isOn(CellStyleCommand::Editable))
+        EditCell(*cell, UndoType::Single, [](CellContent& content, ContentSelection& element) {
+            return content.doCommand(element, NMenuCommand::DeletePrevious, 1) == 0;
+        });
+    return true;
 }
 
 bool SelectTextOfElement(Notebook& notebook)

@@ -1,4 +1,4 @@
-// How the selection gets out of graphics, by Escape, which changes nothing, and into the texts in them.
+// How the selection gets out of graphics, by Escape, and into the texts in them.
 #pragma once
 
 class Notebook;
@@ -9,7 +9,7 @@ struct cellRecord;
 bool LeaveGraphic(Notebook& notebook);
 // Whether the cell is all that an element of a graphic shows: nothing can be written beside it.
 bool IsTextOfElement(cellRecord const& cell);
-// From the caret in a text of a graphic to the text as an element.
+// From the caret in a text of a graphic to the text as an element, which goes when nothing is written there.
 bool LeaveTextInGraphic(Notebook& notebook);
 // From a selected element into the cell that it shows, where all is selected. False where it shows none.
 bool SelectTextOfElement(Notebook& notebook);

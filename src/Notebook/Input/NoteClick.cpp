@@ -319,6 +319,8 @@ std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const&
 std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
 {
     cellRecord& cell = *click.cell;
+    if (hit.part != HitPart::Content)
+        LeaveTextInGraphic(notebook);
     switch (hit.part) {
     case HitPart::Content:
         return pressInContent(notebook, click);
