@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cctype>
 #include <csignal>
+#include <cstdlib>
 #include <poll.h>
 #include <string>
 #include <sys/prctl.h>
@@ -283,6 +284,7 @@ void startMaxima()
 struct Answer
 {
     std::string said, question;
+    int mark = 0;   // the number that it was told to say
     int aborts = 0; // how often the program has asked, five times a second
 
     bool isAborted() const { return aborts > 0; }
@@ -290,6 +292,7 @@ struct Answer
     // Results have the numbers by which maxima knows them: Out[3] is %o3.
     std::string number() const { return question.substr(3, question.find(')') - 3); }
 };
+
 // Again after a second: one that comes before a statement runs is lost. Where maxima reads, it stops at the
 // next line.
 void stop(Answer& answer)
@@ -305,7 +308,8 @@ Answer listen(bool isAborted = false)
     Answer answer;
     if (isAborted)
         stop(answer);
-    while (arrived.find('\2') == arrived.npos) {
+    // What is printed may hold these characters as well.
+    while (arrived.find('\2', arrived.find('\1')) == arrived.npos) {
         SYReady(program); // the function for messages is called from within the library alone
         if (message == SYMessageTerminate || SYError(program) != SYErrorNone)
             _exit(0);
@@ -325,9 +329,11 @@ Answer listen(bool isAborted = false)
         }
         arrived.append(block, std::size_t(size));
     }
-    std::size_t const start = arrived.find('\1'), end = arrived.find('\2');
+    std::size_t const end = arrived.find('\2', arrived.find('\1')), start = arrived.rfind('\1', end);
     answer.said = arrived.substr(0, start);
     answer.question = arrived.substr(start + 1, end - start - 1);
+    if (std::size_t const mark = answer.said.find('\3'); answer.said.find('\4', mark) != answer.said.npos)
+        answer.mark = std::atoi(answer.said.c_str() + mark + 1);
     arrived.erase(0, end + 1);
     return answer;
 }
@@ -337,14 +343,16 @@ struct Code
 {
     std::string text, unknown = {}; // the last character that means nothing
     bool isRaised = false;          // behind the first digit of x²⁰
+    bool takesSign = false;         // ?; is a name of Lisp, and ends nothing
 
     void add(std::string_view character)
     {
         constexpr std::u32string_view raised = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
-        constexpr std::u32string_view spaces = U"\u00A0\u2002\u2003\u2009\u200A\u202F\u3000\uFEFF";
+        constexpr std::u32string_view spaces = U"\n\r\u00A0\u2002\u2003\u2009\u200A\u202F\u3000\uFEFF";
         std::size_t start = 0;
         char32_t const code = NextUTF8(character, start);
         std::size_t const digit = raised.find(code);
+        takesSign |= text.ends_with('?') && !isWord(character[0]) && character != " " && character != "?";
         bool const wasRaised = std::exchange(isRaised, digit != raised.npos);
         if (isRaised != wasRaised)
             text += isRaised ? "^(" : ")";
@@ -369,9 +377,18 @@ struct Code
     }
 };
 
+// In one line: behind an error maxima drops the rest of the line, and would read the next one as an input of
+// its own. What has lines in a text, or might not end where it ends here, is handed over as a text.
 std::string statementOf(Code const& code)
 {
-    return code.unknown.empty() ? code.text : unknown(code.unknown) + ';';
+    if (!code.unknown.empty())
+        return unknown(code.unknown) + ';';
+    if (!code.takesSign && code.text.find('\n') == code.text.npos)
+        return code.text;
+    std::string quoted;
+    for (char const c : code.text)
+        quoted += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
+    return "eval_string(\"" + quoted + "\")" + code.text.back();
 }
 
 // The statements of an input, each with the ";" or "$" at its end, and without comments. Maxima would wait
@@ -433,6 +450,47 @@ void show(std::string said, std::string const& number)
     send("ReturnInputFormPacket", said.substr(name + number.size() + 5));
 }
 
+// False when the user answers nothing, and wants no more of it.
+bool answerQuestion(Answer const& question)
+{
+    show(question.said, {});
+    Statements reply;
+    while ((reply = divided(ask(question.question))).open)
+        send("TextPacket", reply.open);
+    if (!reply.all.empty())
+        tell(reply.all[0]);
+    return !reply.all.empty();
+}
+
+// False when it was aborted. Whatever maxima makes of a statement, all that it says up to a new mark belongs
+// to it. A signal that comes late can take the mark away, so that behind each other answer a newer one is
+// wanted.
+bool evaluateStatement(std::string const& statement, std::string& number)
+{
+    static int newest = 0;
+    bool isAborted = false;
+    tell(statement);
+    for (Answer answer = listen();; answer = listen(isAborted && !answer.isLast())) {
+        isAborted |= answer.isAborted();
+        if (!answer.isLast()) {
+            isAborted = isAborted || !answerQuestion(answer);
+            continue;
+        }
+        number = answer.number();
+        if (answer.mark == 0) {
+            if (!isAborted)
+                show(answer.said, std::to_string(std::stoi(number) - 1));
+            tell(":lisp (progn (format t \"~a~d~a\" (code-char 3) " + std::to_string(++newest) +
+                 " (code-char 4)) (values))");
+        } else if (answer.mark == newest) {
+            break;
+        }
+    }
+    if (isAborted)
+        send("ReturnInputFormPacket", "$Aborted");
+    return !isAborted;
+}
+
 // The number of the next input.
 std::string evaluate(std::string const& input, std::string number)
 {
@@ -442,26 +500,9 @@ std::string evaluate(std::string const& input, std::string number)
         send("TextPacket", statements.open);
         return number;
     }
-    for (std::string const& statement : statements.all) {
-        tell(statement);
-        Answer answer = listen();
-        while (!answer.isLast() && !answer.isAborted()) {
-            show(answer.said, {});
-            // Who answers nothing wants no more of it.
-            std::string const reply = ask(answer.question);
-            bool const isEmpty = reply.find_first_not_of(" \n") == reply.npos;
-            if (!isEmpty)
-                tell(reply + ';');
-            answer = listen(isEmpty);
-        }
-        if (answer.isLast())
-            number = answer.number();
-        if (answer.isAborted()) {
-            send("ReturnInputFormPacket", "$Aborted");
+    for (std::string const& statement : statements.all)
+        if (!evaluateStatement(statement, number))
             break;
-        }
-        show(answer.said, std::to_string(std::stoi(number) - 1));
-    }
     return number;
 }
 

@@ -151,7 +151,7 @@ void configureKernel(std::string const& name, std::string const& settings)
     ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
 }
 
-// Prompts as maxima does when it was told how, gives back what it gets, and takes a while to stop.
+// Prompts as maxima does when it was told how, gives back each line that it gets, and takes a while to stop.
 constexpr char const* Echo = R"(
 read -r settings; read -r more; printf '\001(%%i1) \002'
 trap 'sleep 0.5; stopped=1' INT
@@ -161,6 +161,10 @@ while read -r line; do
     stopped=
     case $line in
     spin*) while [ -z "$stopped" ]; do sleep 0.02; done ;;
+    :lisp*code-char*) # a number that it has to say
+        mark=${line#*) }
+        printf '\003%d\004\n\001(%%i%d) \002' ${mark%% *} $number
+        continue ;;
     esac
     printf '(%%o%d) <%s>\n' $number "$line"
     number=$((number + 1)); printf '\001(%%i%d) \002' $number
@@ -263,6 +267,52 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     for (std::size_t i = 0; i < inputs.size(); ++i) {
         const std::string answer = answerBelow(*inputs[i]);
         EXPECT_NE(answer.find('<' + cases[i].sent + '>'), answer.npos) << cases[i].input << ": " << answer;
+    }
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
+// Whatever it makes of an input, the next one gets its own answer.
+TEST(Evaluation, MaximaAnswersEachInputBelowIt)
+{
+    if (std::system("command -v maxima > /dev/null") != 0)
+        GTEST_SKIP() << "no maxima here";
+    test::connectKernels();
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    struct
+    {
+        std::string input, answer;
+    } const cases[] = {
+        {R"(m: 3,1\n2,2\n1,3\n1,3)", "incorrect syntax"},
+        {R"(1 2;\n3;\n4)", "incorrect syntax"},
+        {R"(3$\n4$\n5 6;\n7)", "incorrect syntax"},
+        {R"(f(x;\ny);\n8)", "Missing )"},
+        {R"([1,\n2;\n)\n])", "Missing ]"},
+        {R"(\"a\nb\")", "a\nb"},
+        {R"(1 2 \"a\n3;\n\";\n4)", "incorrect syntax"},
+        {R"(5;\n\"a\n6)", "is missing at the end of a text"},
+        {R"(5;\n/* a\n6)", "is missing at the end of a comment"},
+        {R"(error(\"one\ntwo\");\n1/0;\n2)", "one\ntwo"},
+        {R"(:lisp (+ 1\n(* 2 3)))", "7"},
+        {R"(:lisp (+ 1\n(* 2 3))", "end of file"},
+        {R"(f(?;\n9)", "end of file"},
+        {R"(if true\nthen 11\nelse 12)", "11"},
+    };
+    std::string cells;
+    for (int control = 1000; auto const& each : cases)
+        cells += (cells.empty() ? "Cell[\"" : ", Cell[\"") + each.input +
+                 R"(", "Input", Evaluator -> "Maxima"], Cell[")" + std::to_string(++control) +
+                 R"(+0", "Input", Evaluator -> "Maxima"])";
+    const auto notebook = test::makeNotebook(cells);
+    std::vector<cellRecord*> inputs;
+    for (cellRecord& cell : notebook->cells)
+        inputs.push_back(&cell);
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        const std::string answer = answerBelow(*inputs[2 * i]);
+        EXPECT_NE(answer.find(cases[i].answer), answer.npos) << cases[i].input << ": " << answer;
+        EXPECT_EQ(answerBelow(*inputs[2 * i + 1]), "Cell[\"" + std::to_string(1001 + i) + '"')
+            << "behind " << cases[i].input;
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
