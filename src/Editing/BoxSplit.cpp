@@ -92,8 +92,8 @@ namespace {
 class Split
 {
 public:
-    Split(CharacterRange& selected, UpdateInfo* update, sCellStyle* style)
-        : selected(selected), update(update), style(style), info(update)
+    Split(CharacterRange& selected, UpdateInfo* update, sCellStyle* style, sCellStyle* language)
+        : selected(selected), update(update), style(style), language(style ? style : language), info(update)
     {}
 
     void replace(BoxSlot& slot, int left, int right, BoxSlot replacement);
@@ -110,6 +110,7 @@ private:
     CharacterRange& selected;
     UpdateInfo* const update;
     sCellStyle* const style;
+    sCellStyle* const language;
     SplitInfo const info;
     LineDEQueue line;
     int shift = 0;
@@ -121,7 +122,7 @@ BoxSlot Split::prepare(BoxSlot replacement) const
 {
     if (isRawText(replacement.get())) {
         const std::u16string text(replacement->characters());
-        replacement = TokenizeAndCreate(text, style, {.resolvesEscapes = true});
+        replacement = TokenizeAndCreate(text, language, {.resolvesEscapes = true});
     }
     if (replacement)
         replacement->reparse(replacement);
@@ -172,11 +173,11 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
 BoxSlot Split::parseLine(int start, BoxSlot replacement, std::span<BoxSlot> following)
 {
     SplicedRegion region = {.start = start};
-    SplitEdges(line, std::move(replacement), style, !update || update->autoReplace, region);
+    SplitEdges(line, std::move(replacement), language, !update || update->autoReplace, region);
     line.append(following);
     if (parsesAnew)
         OpenAllRows(line);
-    ParseSettings settings(style);
+    ParseSettings settings(language);
     settings.linearSyntax = LinearSyntax::Inert;
     int cursor = std::max(region.start + region.length, 0);
     BoxSlot parsed = Parse(line, settings, &cursor);
@@ -341,7 +342,7 @@ void Split::layOut(BoxSlot& slot, int left, FixCoord width)
 }
 
 void BoxSplit(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
-              UpdateInfo* update, sCellStyle* style)
+              UpdateInfo* update, sCellStyle* style, sCellStyle* language)
 {
-    Split(selected, update, style).replace(slot, left, right, std::move(replacement));
+    Split(selected, update, style, language).replace(slot, left, right, std::move(replacement));
 }

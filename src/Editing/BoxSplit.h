@@ -9,9 +9,10 @@
 
 // Puts the replacement, null for a deletion, in the place of the characters [left, right) of the box and
 // parses again what it meets there. The slot holds what stands from then on, and `selected` says where in it
-// the selection lies. With a style everything is laid out.
+// the selection lies. With a style everything is laid out. Without one the language is that of a style that
+// is only read.
 void BoxSplit(BoxSlot& slot, int left, int right, BoxSlot replacement, CharacterRange& selected,
-              UpdateInfo* update, sCellStyle* style);
+              UpdateInfo* update, sCellStyle* style, sCellStyle* language = nullptr);
 
 // Puts what lies before the character onto the left part of the line, and what lies behind it onto the right
 // part; the rest goes. Each answers the replacement, wrapped as the box was if need be. Without a box the one

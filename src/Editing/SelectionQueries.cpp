@@ -140,16 +140,42 @@ bool IsSelectionInText(Selection& selection)
 namespace {
 
 // Puts the replacement, or nothing, in the place of the characters. A copy may be cut where its original is
-// locked.
-void cut(BoxSlot& slot, int left, int right, Place const& place, BoxSlot replacement = nullptr)
+// locked, and keeps the language of that.
+void cut(BoxSlot& slot, int left, int right, Place const& place, sCellStyle* language,
+         BoxSlot replacement = nullptr)
 {
     if (left >= right)
         return;
     UpdateInfo update(place, nullptr);
     update.editAnyway = true;
+    update.autoReplace = false;
     CharacterRange selected;
     if (!slot->replace(slot, left, right, replacement, selected, &update))
-        BoxSplit(slot, left, right, std::move(replacement), selected, &update, nullptr);
+        BoxSplit(slot, left, right, std::move(replacement), selected, &update, nullptr, language);
+}
+
+bool isPutIn(Unicode character)
+{
+    return character >= ImplicitTimesCharacter && character <= InvisibleQuoteCharacter;
+}
+
+// Leaves the characters [left, right) of a copy. Where the first cut divides a token, the parser may put
+// signs between its parts, or take some away, before the place of the second one.
+void cutOut(BoxSlot& copy, int left, int right, Place const& place, BoxSlot atStart = nullptr,
+            BoxSlot atEnd = nullptr)
+{
+    sCellStyle* const language = copy->cstyle;
+    const std::u16string before = FlattenTree(copy.get()).substr(0, std::size_t(left));
+    cut(copy, right, copy->nChars, place, language, std::move(atEnd));
+    const std::u16string rest = FlattenTree(copy.get());
+    std::size_t start = 0;
+    for (std::size_t i = 0; i < before.size() && start + 1 < rest.size();) {
+        const bool isSame = before[i] == rest[start];
+        const bool isNew = !isSame && isPutIn(rest[start]), isGone = !isSame && !isNew && isPutIn(before[i]);
+        start += std::size_t(!isGone);
+        i += std::size_t(!isNew);
+    }
+    cut(copy, 0, int(start), place, language, std::move(atStart));
 }
 
 // The part of a string whose quotes are hidden is a string too.
@@ -207,8 +233,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
         return copy;
     }
     const StringCuts strings(*content, left, right);
-    cut(copy, right, copy->nChars, selection.place, strings.quoteAtEnd());
-    cut(copy, 0, left, selection.place, strings.quoteAtStart());
+    cutOut(copy, left, right, selection.place, strings.quoteAtStart(), strings.quoteAtEnd());
     LinearFormBox::takeFromLines(*copy);
     return copy;
 }
@@ -249,8 +274,7 @@ static std::u16string writtenIn(std::initializer_list<Box const*> boxes)
     text.append(withoutCharacters, StructureCharacter);
     constexpr std::u16string_view others = {u" \t\n\"\uFFFF", 5};
     std::erase_if(text, [&](Unicode c) {
-        const bool isPutIn = c >= ImplicitTimesCharacter && c <= InvisibleQuoteCharacter;
-        return isPutIn || IsSpaceVariant(c) || c == IndentingNewlineCharacter ||
+        return isPutIn(c) || IsSpaceVariant(c) || c == IndentingNewlineCharacter ||
                others.find(c) != others.npos;
     });
     return text;
@@ -285,8 +309,7 @@ DividedBoxes DivideAtSelection(Selection const& before)
     const int afterStart = right + (IsLineBreakTokenAt(root, right, right + 1) != nullptr);
     const auto copyOf = [&](int from, int to) {
         BoxSlot copy = root.clone();
-        cut(copy, to, end, place);
-        cut(copy, 0, from, place);
+        cutOut(copy, from, to, place);
         return copy;
     };
     DividedBoxes parts;

@@ -61,9 +61,12 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
         R"~(Cell[TextData[{"one ", StyleBox["two", FontWeight -> "Bold"], " three"}], "Text"])~",
         R"~(Cell[BoxData[RowBox[{RowBox[{"a", "+", SqrtBox["b"]}], "=", FractionBox["c", "d"]}]], "Input"])~",
         R"~(Cell[BoxData[RowBox[{"f", "[", RowBox[{"\"a b\"", ",", SuperscriptBox["x", "2"]}], "]"}]], "Input"])~",
-        R"~(Cell[BoxData[{RowBox[{"a", "+", "b"}], "\n", GridBox[{{"1", "2"}, {"3", "4"}}]}], "Input"])~"};
+        R"~(Cell[BoxData[{RowBox[{"a", "+", "b"}], "\n", GridBox[{{"1", "2"}, {"3", "4"}}]}], "Input"])~",
+        R"~(Cell[BoxData[RowBox[{"x_1", "+", RowBox[{"2.5E-3", "*", "%pi"}]}]], "Input"])~"};
     for (std::string_view const text : cells) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+        if (text.find("x_1") != text.npos)
+            useOtherLanguage(*notebook);
         cellRecord& cell = *notebook->cells.first();
         // As it is written after an edit.
         NoteSelectContent(*notebook, cell, 0, 0);
