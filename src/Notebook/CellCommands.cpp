@@ -268,9 +268,12 @@ struct NewPictures
 static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
 {
     std::vector<NewPictures> changes;
+    int leftOut = CountOfLeftOutPictures();
+    // Cells stay as they are when something of them could not be drawn.
     const auto add = [&](std::span<cellRecord* const> replaced, std::vector<CellHandle> pictures) {
+        const int leftOutBefore = std::exchange(leftOut, CountOfLeftOutPictures());
         std::erase_if(pictures, [](CellHandle const& picture) { return !picture; });
-        if (pictures.empty())
+        if (pictures.empty() || leftOut != leftOutBefore)
             return;
         changes.push_back({{}, std::move(pictures)});
         for (cellRecord* const cell : replaced)

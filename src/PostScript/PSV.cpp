@@ -1,10 +1,20 @@
 #include "PostScript/PSV.h"
 
 #include <algorithm>
+#include <ctime>
+
+// Time of the processor, which a busy machine does not lengthen.
+static std::chrono::nanoseconds workOfThread()
+{
+    timespec work{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &work);
+    return std::chrono::seconds(work.tv_sec) + std::chrono::nanoseconds(work.tv_nsec);
+}
 
 PSV::PSV(std::string_view program, NGraphics* canvas, FloatPoint const& page, Settings const& settings)
     : memory(settings.memory), names(memory), stack(memory), reader(program),
-      graphics(memory, canvas, settings, names.intern("Courier")), plot(page), settings(settings)
+      graphics(memory, canvas, settings, names.intern("Courier")), plot(page), settings(settings),
+      workedBefore(workOfThread())
 {}
 
 bool PSV::run(double seconds, bool isWhole)
@@ -12,6 +22,11 @@ bool PSV::run(double seconds, bool isWhole)
     // Looking at the clock costs as much as a few steps, but next to nothing beside a mark.
     constexpr int stepsBetweenLooks = 32;
     const std::chrono::duration<double> longestCall(settings.longestCall);
+    // Asking for the work done is slow.
+    const auto isTooLong = [&] {
+        return !calls.empty() && ranFor - callBegan > longestCall &&
+               workOfThread() - workedBefore > longestCall;
+    };
 
     const Clock::time_point start = Clock::now();
     const Clock::duration ranBefore = ranFor;
@@ -22,7 +37,7 @@ bool PSV::run(double seconds, bool isWhole)
                 return false;
             waitsUntil.reset();
             ranFor = ranBefore + (now - start);
-            if (!calls.empty() && ranFor - callBegan > longestCall)
+            if (isTooLong())
                 pserror("time", PSError::OutOfRange);
             if (now - start > std::chrono::duration<double>(seconds))
                 return false;

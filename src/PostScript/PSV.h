@@ -39,7 +39,7 @@ public:
         bool keepsAspectRatio = false; // of the data
         bool onlyMeasures = false;     // ends as soon as the aspect ratio is known
         std::size_t memory = PSMemory::Most;
-        double longestCall = 10; // seconds, for what one word of the text sets off
+        double longestCall = 10; // seconds of a processor, for what one word of the text sets off
     };
 
     // Draws into a page of this size, in points, whose top left corner is the origin; without a drawing
@@ -89,6 +89,7 @@ private:
     bool isFinished = false;
     std::optional<PostScriptException> error;
     Clock::duration ranFor{}, callBegan{};
+    std::chrono::nanoseconds const workedBefore; // the thread
 };
 
 // The lengths and the offset are multiplied by a factor; the list stays as it is.

@@ -1,12 +1,10 @@
 #include "PostScript/PostScriptPicture.h"
 
-#include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/Errors/Messages.h"
-#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -70,7 +68,7 @@ public:
         }
         return page->goOn(seconds);
     }
-    bool hasNothing() const override { return isEmpty; }
+    bool hasNothing() const override { return isEmpty || (page && page->isMissing()); }
     void drawPlaceholder() const override { picture->drawPlaceholder(graphics, place); }
 
 private:
@@ -125,8 +123,6 @@ std::unique_ptr<PictureRun> ForeignPicture::draw(NGraphics& graphics, FloatRect 
 
 void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place) const
 {
-    constexpr std::uint16_t gray = 0xAAAA;
-    constexpr FixCoord gap = 4 * FixCoordsPerPoint;
     std::vector<std::string> lines;
     const auto add = [&](TextResource text, std::string const& more = {}) {
         lines.push_back(GetTextResourceString(text) + more);
@@ -142,24 +138,7 @@ void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place
               TextResource::postScriptPlaceholder5})
             add(text);
     }
-
-    const NRect frame = FloatRectToNRect(place);
-    graphics.gsave();
-    graphics.clipToRect(frame, true);
-    graphics.setOpacity(1);
-    graphics.setForeground({gray, gray, gray});
-    graphics.paintRect(frame);
-    graphics.setForeground({});
-    graphics.setLineWidth(FixCoordsPerPoint);
-    graphics.frameRect(frame);
-    sNoteFont* const font = GetDefaultNoteFont();
-    graphics.setFont(font);
-    NPoint start{frame.left + gap, frame.top};
-    for (std::string const& line : lines) {
-        start.y += GetNoteFontLineHeight(font) + gap;
-        graphics.drawUnicodeTextAtPoint(FromUTF8(line), start);
-    }
-    graphics.grestore();
+    DrawPicturePlaceholder(graphics, place, lines);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Contents/InitContents.h"
 #include "Drawing/PageFile.h"
 #include "Export/ExportForms.h"
@@ -33,7 +34,7 @@ Each step is text to type in quotes, a key such as Shift-Left, a click such as @
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
 .pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The status is 1
-when a cell cannot be read, a step not be done or the file not be written.
+when a cell cannot be read, a step not be done, a picture not be drawn or the file not be written.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -133,7 +134,7 @@ int main(int argumentCount, char** arguments)
         isDone &= failures.empty();
     }
     if (!target.empty())
-        return writeResult(*notebook, window, target) && isDone ? 0 : 1;
+        return writeResult(*notebook, window, target) && isDone && CountOfLeftOutPictures() == 0 ? 0 : 1;
     window.setVisible(true);
     return MacQuorvelline::shared().run();
 }

@@ -8,10 +8,14 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Pictures/MovieFile.h"
+#include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/Port.h"
+#include "Export/DrawnCells.h"
 #include "Export/ExportForms.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
+#include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/Animation/CellAnimation.h"
@@ -25,6 +29,7 @@
 #include "Platform/Sound/Sound.h"
 #include "PostScript/EPSHeader.h"
 #include "Resources/FileFormats.h"
+#include "Support/EndlessPDF.h"
 #include "Support/NotebookScript.h"
 #include "Support/PlainMainLoop.h"
 
@@ -132,6 +137,83 @@ TEST(PictureCells, GetReadyBeforeTheyShow)
         draw(*window);
         EXPECT_EQ(static_cast<PictureContent&>(*last.content).isDrawn(), isWanted) << "just as it shows";
     }
+}
+
+namespace {
+
+// Fills its place when it has had so many seconds.
+class SlowPicture final : public Picture
+{
+public:
+    explicit SlowPicture(double seconds) : seconds(seconds) {}
+    FloatPoint size() const override { return {10, 10}; }
+    std::unique_ptr<PictureRun> draw(NGraphics& graphics, FloatRect const& place,
+                                     sCellStyle const*) const override
+    {
+        return std::make_unique<Run>(graphics, place, seconds);
+    }
+
+private:
+    class Run final : public PictureRun
+    {
+    public:
+        Run(NGraphics& graphics, FloatRect const& place, double seconds)
+            : graphics(graphics), place(place), left(seconds)
+        {}
+        bool drawFor(double turn) override
+        {
+            left -= turn;
+            if (left > 0)
+                return false;
+            graphics.paintRect(FloatRectToNRect(place));
+            return true;
+        }
+
+    private:
+        NGraphics& graphics;
+        const FloatRect place;
+        double left;
+    };
+    const double seconds;
+};
+
+int countOf(std::uint32_t color, NBitmap& bitmap)
+{
+    int count = 0;
+    for (int y = 0; y < bitmap.pixels->height(); ++y)
+        for (int x = 0; x < bitmap.pixels->width(); ++x)
+            count += GetBitmapPixel(&bitmap, std::uint32_t(x), std::uint32_t(y)) == color;
+    return count;
+}
+
+}
+
+TEST(PictureCells, ConvertedCellsLoseNothingThatIsSlowOrNeverComes)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    CellHandle slow = MakePictureCell(FileFormat::PDF, document(), *notebook);
+    slow->content = std::make_unique<PictureContent>(*slow, PictureDataExpression("PDF", document()),
+                                                     FERef<Picture>(FERef<SlowPicture>::make(3600)));
+    notebook->cells.insertBehind(std::move(slow));
+    test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:Bitmap");
+    cellRecord& converted = *notebook->cells.first();
+    ASSERT_EQ(converted.type, CellType::Bitmap);
+    EXPECT_GT(countOf(0xFF000000, *DrawnCells(*notebook, {}).bitmap()), 50);
+
+    const LiveOwner<Notebook> other = test::makeNotebook("");
+    other->cells.insertBehind(MakePictureCell(FileFormat::PDF, test::endlessPDF(), *other));
+    const std::string before = WriteCellText(*other->cells.first());
+    const int longest = std::exchange(PDFPicture::longestDrawing, 1), leftOut = CountOfLeftOutPictures();
+    for (char const* const steps :
+         {"!SelectAll !SelectionConvert:Bitmap", "!SelectAll !SelectionConvert:QuickTime"}) {
+        test::runNotebookSteps(*other, steps);
+        EXPECT_EQ(WriteCellText(*other->cells.first()), before) << steps;
+    }
+    EXPECT_GT(CountOfLeftOutPictures(), leftOut);
+
+    EXPECT_GT(countOf(0xFFAAAAAA, *DrawnCells(*other, {}).bitmap()), 5) << "says what it is";
+    EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut));
+    PDFPicture::longestDrawing = longest;
 }
 
 // What a file brings, as the notebook writes it: the beginning is enough.

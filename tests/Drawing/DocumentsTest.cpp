@@ -16,6 +16,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Support/EndlessPDF.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 
@@ -445,7 +446,6 @@ TEST(Documents, pdfPagesOfOthersAreDrawn)
     });
 }
 
-// Forms within forms, which would take years.
 TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
 {
     // Its list of pages names itself.
@@ -453,18 +453,7 @@ TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
                                   "2 0 obj <</Type/Pages/Kids[2 0 R]/Count 1>> endobj\n"
                                   "trailer <</Root 1 0 R>>\n%%EOF\n"));
 
-    std::string pdf = "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-                      "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
-                      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R"
-                      "/Resources<</XObject<</F 4 0 R>>>>>> endobj\n";
-    for (int i = 4; i < 24; ++i)
-        pdf += std::to_string(i) +
-               " 0 obj <</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F " +
-               std::to_string(i + 1) + " 0 R>>>>/Length 60>> stream\n" +
-               (i < 23 ? "/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do "
-                       : "0 0 9 9 re f 0 0 9 9 re f 0 0 9 9 re f 0 0 9 9 re f         ") +
-               "\nendstream endobj\n";
-    const FERef<PDFPicture> endless = PDFPicture::open(pdf + "trailer <</Root 1 0 R>>\n%%EOF\n");
+    const FERef<PDFPicture> endless = PDFPicture::open(test::endlessPDF());
     ASSERT_TRUE(endless);
     const FERef<NBitmap> bitmap = NBitmap::create(9, 9, false);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);

@@ -23,6 +23,7 @@
 #include "Files/FileThread.h"
 #include "Files/PutFileOptions.h"
 #include "Files/TrustedPlaces.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -521,7 +522,14 @@ void PictureContent::playMovie(bool plays) const
     movie->start();
 }
 
-// For documents and paper. What takes too long gives way to what was kept of it.
+static int LeftOutPictures = 0;
+
+int CountOfLeftOutPictures()
+{
+    return LeftOutPictures;
+}
+
+// For documents and paper. What can't be drawn gives way to what was kept of it.
 void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
 {
     const double magnification = magnificationOf(cell);
@@ -540,8 +548,25 @@ void PictureContent::drawWhole(NGraphics& graphics, NRect const& place) const
             run->drawPlaceholder();
     }
     graphics.grestore();
-    if (!isDrawn && keptPicture())
-        graphics.drawBitmap(keptPicture(), place);
+    if (isDrawn)
+        return;
+    if (keptPicture())
+        return graphics.drawBitmap(keptPicture(), place);
+    if (cell.type == CellType::Movie)
+        drawMovieSign(graphics, place);
+    tellLeftOut();
+}
+
+// Once for each document, which may draw it several times.
+void PictureContent::tellLeftOut() const
+{
+    const bool isWanted =
+        cell.type != CellType::PostScript || !cell.isOn(CellStyleCommand::RenderingOptionsDrawDummyGraphics);
+    if (!isWanted)
+        return;
+    ++LeftOutPictures;
+    if (!std::exchange(isToldLeftOut, true))
+        ReportError(TextResource::pictureLeftOut);
 }
 
 std::optional<PicturePart> PictureContent::plotAt(FloatPoint const& at) const

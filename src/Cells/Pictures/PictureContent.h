@@ -87,6 +87,7 @@ private:
     void openPicture();
     NBitmap* keptPicture() const;
     void drawWhole(NGraphics& graphics, NRect const& place) const;
+    void tellLeftOut() const;
     std::vector<PicturePart> parts() const;
     // In points from the picture's corner.
     FloatPoint inPicture(NPoint point) const;
@@ -105,13 +106,17 @@ private:
     mutable FERef<NBitmap> movieFrame;
     mutable std::vector<FERef<Sound>> played;
     mutable FERef<NBitmap> kept;
-    mutable bool isKeptRead = false;
+    mutable bool isKeptRead = false, isToldLeftOut = false;
     NRect frame;        // from the content's top left corner
     FixCoord below = 0; // the margin there
 };
 
 // Runs a loop until the pictures in the cell can be drawn at once, for documents.
 void AwaitPictures(cellRecord& cell);
+
+// So many times a document or a bitmap got less than the picture that it should show. Grows only.
+int CountOfLeftOutPictures();
+
 // The first one of the notebook that a thread still compresses; null without any.
 PictureContent const* FindUnwrittenPicture(Notebook const& notebook);
 // What the file keeps of how the cell looked; null without any that still holds.

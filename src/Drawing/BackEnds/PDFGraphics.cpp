@@ -153,11 +153,10 @@ void PDFGraphics::endPostScript()
 
 bool PDFGraphics::includePage(std::string_view other, int page, FloatRect const& place)
 {
-    constexpr int patience = 10'000; // milliseconds
     if (!document)
         return false;
     const int pages[] = {page + 1};
-    std::vector<std::string> separate = SeparatePDFPages(other, pages, patience);
+    std::vector<std::string> separate = SeparatePDFPages(other, pages);
     const QImage standIn =
         separate.empty() ? QImage() : document->embedded.standInFor(std::move(separate.front()));
     if (standIn.isNull())

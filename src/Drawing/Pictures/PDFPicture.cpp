@@ -3,7 +3,9 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/PDFRequest.h"
+#include "Foundation/TextResourceNames.h"
 #include "Images/NBitmap.h"
+#include "Resources/TextResources.h"
 
 #include <cmath>
 
@@ -26,23 +28,32 @@ public:
             return false;
         if (!drawing)
             drawing = std::make_unique<PDFRequest>(
-                picture->document,
-                PDFQuestion{PDFQuestion::Picture, picture->page, pixels.width(), pixels.height()});
+                picture->document, PDFQuestion{PDFQuestion::Picture, picture->page, pixels.width(),
+                                               pixels.height(), longestDrawing});
         if (!drawing->isOver(isAwaited ? seconds : 0))
             return false;
-        if (const QImage image = drawing->image(); !image.isNull())
+        const QImage image = drawing->image();
+        isEmpty = image.isNull();
+        if (!isEmpty)
             graphics.drawBitmapF(NBitmap::create(image).get(), place);
         drawing.reset();
         return isFinished = true;
     }
+    void drawPlaceholder() const override
+    {
+        const std::string line[] = {GetTextResourceString(TextResource::pdfPlaceholder)};
+        DrawPicturePlaceholder(graphics, place, line);
+    }
 
 private:
+    bool hasNothing() const override { return isEmpty; }
+
     const FERef<PDFPicture const> picture;
     const QSize pixels;
     NGraphics& graphics;
     const FloatRect place;
     std::unique_ptr<PDFRequest> drawing;
-    bool isFinished = false;
+    bool isFinished = false, isEmpty = false;
 };
 
 namespace {

@@ -9,9 +9,12 @@
 class PDFPicture final : public Picture
 {
 public:
-    // Null when the document is damaged or asks for a password, or when that can't be told within a few
-    // seconds. Pages count from 0; one that there is not gives the nearest.
+    // Null when the document is damaged or asks for a password, or when that takes seconds to tell.
+    // Pages count from 0; one that there is not gives the nearest.
     static FERef<PDFPicture> open(std::string_view document, int page = 0);
+
+    // Seconds of a processor. What takes longer is not drawn.
+    static inline int longestDrawing = 60;
 
     int getPageCount() const { return pageCount; }
     std::u16string getText() const;

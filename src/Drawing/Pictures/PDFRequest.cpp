@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
+#include <limits>
 #include <poll.h>
 #include <QBuffer>
 #include <QPdfDocument>
@@ -151,7 +152,6 @@ void limitMemory()
 [[noreturn]] void serve()
 {
     constexpr int longestRest = 10'000; // milliseconds
-    constexpr long longestDrawing = 60, longestReading = 3;
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     close_range(ServerSocket + 1, ~0U, 0);
     limitMemory();
@@ -161,7 +161,7 @@ void limitMemory()
         const int file = receiveQuestion(ServerSocket, question);
         if (file < 0)
             break;
-        limitWork(question.subject == PDFQuestion::Picture ? longestDrawing : longestReading);
+        limitWork(question.mostWork);
         const PDFAnswer answer = answerFrom(file, question);
         limitWork(0);
         send(ServerSocket, &answer, sizeof answer, MSG_NOSIGNAL);
@@ -232,6 +232,14 @@ public:
     }
     static inline int working = 0;
 
+    // Waits for the end of its process, which has closed the socket.
+    bool hasWorkedTooLong()
+    {
+        int status = 0;
+        return process > 0 && waitpid(std::exchange(process, -1), &status, 0) > 0 && WIFSIGNALED(status) &&
+               WTERMSIG(status) == SIGPROF;
+    }
+
     int socket = -1;
     bool hasRested = false;
 
@@ -289,14 +297,15 @@ bool PDFRequest::isOver(double patience)
     if (!server)
         return true;
     pollfd entry{server->socket, POLLIN, 0};
-    if (server->socket >= 0 && poll(&entry, 1, int(std::lround(patience * milliseconds))) == 0)
+    const int wait = std::isinf(patience) ? -1 : int(std::lround(patience * milliseconds));
+    if (server->socket >= 0 && poll(&entry, 1, wait) == 0)
         return false;
     PDFAnswer received;
     const bool isAnswered = recv(server->socket, &received, sizeof received, 0) == sizeof received;
     // It may have ended just before it was asked.
-    if (!isAnswered && server->hasRested) {
+    if (!isAnswered && server->hasRested && !server->hasWorkedTooLong()) {
         start(true);
-        return false;
+        return isOver(patience);
     }
     server->hasRested = true;
     if (isAnswered) {
@@ -310,10 +319,7 @@ bool PDFRequest::isOver(double patience)
 
 PDFAnswer const& PDFRequest::await()
 {
-    constexpr int mostTurns = 20;
-    constexpr double turn = 1;
-    for (int turns = 0; turns < mostTurns && !isOver(turn); ++turns) {
-    }
+    isOver(std::numeric_limits<double>::infinity());
     return answer;
 }
 

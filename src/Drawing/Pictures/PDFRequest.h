@@ -21,6 +21,7 @@ struct PDFQuestion
     Subject subject = Size;
     int page = 0;
     int width = 0, height = 0; // of the picture, in pixels
+    int mostWork = 3;          // seconds of a processor
 };
 
 struct PDFAnswer
@@ -41,9 +42,8 @@ public:
     // So many that others had better wait.
     static bool areMany();
 
-    // Waits for so many seconds.
+    // Waits for so many seconds, or however long it takes.
     bool isOver(double patience);
-    // Waits until it is over: a few seconds, but for pictures.
     PDFAnswer const& await();
 
     std::u16string text() const;

@@ -6,7 +6,10 @@
 #include "Foundation/Geometry.h"
 #include "Platform/Sound/Sound.h"
 
+#include <limits>
 #include <memory>
+#include <span>
+#include <string>
 #include <vector>
 
 class MoviePlayer;
@@ -28,9 +31,9 @@ struct PicturePart
 class PictureRun
 {
 public:
-    // Turns as long as this finish it: pictures that move by themselves go on without pauses, and what takes
-    // too long ends.
-    static constexpr double WholeRun = 10;
+    // A turn as long as this finishes it: pictures that move by themselves go on without pauses. What would
+    // never end has a limit of its own, in processor time, so that a busy machine leaves nothing out.
+    static constexpr double WholeRun = std::numeric_limits<double>::infinity();
 
     virtual ~PictureRun() = default;
     // For about so many seconds; true once all is drawn, or as much as there will be.
@@ -59,10 +62,13 @@ public:
                                              sCellStyle const* style) const = 0;
     // Null for what does not move.
     virtual std::unique_ptr<MoviePlayer> play() const;
-    // Runs a loop until it can be drawn at once, for who draws it only once; at most a few seconds.
+    // Runs a loop until it can be drawn at once, for who draws it only once.
     virtual void await() const {}
 };
 
-// Draws it whole; false when that took too long.
+// Says what it is in place of what it shows.
+void DrawPicturePlaceholder(NGraphics& graphics, FloatRect const& place, std::span<std::string const> lines);
+
+// Draws it whole; false when that never ended.
 bool DrawPicture(Picture const& picture, NGraphics& graphics, FloatRect const& place,
                  sCellStyle const* style = nullptr);

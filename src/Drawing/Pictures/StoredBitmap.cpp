@@ -33,7 +33,7 @@ public:
     {
         if (!bitmap)
             return true;
-        if (!IsReady(isDecoded, std::chrono::duration<double>(seconds < WholeRun ? 0 : seconds)))
+        if (seconds < WholeRun && !IsReady(isDecoded))
             return false;
         if (isDecoded.get())
             graphics.drawBitmapF(bitmap.get(), place);

@@ -10,7 +10,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
-#include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -20,7 +19,8 @@
 
 namespace {
 
-constexpr int LongestRun = 30'000; // milliseconds
+constexpr rlim_t LongestRun = 30; // seconds of a processor
+constexpr int Forever = -1;
 constexpr int MostRuns = 2;
 constexpr rlim_t MostMemory = rlim_t(2) << 30;
 constexpr rlim_t LargestFile = rlim_t(256) << 20;
@@ -111,7 +111,7 @@ public:
         --runs;
     }
 
-    // Those that somebody waits for begin at once.
+    // Those that somebody waits for begin at once. Below 0 it waits until the end.
     bool isOver(int milliseconds)
     {
         if (!isWritten)
@@ -120,14 +120,8 @@ public:
             return false;
         if (!isRunning)
             start();
-        if (process.state() != QProcess::NotRunning && !process.waitForFinished(milliseconds) &&
-            process.state() != QProcess::NotRunning) {
-            if (clock.elapsed() < LongestRun)
-                return false;
-            process.kill();
-            process.waitForFinished();
-        }
-        return true;
+        return process.state() == QProcess::NotRunning || process.waitForFinished(milliseconds) ||
+               process.state() == QProcess::NotRunning;
     }
 
     // A failed run leaves a small document too.
@@ -154,7 +148,7 @@ private:
         process.setStandardErrorFile(messageFile);
         process.setChildProcessModifier([folder = scratch.path().toStdString()] {
             prctl(PR_SET_PDEATHSIG, SIGKILL); // nobody else ends it when the program has quit or crashed
-            limit(RLIMIT_CPU, LongestRun / 1000);
+            limit(RLIMIT_CPU, LongestRun);
             limit(RLIMIT_AS, MostMemory);
             limit(RLIMIT_FSIZE, LargestFile);
             limit(RLIMIT_CORE, 0);
@@ -165,7 +159,6 @@ private:
                                   QStringLiteral("-dNOPAUSE"), QStringLiteral("-sstdout=%stderr"),
                                   QStringLiteral("-sOutputFile=") + outputFile} +
                           device + QStringList{QStringLiteral("-")});
-        clock.start();
     }
 
     static inline std::atomic<int> runs = 0;
@@ -176,7 +169,6 @@ private:
     const QString outputFile;
     const QStringList device;
     QProcess process;
-    QElapsedTimer clock;
     bool isWritten = false, isRunning = false;
 };
 
@@ -224,7 +216,7 @@ bool PostScriptConversion::isOver(double patience)
     constexpr double milliseconds = 1000;
     if (!run)
         return true;
-    if (!run->isOver(int(std::lround(patience * milliseconds))))
+    if (!run->isOver(std::isinf(patience) ? Forever : int(std::lround(patience * milliseconds))))
         return false;
     if (!program.empty()) {
         run = startConversion(std::exchange(program, {}), usableBox(run->messages()));
@@ -245,8 +237,7 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
     return conversion.getResult();
 }
 
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
-                                          int milliseconds)
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages)
 {
     QStringList numbers;
     for (const int page : pages)
@@ -256,8 +247,7 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
                                  QStringList{QStringLiteral("-dPreserveAnnots=false"),
                                              QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
                              QStringLiteral("page%d"));
-    if (!separator.isOver(milliseconds))
-        return {};
+    separator.isOver(Forever);
     std::vector<std::string> separate;
     for (std::size_t i = 1; i <= pages.size(); ++i) {
         separate.push_back(separator.output(QStringLiteral("page%1").arg(i)));

@@ -28,7 +28,7 @@ public:
     // Ends it.
     ~PostScriptConversion();
 
-    // Whether it is over, when need be after waiting so many seconds.
+    // Whether it is over, when need be after waiting so many seconds, or however long it takes.
     bool isOver(double patience = 0);
     // Once it is over.
     ConvertedPostScript const& getResult() const { return result; }
@@ -44,6 +44,5 @@ private:
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
 // Each of these pages, which count from 1 and rise, as a PDF document of its own, with notes and forms as
-// parts of what it shows; none when that failed or took longer.
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
-                                          int milliseconds = 30'000);
+// parts of what it shows; none when that failed.
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
