@@ -259,11 +259,11 @@ bool isBlank(std::string_view text)
 }
 
 // Saved again, what other programs have packed would be lost. Some logs and listings hold such characters,
-// too, but do not begin with them.
+// too, but do not begin with them; damaged notebooks may.
 bool isPacked(std::string_view text)
 {
     constexpr std::size_t beginning = 1024;
-    return text.substr(0, beginning).find('\0') != text.npos;
+    return text.substr(0, beginning).find('\0') != text.npos && !holdsNotebook(text);
 }
 
 // None when the user does not want to see what is no notebook.
@@ -308,8 +308,13 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
         (kind == Notebook::FileKind::Package ? ReadPackageFile : ReadTextIntoNotebook)(notebook, text, facts);
         notebook.stored = {FERef<NotebookFile>::make(std::move(text), facts)};
     } else {
-        if (std::optional<std::string> both = WithBothVersions(text)) {
+        // File systems leave them after a power cut.
+        if (const std::size_t end = text.find_last_not_of('\0') + 1; end < text.size()) {
             facts.digest = DigestOfBytes(text);
+            text.resize(end);
+        }
+        if (std::optional<std::string> both = WithBothVersions(text)) {
+            facts.digest = facts.digest.value_or(DigestOfBytes(text));
             facts.lineEnds = LineEnds(facts.lineEnds.first());
             text = std::move(*both);
             ReportError(TextResource::versionsNotMerged,

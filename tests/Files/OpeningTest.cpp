@@ -116,6 +116,24 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     EXPECT_TRUE(notebook->filePath.empty());
 }
 
+// A bad block of a disk, and what file systems put behind a file after a power cut.
+TEST_F(Opening, ReadsNotebooksWithZerosInThem)
+{
+    std::string damaged = "Notebook[{Cell[\"one\", \"Text\"], Cell[\"two\", \"Text\"]}]\n";
+    const std::string longer = damaged + std::string(5000, '\0');
+    damaged[damaged.find("one")] = '\0';
+    for (std::string const& text : {damaged, longer}) {
+        const std::string path = folder.write("zeros.nb", text);
+        const LiveOwner<Notebook> notebook = open(path);
+        EXPECT_NE(GetLastError().number, int(TextResource::notebookCutOff));
+        ASSERT_EQ(notebook->cells.size(), 2);
+        EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[\"two\", \"Text\"]");
+        notebook->setModified(true);
+        EXPECT_TRUE(SaveNotebook(*notebook));
+        EXPECT_FALSE(test::readFile(path).ends_with('\0'));
+    }
+}
+
 TEST_F(Opening, GoesBackToTheFileUnlessThatIsGone)
 {
     const std::string path =
