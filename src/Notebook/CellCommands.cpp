@@ -284,6 +284,8 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
         pictures.push_back(std::move(picture));
         return pictures;
     };
+    for (cellRecord* const cell : cells)
+        AwaitPictures(*cell);
     if (format == "QuickTime") {
         add(cells, only(MovieOfCells(cells)));
         return changes;

@@ -86,6 +86,9 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
         return printText(notebook);
     if (!isDrawing(target))
         return SaveNotebookToPath(notebook, target);
+    for (cellRecord& cell : notebook.cells)
+        if (IsGraphicsType(cell.type))
+            AwaitPictures(cell);
     window.setVisible(true);
     window.view().update();
     return DrawPageToFile(target, window.view().bounds(),
