@@ -21,6 +21,7 @@ protected:
     EventLoopTest()
     {
         static constexpr IdleTask tasks[] = {{[] { ++passes; }}, {[] { ++mousePasses; }, true}};
+        runFor(0); // what others have left for later
         SetIdleTasks(tasks);
         passes = mousePasses = 0;
     }
