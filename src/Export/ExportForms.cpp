@@ -33,7 +33,6 @@
 #include "Images/ImageFiles.h"
 #include "Images/PixelBytes.h"
 #include "Images/PNGText.h"
-#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"

@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
 
 #include <algorithm>
 #include <array>
@@ -72,7 +73,7 @@ ExprRef MakeNamedValue(std::string_view name)
     return nullptr;
 }
 
-ExprRef WithConstantsAsNumbers(ExprObject const* expression)
+ExprRef EvaluateConstants(ExprObject const* expression)
 {
     constexpr std::size_t count = std::size(Constants);
     std::array<ExprRef, 2 * count> owned;
@@ -81,5 +82,6 @@ ExprRef WithConstantsAsNumbers(ExprObject const* expression)
         names[i] = (owned[i] = MakeSymbolExpr(Constants[i].name)).get();
         numbers[i] = (owned[count + i] = MakeRealExpr(Constants[i].value)).get();
     }
-    return ExprRebuildRecursive(expression, names, numbers);
+    const ExprRef numeric = ExprRebuildRecursive(expression, names, numbers);
+    return numeric.get() == expression ? numeric : Evaluate(numeric.get());
 }

@@ -71,9 +71,8 @@ ExprRef calculateConstants(ExprObject const* call)
 {
     if (std::ranges::none_of(ArgumentsOf(call), isInexact, &ExprRef::get))
         return nullptr;
-    const ExprRef numeric = WithConstantsAsNumbers(call);
-    ExprRef value = numeric.get() == call ? nullptr : Evaluate(numeric.get());
-    return value && value->isNumber() ? value : nullptr;
+    ExprRef value = EvaluateConstants(call);
+    return value->isNumber() ? value : nullptr;
 }
 
 ExprRef calculateOthers(ExprObject const* call)
@@ -150,8 +149,7 @@ template <double (*function)(double)>
 ExprRef applyToConstants(ExprObject const* argument)
 {
     constexpr double exact = 1e15;
-    const ExprRef numeric = WithConstantsAsNumbers(argument);
-    const ExprRef known = numeric.get() == argument ? numeric : Evaluate(numeric.get());
+    const ExprRef known = EvaluateConstants(argument);
     const double value =
         known->isNumber() ? std::round(function(known->realValue()) * exact) / exact : std::nan("");
     return std::isfinite(value) ? makeNumber(value, value == std::trunc(value)) : nullptr;
@@ -207,8 +205,7 @@ ExprRef numericValue(ExprObject const* call, Data&)
 {
     if (call->length() != 1)
         return nullptr;
-    const ExprRef value = WithConstantsAsNumbers(call->part(1));
-    return asReal((value.get() == call->part(1) ? value : Evaluate(value.get())).get());
+    return asReal(EvaluateConstants(call->part(1)).get());
 }
 
 // Whether every neighbour passes.

@@ -225,8 +225,7 @@ ExprRef plotList(ExprObject const* call, Data&)
 
 bool isOrigin(ExprObject const* option)
 {
-    return option->isRule() && option->part(1)->isSymbolOrString() &&
-           std::string_view(option->part(1)->text()) == "AxesOrigin" && option->part(2)->isVector(2);
+    return NameOfOption(option) == "AxesOrigin" && option->part(2)->isVector(2);
 }
 
 // Where the axes cross that several graphics share: nothing lies on both sides but at 0.

@@ -12,12 +12,6 @@
 
 namespace {
 
-std::string_view nameOf(ExprObject const* option)
-{
-    return option->isRule() && option->part(1)->isSymbolOrString() ? option->part(1)->text()
-                                                                   : std::string_view();
-}
-
 ExprRef makeColor(std::size_t index)
 {
     constexpr double GoldenPart = 0.618034; // neighbours differ as much as they can
@@ -32,6 +26,12 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
+}
+
+std::string_view NameOfOption(ExprObject const* option)
+{
+    return option->isRule() && option->part(1)->isSymbolOrString() ? option->part(1)->text()
+                                                                   : std::string_view();
 }
 
 std::vector<std::string_view> PlotOptionNames()
@@ -62,7 +62,7 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
             add(option->part(i), plot);
         return;
     }
-    const std::string_view name = nameOf(option);
+    const std::string_view name = NameOfOption(option);
     if (name == "PlotStyle")
         style = option->part(2);
     else if (name == "Joined")
@@ -80,7 +80,7 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
 ExprObject const* PlotOptions::given(std::string_view name) const
 {
     const auto found =
-        std::ranges::find(options, name, [](ExprRef const& option) { return nameOf(option.get()); });
+        std::ranges::find(options, name, [](ExprRef const& option) { return NameOfOption(option.get()); });
     return found == options.end() ? nullptr : (*found)->part(2);
 }
 
@@ -144,7 +144,7 @@ void PlotOptions::showAxes(Extent const& places, Extent const& heights)
 {
     // One number is how far the heights reach to both sides of 0.
     for (ExprRef& option : options)
-        if (nameOf(option.get()) == "PlotRange" && option->part(2)->isNumber()) {
+        if (NameOfOption(option.get()) == "PlotRange" && option->part(2)->isNumber()) {
             const double reach = option->partReal(2);
             option = ExprReplacePart(option, 2, MakeListExpr({-reach, reach}));
         }
@@ -162,7 +162,7 @@ ExprRef PlotOptions::makeGraphics(char const* head, ExprRef contents, std::strin
     std::ranges::copy(options, std::back_inserter(arguments));
     const ExprRef usualOptions = ParseStringToExpr(usual);
     for (ExprRef& option : ArgumentsOf(usualOptions.get()))
-        if (!given(nameOf(option.get())))
+        if (!given(NameOfOption(option.get())))
             arguments.push_back(std::move(option));
     return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
 }

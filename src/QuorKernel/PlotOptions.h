@@ -16,6 +16,8 @@ struct Extent
 // From the least to the greatest.
 Extent ExtentOf(std::span<double const> values);
 
+// Empty for what is no option.
+std::string_view NameOfOption(ExprObject const* option);
 // Of all that plots have.
 std::vector<std::string_view> PlotOptionNames();
 

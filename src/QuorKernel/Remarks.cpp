@@ -116,8 +116,7 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
 // 2 Pi says all there is to say.
 bool isExact(ExprObject const* call)
 {
-    const ExprRef numeric = WithConstantsAsNumbers(call);
-    return numeric.get() != call && Evaluate(numeric.get())->isNumber();
+    return EvaluateConstants(call)->isNumber();
 }
 
 std::optional<Remark> remarkOnCall(ExprObject const* call)
