@@ -2,6 +2,7 @@
 
 #include "Expressions/Links/ExprReader.h"
 #include "Expressions/Objects/ExprClasses.h"
+#include "Synaptor/Link.h"
 
 #include <algorithm>
 
@@ -13,9 +14,9 @@ bool putPackedArray(SYLink* link, PackedArrayExpr const* array)
     const int rank = int(array->dimensions().size());
     switch (array->type()) {
     case PackedElement::Real:
-        return SYPutArray(link, SYReal64, array->data(), dimensions, rank);
+        return link->writer.putArray(SYReal64, array->data(), dimensions, rank, array->shared());
     case PackedElement::Integer:
-        return SYPutArray(link, SYInt32, array->data(), dimensions, rank);
+        return link->writer.putArray(SYInt32, array->data(), dimensions, rank, array->shared());
     default: {
         const auto bytes = array->packedBytes();
         const std::vector<int> widened(bytes.begin(), bytes.end());

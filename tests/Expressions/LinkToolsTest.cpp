@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 ExprRef parsed(std::string_view text)
@@ -116,6 +118,22 @@ TEST(LinkReaders, TakeCallsAndRulesApart)
     EXPECT_FALSE(ReadRuleLHSString(link.get(), &name));
     EXPECT_EQ(nextOn(link.get()), "{c}");
     EXPECT_EQ(nextOn(link.get()), "end");
+}
+
+TEST(LinkExpr, LargeArraysStayOnALinkWhenTheirExpressionsGo)
+{
+    const int size = 100'000;
+    std::vector<double> reals(size);
+    std::vector<int> integers(size);
+    for (int i = 0; i < size; ++i)
+        reals[std::size_t(i)] = 0.5 + (integers[std::size_t(i)] = i);
+    const auto put = [&](SYLink* link, auto const& values) {
+        return MakePackedArrayExpr(std::span(&size, 1), std::span(values))->putToLink(link);
+    };
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    EXPECT_TRUE(put(link.get(), reals) && put(link.get(), integers));
+    EXPECT_TRUE(std::ranges::equal(ReadExprFromLink(link.get())->packedReals(), reals));
+    EXPECT_TRUE(std::ranges::equal(ReadExprFromLink(link.get())->packedIntegers(), integers));
 }
 
 TEST(FileLinks, GiveBackWhatWasWritten)

@@ -5,6 +5,7 @@
 #include "Expressions/ExprObject.h"
 
 #include <cstddef>
+#include <memory>
 
 // The two lowest bits are a packed array's element type.
 struct ExprFlag
@@ -115,16 +116,28 @@ struct SparsePart
     static constexpr int Dimensions = 0, Default = 1, Positions = 2, Values = 3, Count = 4;
 };
 
-// The dimensions, then the elements in row order, at a multiple of 8 bytes.
+// The dimensions, then the elements in row order, at a multiple of 8 bytes. Of a large array only a handle of
+// its elements stands there, which links share.
 class PackedArrayExpr : public ExprAccess
 {
 public:
+    using SharedElements = std::shared_ptr<char>;
+
     static int elementSize(PackedElement type);
     static std::size_t dataOffset(int rank);
-    static std::size_t sizeFor(int rank, std::size_t byteCount) { return dataOffset(rank) + byteCount; }
+    // The object's own block.
+    static std::size_t sizeFor(int rank, std::size_t byteCount)
+    {
+        return dataOffset(rank) + (isLarge(byteCount) ? sizeof(SharedElements) : byteCount);
+    }
 
     PackedArrayExpr(std::uint32_t hash, PackedElement type, std::span<int const> dimensions, void const* data,
                     std::size_t byteCount);
+    ~PackedArrayExpr()
+    {
+        if (isLarge(byteCount()))
+            std::destroy_at(sharedElements());
+    }
 
     PackedElement type() const { return PackedElement(detail); }
     std::span<int const> dimensions() const
@@ -133,9 +146,22 @@ public:
     }
     std::size_t elementCount() const;
     std::size_t byteCount() const { return elementCount() * std::size_t(elementSize(type())); }
-    void const* data() const { return reinterpret_cast<char const*>(this) + dataOffset(number); }
+    void const* data() const { return elements; }
+    // Null for a small array.
+    SharedElements shared() const { return isLarge(byteCount()) ? *sharedElements() : nullptr; }
     double realAt(std::size_t index) const;
-    std::size_t size() const { return sizeFor(number, byteCount()); }
+    std::size_t size() const { return dataOffset(number) + byteCount(); }
+    std::size_t blockSize() const { return sizeFor(number, byteCount()); }
+
+private:
+    static bool isLarge(std::size_t byteCount) { return byteCount >= 64 * 1024; }
+    char* place() const
+    {
+        return const_cast<char*>(reinterpret_cast<char const*>(this)) + dataOffset(number);
+    }
+    SharedElements* sharedElements() const { return reinterpret_cast<SharedElements*>(place()); }
+
+    char const* elements;
 };
 
 inline TextExpr const* AsText(ExprObject const* expression)

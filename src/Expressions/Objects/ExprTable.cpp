@@ -42,7 +42,13 @@ PackedArrayExpr::PackedArrayExpr(std::uint32_t hash, PackedElement type, std::sp
                  int(dimensions.size()))
 {
     std::memcpy(static_cast<void*>(this + 1), dimensions.data(), dimensions.size_bytes());
-    std::memcpy(reinterpret_cast<char*>(this) + dataOffset(number), data, byteCount);
+    char* to = place();
+    if (isLarge(byteCount)) {
+        to = static_cast<char*>(FEAllocN(byteCount));
+        ::new (sharedElements()) SharedElements(to, [byteCount](char* block) { FEFreeN(block, byteCount); });
+    }
+    std::memcpy(to, data, byteCount);
+    elements = to;
 }
 
 int PackedArrayExpr::elementSize(PackedElement type)
@@ -439,6 +445,12 @@ void ExprObject::deleteShared() const
 {
     ExprTable::remove(this);
     void* const place = const_cast<ExprObject*>(this);
+    if (isPackedArray()) {
+        const std::size_t size = AsPacked(this)->blockSize();
+        std::destroy_at(AsPacked(this));
+        FEFreeN(place, size);
+        return;
+    }
     if (!hasParts(this)) {
         FEFreeN(place, SizeOfExprObject(this));
         return;

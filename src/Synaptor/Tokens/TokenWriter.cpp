@@ -42,7 +42,8 @@ bool TokenWriter::isReadyFor(int type)
 }
 
 template <class WriteHead, class WriteContents>
-bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents)
+bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents,
+                              std::shared_ptr<char> contents)
 {
     const bool hasOwnBlock = size >= OwnBlockSize;
     if (hasOwnBlock && !isShut() && !grow(size))
@@ -53,8 +54,10 @@ bool TokenWriter::putContents(int type, std::size_t size, WriteHead writeHead, W
     char* end = writeHead(at);
     if (hasOwnBlock) {
         store.advance(end);
-        std::shared_ptr<char> contents = AllocateTokenBytes(size);
-        writeContents(contents.get());
+        if (!contents) {
+            contents = AllocateTokenBytes(size);
+            writeContents(contents.get());
+        }
         store.appendContents(std::move(contents), size);
         end = store.room(0);
     } else {
@@ -179,7 +182,8 @@ bool TokenWriter::putNumberText(int type, std::string_view text)
     return putText(type, TokenKind::PreciseReal, text);
 }
 
-bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dimensions, int depth)
+bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dimensions, int depth,
+                           const std::shared_ptr<char>& owner)
 {
     if (depth < 1)
         return fail();
@@ -197,7 +201,7 @@ bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dime
         const std::int64_t rowCount =
             std::accumulate(dimensions, dimensions + outer, std::int64_t(1), std::multiplies());
         return putLists(dimensions, outer, [&] {
-            const bool isPut = putArray(kind, at, dimensions + outer, DeepestArray);
+            const bool isPut = putArray(kind, at, dimensions + outer, DeepestArray, owner);
             at += std::size_t(count / rowCount) * elementSize;
             return isPut;
         });
@@ -212,7 +216,10 @@ bool TokenWriter::putArray(SYElementKind kind, const void* data, const int* dime
         return at;
     };
     const std::size_t size = std::size_t(count) * elementSize;
-    return putContents(SYTypeFunction, size, writeHead, [&](char* at) { std::memcpy(at, data, size); });
+    char* const elements = static_cast<char*>(const_cast<void*>(data));
+    return putContents(
+        SYTypeFunction, size, writeHead, [&](char* at) { std::memcpy(at, data, size); },
+        owner ? std::shared_ptr<char>(owner, elements) : nullptr);
 }
 
 // Ordinary lists, with what `putElement` puts inside the innermost ones.

@@ -7,6 +7,7 @@
 #include "Synaptor/Tokens/SymbolReplacements.h"
 #include "Synaptor/Tokens/TokenStore.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -48,7 +49,9 @@ public:
     bool putBytes(std::string_view bytes);
     bool putCharacters(std::u16string_view characters);
     bool putNumberText(int type, std::string_view digits);
-    bool putArray(SYElementKind kind, const void* data, const int* dimensions, int depth);
+    // A large array whose owner is named is not copied, and must stay as it is.
+    bool putArray(SYElementKind kind, const void* data, const int* dimensions, int depth,
+                  const std::shared_ptr<char>& owner = nullptr);
 
     // An announced token comes in pieces and is put when its last one has arrived.
     bool announce(int type);
@@ -114,7 +117,8 @@ private:
     }
     bool grow(std::uint64_t size = 0) { return !carrier || carrier->mayGrow(size) || fail(); }
     template <class WriteHead, class WriteContents>
-    bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents);
+    bool putContents(int type, std::size_t size, WriteHead writeHead, WriteContents writeContents,
+                     std::shared_ptr<char> contents = nullptr);
     bool putReplacedSymbol(std::string_view linkText);
     bool putPlainSymbol(std::string_view linkText);
     bool putText(int type, TokenKind kind, std::string_view bytes);
