@@ -21,10 +21,11 @@
 
 namespace {
 
+using Sheets = std::vector<PrintedSheet>;
+
 // False when the user has stopped it.
-bool drawDocument(NGraphics& graphics, PrintedPages& pages, PageRange const& range, NPoint paper)
+bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets, NPoint paper)
 {
-    const std::vector<PrintedSheet> sheets = pages.sheets(range);
     const int count = int(sheets.size());
     ProgressScope progress(u"", ProgressDelay::Short, true);
     graphics.startDocument();
@@ -45,9 +46,9 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, PageRange const& ran
 }
 
 template <class Document>
-std::string documentText(Document& graphics, PrintedPages& pages, PageRange const& range, NPoint paper)
+std::string documentText(Document& graphics, PrintedPages& pages, Sheets const& sheets, NPoint paper)
 {
-    if (!drawDocument(graphics, pages, range, paper))
+    if (!drawDocument(graphics, pages, sheets, paper))
         return {};
     const std::unique_ptr<NData> data = graphics.getStreamData();
     return data ? std::string(data->text()) : std::string();
@@ -58,23 +59,23 @@ std::string titleOf(Notebook& notebook)
     return NoteWindowTitle(notebook, TitleUse::Name).toUTF8();
 }
 
-std::string pdf(Notebook& notebook, PrintedPages& pages, PageRange const& range, NPoint paper)
+std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, NPoint paper)
 {
     PDFGraphics graphics(nullptr);
     graphics.setTitle(titleOf(notebook));
-    return documentText(graphics, pages, range, paper);
+    return documentText(graphics, pages, sheets, paper);
 }
 
-std::string postScript(Notebook& notebook, PrintedPages& pages, PageRange const& range)
+std::string postScript(Notebook& notebook, PrintedPages& pages, Sheets const& sheets)
 {
     const NPoint paper = pages.paper();
     PostScriptDocumentInfo info;
     info.title = titleOf(notebook);
     info.paper = {0, 0, paper.x, paper.y};
     info.isLandscape = info.paper.width() > info.paper.height();
-    info.pages = int(pages.sheets(range).size());
+    info.pages = int(sheets.size());
     PostScriptGraphics graphics(nullptr, PostScriptOutput::Document, info);
-    return documentText(graphics, pages, range, paper);
+    return documentText(graphics, pages, sheets, paper);
 }
 
 bool writeToCommand(std::string const& command, std::string_view text)
@@ -104,8 +105,7 @@ PrintSettings settingsOf(Notebook& notebook)
     const PageRange range = rangeOf(notebook);
     return {.title = titleOf(notebook),
             .paper = PaperFor(notebook.style()),
-            .firstPage = range.first,
-            .lastPage = range.last,
+            .pages = range.first || range.last ? std::vector{range} : std::vector<PageRange>(),
             .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies)};
 }
 
@@ -117,12 +117,13 @@ std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat fo
     PrintedPages pages(notebook, part);
     if (!original || pages.pageCount() == 0)
         return {};
+    const Sheets sheets = pages.sheets({range});
     if (format == FileFormat::PDF)
-        return pdf(notebook, pages, range, pages.paper());
+        return pdf(notebook, pages, sheets, pages.paper());
     if (format == FileFormat::EPS)
-        return postScript(notebook, pages, range);
+        return postScript(notebook, pages, sheets);
     DumpGraphics graphics;
-    return drawDocument(graphics, pages, range, pages.paper()) ? graphics.takeText() : std::string();
+    return drawDocument(graphics, pages, sheets, pages.paper()) ? graphics.takeText() : std::string();
 }
 
 bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const& path)
@@ -149,10 +150,9 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
     PrintedPages pages(notebook, part);
-    const PrintSettings chosen = job.settings();
     const std::string document = pages.pageCount() == 0 || !original
                                      ? std::string()
-                                     : pdf(notebook, pages, {chosen.firstPage, chosen.lastPage}, job.sheet());
+                                     : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());
     if (document.empty())
         return false;
     const int error = job.send(document);

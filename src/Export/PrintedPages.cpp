@@ -195,7 +195,7 @@ int PrintedPages::columnsOf(Page const& page) const
     return std::clamp((width + textSize.x - 1) / textSize.x, 1, most);
 }
 
-std::vector<PrintedSheet> PrintedPages::sheets(PageRange const& range) const
+std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ranges) const
 {
     std::vector<PrintedSheet> sheets;
     if (pages.empty())
@@ -204,10 +204,17 @@ std::vector<PrintedSheet> PrintedPages::sheets(PageRange const& range) const
     const auto pageFor = [&](int number, int otherwise) {
         return std::clamp(number == 0 ? otherwise : number - firstNumber + 1, 1, pageCount());
     };
-    const auto [first, last] = std::minmax({pageFor(range.first, 1), pageFor(range.last, pageCount())});
-    for (int page = first; page <= last; ++page)
-        for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
-            sheets.push_back({page, column});
+    const auto add = [&](PageRange const& range) {
+        const auto [first, last] = std::minmax({pageFor(range.first, 1), pageFor(range.last, pageCount())});
+        for (int page = first; page <= last; ++page)
+            for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
+                sheets.push_back({page, column});
+    };
+    if (ranges.empty())
+        add({});
+    for (PageRange const& range : ranges)
+        if (sheets.empty() || range.first - firstNumber < pageCount())
+            add(range);
     return sheets;
 }
 

@@ -7,6 +7,7 @@
 
 #include "Export/PageHeaders.h"
 #include "Export/PaperDisplay.h"
+#include "Platform/Printing/PrintJob.h"
 
 #include <optional>
 #include <vector>
@@ -18,12 +19,6 @@ enum class PrintedPart
 {
     All,
     Selection // the selected cells
-};
-
-// As the pages are numbered; 0 for the first one and the last one that there are.
-struct PageRange
-{
-    int first = 0, last = 0;
 };
 
 struct PrintedSheet
@@ -42,7 +37,8 @@ public:
     PrintedPages(Notebook& notebook, PrintedPart part);
 
     int pageCount() const { return int(pages.size()); }
-    std::vector<PrintedSheet> sheets(PageRange const& range = {}) const;
+    // All without a range. Of ranges that begin behind the last page only the first counts, as that page.
+    std::vector<PrintedSheet> sheets(std::vector<PageRange> const& ranges = {}) const;
     // That they ask for.
     NPoint paper() const;
     // In the middle of the paper that there is, and smaller where that has less room.

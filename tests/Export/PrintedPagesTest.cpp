@@ -182,11 +182,18 @@ TEST(PrintedPages, FollowThePageRange)
         notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), PrintingStartingPageNumber,
                                               each.startingNumber * FixCoordsPerPoint));
         const std::vector<PrintedSheet> sheets =
-            PrintedPages(*notebook, PrintedPart::All).sheets({each.first, each.last});
+            PrintedPages(*notebook, PrintedPart::All).sheets({{each.first, each.last}});
         ASSERT_FALSE(sheets.empty());
         EXPECT_EQ(sheets.front().page, each.expectedFirst) << each.first << '-' << each.last;
         EXPECT_EQ(sheets.back().page, each.expectedLast) << each.first << '-' << each.last;
     }
+    notebook->setOwnStyle(
+        SetCellStyleInt(notebook->ownStyle(), PrintingStartingPageNumber, FixCoordsPerPoint));
+    std::vector<int> listed;
+    for (PrintedSheet const& sheet :
+         PrintedPages(*notebook, PrintedPart::All).sheets({{1, 1}, {3, 4}, {all + 1, all + 9}}))
+        listed.push_back(sheet.page);
+    EXPECT_EQ(listed, (std::vector{1, 3, 4}));
 }
 
 // That of the notebook's options is for prints, not for documents that hold all of it.

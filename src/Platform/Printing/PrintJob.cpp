@@ -12,7 +12,9 @@
 #include <QComboBox>
 #include <QDir>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QPageLayout>
+#include <QPageRanges>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -76,11 +78,57 @@ private:
 };
 
 // What the user has chosen on the dialog's further pages, as names and values in turn.
-QStringList chosenOptions(QPrinter const& device)
+class ChosenOptions
 {
-    constexpr auto ofPrintSystem = QPrintEngine::PrintEnginePropertyKey(0xfe00);
-    return device.printEngine()->property(ofPrintSystem).toStringList();
-}
+public:
+    explicit ChosenOptions(QPrinter const& device)
+        : words(device.printEngine()->property(OfPrintSystem).toStringList())
+    {}
+
+    // Empty when there was none.
+    QString take(QString const& name)
+    {
+        for (qsizetype i = 0; i + 1 < words.size(); i += 2)
+            if (words[i] == name) {
+                words.removeAt(i);
+                return words.takeAt(i);
+            }
+        return {};
+    }
+    QStringList const& all() const { return words; }
+
+private:
+    static constexpr auto OfPrintSystem = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+
+    QStringList words;
+};
+
+// A list of pages that the print system would choose from the whole document. They are chosen here, as only
+// here their numbers are known, and so are the odd or even ones among them.
+struct ListedPages
+{
+    explicit ListedPages(ChosenOptions& options)
+        : isList(!options.take(QStringLiteral("page-ranges")).isEmpty()),
+          side(isList ? options.take(QStringLiteral("page-set")) : QString())
+    {}
+
+    std::vector<PageRange> of(QPageRanges const& ranges) const
+    {
+        // The dialog says whether they are the odd ones counted from the first on the list.
+        const int start = ranges.firstPage() + (side == QStringLiteral("even"));
+        std::vector<PageRange> pages, everySecond;
+        for (auto const [first, last] : ranges.toRangeList()) {
+            pages.push_back({first > 1 ? first : 0, last < MostPages ? last : 0});
+            for (int page = first + std::abs(first - start) % 2; page <= last; page += 2)
+                everySecond.push_back({page, page});
+        }
+        const bool isWhole = side.isEmpty() || side == QStringLiteral("all") || everySecond.empty();
+        return isWhole ? pages : everySecond;
+    }
+
+    bool const isList;
+    QString const side;
+};
 
 QStringList optionsOf(QPrinter const& device)
 {
@@ -99,7 +147,9 @@ QStringList optionsOf(QPrinter const& device)
             << (device.duplex() == QPrinter::DuplexNone ? QStringLiteral("one-sided")
                 : turnsAtLongEdge                       ? QStringLiteral("two-sided-long-edge")
                                                         : QStringLiteral("two-sided-short-edge"));
-    return options + chosenOptions(device);
+    ChosenOptions chosen(device);
+    const ListedPages chosenHere(chosen);
+    return options + chosen.all();
 }
 
 // A little smaller will do: the same paper has other measures in inches.
@@ -142,6 +192,16 @@ void openOptions(QPrintDialog const& dialog)
     for (QPushButton* const button : dialog.findChildren<QPushButton*>())
         if (button->text().endsWith(QStringLiteral(">>")))
             button->click();
+}
+
+// The dialog asks the printer for the pages before it has told it the list that was typed, and refuses every
+// one.
+void acceptListsOfPages(QPrintDialog const& dialog, QPrinter& device)
+{
+    if (auto const* const list = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit")))
+        QObject::connect(list, &QLineEdit::textChanged, [&device](QString const& text) {
+            device.setPageRanges(QPageRanges::fromString(text));
+        });
 }
 
 // The page of the dialog on which paper is chosen begins with the printer's usual one. This has it begin with
@@ -202,10 +262,10 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
         device.setOutputFileName(fileFor(settings.title));
     choosePaper();
     device.setCopyCount(std::max(settings.copies, 1));
-    if (settings.firstPage > 0 || settings.lastPage > 0) {
+    if (!settings.pages.empty()) {
+        auto const [from, to] = settings.pages.front();
         device.setPrintRange(QPrinter::PageRange);
-        const auto [first, last] = std::minmax(
-            {std::max(settings.firstPage, 1), settings.lastPage > 0 ? settings.lastPage : MostPages});
+        const auto [first, last] = std::minmax({std::max(from, 1), to > 0 ? to : MostPages});
         device.setFromTo(first, last);
     }
 }
@@ -234,8 +294,9 @@ bool PrintJob::askUser(MacWindow* owner)
     QPrintDialog dialog(&device);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, false);
     dialog.setMinMax(1, MostPages);
-    if (given.copies > 1 || given.firstPage > 0 || given.lastPage > 0)
+    if (given.copies > 1 || !given.pages.empty())
         openOptions(dialog);
+    acceptListsOfPages(dialog, device);
     const PaperProposal proposal(given.paper);
     if (!RunSystemDialog(dialog, owner))
         return false;
@@ -254,9 +315,11 @@ PrintSettings PrintJob::settings() const
     QPrinter const& device = printer->device;
     PrintSettings chosen = given;
     chosen.copies = std::max(device.copyCount(), 1);
-    const bool hasRange = device.printRange() == QPrinter::PageRange;
-    chosen.firstPage = hasRange && device.fromPage() > 1 ? device.fromPage() : 0;
-    chosen.lastPage = hasRange && device.toPage() > 0 && device.toPage() < MostPages ? device.toPage() : 0;
+    chosen.pages.clear();
+    if (device.printRange() == QPrinter::PageRange) {
+        ChosenOptions options(device);
+        chosen.pages = ListedPages(options).of(device.pageRanges());
+    }
     return chosen;
 }
 

@@ -5,15 +5,21 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 class MacWindow;
+
+// As the pages are numbered; 0 for the first one and the last one that there are.
+struct PageRange
+{
+    int first = 0, last = 0;
+};
 
 struct PrintSettings
 {
     std::string title;
-    NRect paper = EmptyRect; // as it is read
-    // Counted from 1; 0 for the first one and the last one that there are.
-    int firstPage = 0, lastPage = 0;
+    NRect paper = EmptyRect;           // as it is read
+    std::vector<PageRange> pages = {}; // empty for all
     int copies = 1;
 };
 
