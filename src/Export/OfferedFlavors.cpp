@@ -5,6 +5,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Export/ExportForms.h"
+#include "Files/RTF/RTFWriter.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
@@ -129,7 +130,7 @@ bool holdsGraphic(cellRecord& cell)
 ClipboardFormat richFormOf(Clipboard const& clipboard)
 {
     const bool isWords = std::ranges::all_of(clipboard.cells(), [](cellRecord& cell) {
-        return cell.type == CellType::Typeset && !holdsGraphic(cell);
+        return cell.type == CellType::Typeset && !holdsGraphic(cell) && !IsTableInRTF(cell);
     });
     return isWords ? PlainRTF : RTF;
 }

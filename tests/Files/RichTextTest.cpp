@@ -123,7 +123,7 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     const std::string written = WriteRTF(notebook->cells);
     for (char const* const part :
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
-          "\\b\\shad b}", "x{\\super 2}+1}", "y={\\dn", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
+          "\\b\\shad b}", "x{\\super 2}+1}", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     // What one cell sets is no part of its style, and what it lacks of that is ended.
     EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);
@@ -132,6 +132,53 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     const std::string read = cellsOf(written);
     EXPECT_TRUE(read.starts_with(
         R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "cx", )~"
-        R"~(StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}], "+1\n", )~"))
+        R"~(StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}], "+1"}], "Text"] Cell[GraphicsData[)~"))
         << read;
+}
+
+// Pages divide these, and spreadsheets take them apart.
+TEST(RichText, HasRowsOfTables)
+{
+    const auto textOf = [](std::string const& cells) {
+        const std::string read = cellsOf(WriteRTF(test::makeNotebook(cells.c_str())->cells));
+        return read.substr(0, read.find("}], \"Text\"]"));
+    };
+    const std::string grid = R"(Cell[BoxData[GridBox[{{"ab", "12"}, {"cd", "\:f3ba"}}]])";
+    EXPECT_EQ(textOf(grid + R"(, "Output"], Cell["c", "Text"])"),
+              R"(Cell[TextData[{"ab\t12\t\ncd\t\t\n\nc")");
+    // In a text they stand in lines of their own, or are pictures.
+    EXPECT_EQ(textOf(R"(Cell[TextData[{"t\n", )" + grid + R"(], "\nu"}], "Text"])"),
+              R"(Cell[TextData[{"t\nab\t12\t\ncd\t\t\nu")");
+    EXPECT_TRUE(textOf(R"(Cell[TextData[{"t ", )" + grid + R"(], " u"}], "Text"])")
+                    .starts_with(R"(Cell[TextData[{"t ", Cell[GraphicsData[)"));
+}
+
+TEST(RichText, HasFormulasWholeAndPicturesThatFitThePage)
+{
+    const auto wordsOf = [](char const* cell) { return WriteRTF(test::makeNotebook(cell)->cells); };
+    const auto sizesIn = [](std::string const& text, std::string const& word) {
+        std::vector<int> sizes;
+        for (std::size_t at = 0; (at = text.find(word, at)) != text.npos;)
+            sizes.push_back(std::stoi(text.substr(at += word.size())));
+        return sizes;
+    };
+    const std::string matrix = wordsOf(
+        R"~(Cell[BoxData[RowBox[{"A", "=", RowBox[{"(", GridBox[{{"a"}, {"b"}}], ")"}]}]], "Output"])~");
+    EXPECT_EQ(sizesIn(matrix, "\\picwgoal").size(), 1u);
+    EXPECT_EQ(matrix.find("A="), matrix.npos);
+    // One that is longer than a line can be read and divided.
+    std::string sum = R"("s", "=", FractionBox["1", "2"])";
+    for (int i = 0; i < 200; ++i)
+        sum += ", \"+\", \"n" + std::to_string(i) + "\"";
+    const std::string text = wordsOf(("Cell[BoxData[RowBox[{" + sum + "}]], \"Output\"]").c_str());
+    EXPECT_EQ(sizesIn(text, "\\picwgoal").size(), 1u);
+    EXPECT_NE(text.find("n199"), text.npos);
+
+    const std::string large = wordsOf(
+        R"(Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}, ImageSize -> {900, 1800}, AspectRatio -> 2]], "Output"])");
+    ASSERT_EQ(sizesIn(large, "\\picwgoal").size(), 1u);
+    const int width = sizesIn(large, "\\picwgoal").front(), height = sizesIn(large, "\\pichgoal").front();
+    EXPECT_LE(width, 415 * 20);
+    EXPECT_LE(height, 640 * 20);
+    EXPECT_NEAR(2.0 * width / height, 1, 0.02);
 }

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/EmbeddedCell.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
@@ -20,6 +21,7 @@
 #include "Foundation/System/ThreadWork.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
+#include "Layout/Grids/GridBox.h"
 #include "Notebook/CellList.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -37,6 +39,8 @@
 namespace {
 
 constexpr int TwipsPerPoint = 20;
+// Of the page with which word processors begin.
+constexpr FixCoord UsualLine = 415 * FixCoordsPerPoint, UsualPage = 640 * FixCoordsPerPoint;
 
 int toTwips(FixCoord length)
 {
@@ -132,6 +136,37 @@ std::u16string textOf(Box const& box)
     })));
 }
 
+GridBox const* tableIn(CellContent const& content)
+{
+    BoxDataBox const* const root = content.boxTree();
+    Box const* const shown = root ? StripWrapperBoxes(root->content()) : nullptr;
+    return shown && shown->is(BoxTypeNumber::GridBox) && !WithoutHiddenBoxes(*root)
+               ? static_cast<GridBox const*>(shown)
+               : nullptr;
+}
+
+// Whether all of it can stand among words.
+bool isInLine(Box const& box)
+{
+    const std::span<BoxSlot const> parts = box.children();
+    switch (box.typeNumber()) {
+    case BoxTypeNumber::SuperscriptBox:
+    case BoxTypeNumber::SubscriptBox:
+        return isInLine(*parts[0]) && IsPlainTextBox(*parts[1], false);
+    case BoxTypeNumber::StyleBox:
+    case BoxTypeNumber::BoxDataBox:
+    case BoxTypeNumber::LineWrapBox:
+    case BoxTypeNumber::FormBox:
+    case BoxTypeNumber::TagBox:
+    case BoxTypeNumber::InterpretationBox:
+        break;
+    default:
+        if (IsNonTextBoxType(box.typeNumber()))
+            return false;
+    }
+    return std::ranges::all_of(parts, [](BoxSlot const& part) { return !part || isInLine(*part); });
+}
+
 // Some users want formulas to look as they do here.
 bool isPicture(cellRecord const& cell, CellContent const& content)
 {
@@ -151,7 +186,7 @@ public:
         for (cellRecord& cell : cells) {
             body += "{\\pard";
             writeCell(cell);
-            body += cell.node.next ? "\\par}\n" : "}\n";
+            body += cell.node.next ? "\\par}\n" : "}\n"; // it keeps tables apart, too
             if (IsUserInterrupting())
                 return {};
             progress.show(++done, cells.size());
@@ -164,10 +199,13 @@ private:
     std::string bodyWithPictures() const;
     void writeCell(cellRecord& cell);
     void writeLabelled(cellRecord& cell);
-    void writeContent(cellRecord& cell);
+    void writeContent(cellRecord& cell, bool isAlone = false);
     void writeRuns(Notebook& notebook, VXRec const& text);
     void writeBoxes(cellRecord& cell, Box const& box);
     void writeChildren(cellRecord& cell, Box const& box);
+    void writeBoxPicture(cellRecord& cell, Box const& box);
+    void writeTable(cellRecord& cell, GridBox const& table);
+    std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges, double scale);
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell);
     // The second is that of the named style, which readers lay below.
@@ -188,7 +226,18 @@ private:
     }
     static std::string fontEntry(sNoteFont const* font);
 
+    // What has been written since the last line end.
+    enum class Written
+    {
+        Nothing,
+        Words,
+        Table
+    };
+
     FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
+    FixCoord left = 0;                  // of the cell that is written, behind that
+    FixCoord room = UsualLine;          // for a picture
+    Written inLine = Written::Nothing;
     std::string body;
     // Which threads compress while the rest is written.
     struct PictureInBody
@@ -328,19 +377,17 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 // A bullet or number hangs before the paragraph, the number of an equation stands at its right end.
 std::string RTFWriter::tabWords(cellRecord const& cell)
 {
-    // Word processors begin with such lines.
-    constexpr int hanging = 18 * TwipsPerPoint, usualLine = 415 * TwipsPerPoint;
+    constexpr int hanging = 18 * TwipsPerPoint;
     if (!cell.attached)
         return {};
-    const int left =
-        std::max(toTwips(ScaledSides(cell.style(), CellStyleCommand::CellMargins).left - indent), 0);
+    const int start = toTwips(left);
     const auto& [leftLabel, rightLabel, bottomLabel, topLabel, dingbat] = cell.attached->cells;
     std::string words;
     if (dingbat || leftLabel)
-        words +=
-            word("li", std::max(left, hanging)) + word("fi", -hanging) + word("tx", std::max(left, hanging));
+        words += word("li", std::max(start, hanging)) + word("fi", -hanging) +
+                 word("tx", std::max(start, hanging));
     if (rightLabel)
-        words += "\\tqr" + word("tx", usualLine);
+        words += "\\tqr" + word("tx", toTwips(UsualLine));
     return words;
 }
 
@@ -356,6 +403,9 @@ sCellStyle* RTFWriter::usualStyle(cellRecord const& cell)
 void RTFWriter::writeCell(cellRecord& cell)
 {
     LayoutCell(cell); // the styles of its texts are known then
+    left = std::max(ScaledSides(cell.style(), CellStyleCommand::CellMargins).left - indent, 0);
+    room = UsualLine - std::min(left, UsualLine / 2);
+    inLine = Written::Nothing;
     const auto paragraphOf = [this](sCellStyle* style) { return paragraphWords(style) + frameWords(style); };
     sCellStyle* const usual = usualStyle(cell);
     if (cell.styleName)
@@ -368,7 +418,7 @@ void RTFWriter::writeCell(cellRecord& cell)
 void RTFWriter::writeLabelled(cellRecord& cell)
 {
     if (!cell.attached)
-        return writeContent(cell);
+        return writeContent(cell, true);
     const auto writeLabel = [&](AttachedCells::Place place, char const* before, char const* behind) {
         if (CellHandle const& label = cell.attached->cells[place]) {
             body += before;
@@ -379,17 +429,20 @@ void RTFWriter::writeLabelled(cellRecord& cell)
     writeLabel(AttachedCells::TopLabel, "", "\\line ");
     writeLabel(AttachedCells::Dingbat, "", "\\tab ");
     writeLabel(AttachedCells::LeftLabel, "", "\\tab ");
-    writeContent(cell);
+    writeContent(cell, true);
     writeLabel(AttachedCells::RightLabel, "\\tab ", "");
     writeLabel(AttachedCells::BottomLabel, "\\line ", "");
 }
 
-void RTFWriter::writeContent(cellRecord& cell)
+void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
 {
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     if (VXRec const* const text = content.styledText())
         writeRuns(cell.notebook(), *text);
+    else if (GridBox const* const table = isAlone ? tableIn(content) : nullptr;
+             table && !isPicture(cell, content))
+        writeTable(cell, *table);
     else if (BoxDataBox const* const boxes = content.boxTree(); boxes && !isPicture(cell, content)) {
         const BoxSlot shown = WithoutHiddenBoxes(*boxes);
         writeBoxes(cell, shown ? *shown : static_cast<Box const&>(*boxes));
@@ -399,11 +452,16 @@ void RTFWriter::writeContent(cellRecord& cell)
         writePicture(cell);
 }
 
-// People go on working with what stands in lines; all else is a picture among it.
+// People go on working with what stands in lines; any other formula is a picture, as brackets are as high as
+// what they hold. Of one that is longer than a line, so are its parts.
 void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
     if (IsPlainTextBox(box, true))
         return writeText(ExportedText(textOf(box), cell));
+    // The outermost ones are as wide as the lines into which the formula is broken.
+    const bool isBroken = box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::LineWrapBox);
+    if (!isBroken && box.width <= room && !isInLine(box))
+        return writeBoxPicture(cell, box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
         if (!box.cstyle)
@@ -428,13 +486,85 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
             break;
         }
         [[fallthrough]];
-    default: {
-        const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
-        alone->setOwnStyle(cell.ownStyle());
-        alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
-        writePicture(*alone);
+    default:
+        writeBoxPicture(cell, box);
     }
+}
+
+void RTFWriter::writeBoxPicture(cellRecord& cell, Box const& box)
+{
+    const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
+    alone->setOwnStyle(cell.ownStyle());
+    alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
+    writePicture(*alone);
+}
+
+// The edges of its columns, in the middle between two.
+std::vector<FixCoord> edgesOf(GridBox const& table)
+{
+    const std::span<GridColumn const> columns = table.columns();
+    constexpr FixCoord outerGap = 6 * FixCoordsPerPoint;
+    std::vector<FixCoord> edges = {columns.front().left - outerGap};
+    for (std::size_t i = 1; i < columns.size(); ++i)
+        edges.push_back((columns[i - 1].right() + columns[i].left) / 2);
+    edges.push_back(columns.back().right() + outerGap);
+    return edges;
+}
+
+std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoord const> edges, double scale)
+{
+    constexpr int gap = 2 * TwipsPerPoint;
+    std::string words = "\\trowd" + word("trgaph", int(scale * gap)) + word("trleft", toTwips(left));
+    const auto addLine = [&](char const* side, sCellStyle const* style) {
+        if (style)
+            words += side + std::string("\\brdrs\\brdrw10") +
+                     word("brdrcf", colorNumber(GetNoteFontColor(style->font)));
+    };
+    GridLook const& look = table.look();
+    for (int column = 0; column < table.columnCount(); ++column) {
+        GridBlock const* const block = table.spans().at(table.indexOf({row, column}));
+        if (block && block->columnCount() > 1)
+            words += column == block->firstColumn ? "\\clmgf" : "\\clmrg";
+        if (block && block->rowCount() > 1)
+            words += row == block->firstRow ? "\\clvmgf" : "\\clvmrg";
+        addLine("\\clbrdrt", look.rowLineStyle(row, column));
+        addLine("\\clbrdrl", look.columnLineStyle(row, column));
+        addLine("\\clbrdrb", look.rowLineStyle(row + 1, column));
+        addLine("\\clbrdrr", look.columnLineStyle(row, column + 1));
+        if (TypedColor const* const ground = look.background(row, column))
+            words += word("clcbpat", colorNumber(TypedColorToRGBColor(*ground)));
+        const FixCoord edge = edges[std::size_t(column) + 1] - edges.front();
+        words += word("cellx", toTwips(left + FixCoord(scale * edge)));
     }
+    return words;
+}
+
+// Rows, which spreadsheets take apart and pages divide. What is too wide becomes smaller.
+void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
+{
+    if (inLine == Written::Words)
+        body += "\\par ";
+    const std::vector<FixCoord> edges = edgesOf(table);
+    const FixCoord whole = room;
+    const double scale = std::min(1.0, double(whole) / (edges.back() - edges.front()));
+    for (int item = 0; item < table.childCount(); ++item) {
+        const auto [row, column] = table.placeOf(item);
+        if (column == 0)
+            body += "\n{" + rowWords(table, row, edges, scale);
+        char const* const alignment = table.look().item(row, column).columnAlignment;
+        const std::string_view side = alignment ? alignment : "";
+        body += std::string("\\pard\\intbl") + (side == "Left" ? "\\ql" : side == "Right" ? "\\qr" : "\\qc");
+        room = FixCoord(scale * table.columns()[std::size_t(column)].width);
+        Box const& content = *table.child(item);
+        sNoteFont const* const font = content.cstyle->font;
+        const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
+        if (!table.spans().isCovered(item))
+            writeGroup(font, fontWords(font) + word("fs", std::max(halfPoints, 2)),
+                       [&] { writeBoxes(cell, content); });
+        body += column + 1 == table.columnCount() ? "\\cell\\row}" : "\\cell";
+    }
+    room = whole;
+    inLine = Written::Table;
 }
 
 void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
@@ -455,6 +585,17 @@ int RTFWriter::styleNumber(Notebook& notebook, char const* name, sNoteFont const
     return number + 1;
 }
 
+// Whether nothing stands beside that object.
+bool isLineAlone(VXRec const& text, int run)
+{
+    const int start = text.runs()[run].start, end = text.runs().endOf(run);
+    const auto isBreak = [&](int position) {
+        return text.roleAt(position) == CharacterRole::ParagraphBreak ||
+               text.roleAt(position) == CharacterRole::LineBreak;
+    };
+    return (start == 0 || isBreak(start - 1)) && (end == text.length() || isBreak(end));
+}
+
 void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
@@ -467,7 +608,7 @@ void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
         words += fontWords(font, named);
         writeGroup(font, words, [&] {
             if (EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr)
-                writeContent(inside->cell());
+                writeContent(inside->cell(), isLineAlone(text, i));
             else if (run.object)
                 writeText(TextOfObject({text, run}, TextUse::Reading));
             else
@@ -478,8 +619,14 @@ void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
 
 void RTFWriter::writeText(std::u16string_view text)
 {
-    for (const char16_t character : text)
-        switch (RoleOfCharacter(character, false)) {
+    for (const char16_t character : text) {
+        const CharacterRole role = RoleOfCharacter(character, false);
+        const bool isBreak = role == CharacterRole::ParagraphBreak || role == CharacterRole::LineBreak;
+        // A table ends its line itself.
+        const Written before = std::exchange(inLine, isBreak ? Written::Nothing : Written::Words);
+        if (isBreak && before == Written::Table)
+            continue;
+        switch (role) {
         case CharacterRole::Tab:
             body += "\\tab ";
             break;
@@ -495,6 +642,7 @@ void RTFWriter::writeText(std::u16string_view text)
         default:
             appendCharacter(body, character);
         }
+    }
 }
 
 void RTFWriter::writePicture(cellRecord& cell)
@@ -504,19 +652,29 @@ void RTFWriter::writePicture(cellRecord& cell)
     if (!picture)
         return;
     CellMeasures const& measures = cell.measures;
+    inLine = Written::Words;
+    // Word processors cut off what is larger than a page.
+    const double scale = std::min({1.0, double(room) / std::max(measures.contentWidth, 1),
+                                   double(UsualPage) / std::max(measures.contentHeight, 1)});
     // Its baseline stands on that of the text.
-    const FixCoord below = measures.contentHeight - measures.baseline;
+    const auto below = FixCoord(scale * (measures.contentHeight - measures.baseline));
     body += "{" + word("dn", int(std::lround(2 * FixCoordToPoints(below)))) + " {\\pict\\pngblip" +
             word("picw", int(std::lround(FixCoordToPoints(measures.contentWidth)))) +
             word("pich", int(std::lround(FixCoordToPoints(measures.contentHeight)))) +
-            word("picwgoal", toTwips(measures.contentWidth)) +
-            word("pichgoal", toTwips(measures.contentHeight)) + " ";
+            word("picwgoal", toTwips(FixCoord(scale * measures.contentWidth))) +
+            word("pichgoal", toTwips(FixCoord(scale * measures.contentHeight))) + " ";
     pictures.push_back({body.size(), WorkOnThread([picture] { return hexadecimal(picture()); })});
     if (pictures.size() > mostInWork)
         pictures[pictures.size() - mostInWork].digits.wait();
     body += "}}";
 }
 
+}
+
+bool IsTableInRTF(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    return tableIn(scope.shown()) != nullptr;
 }
 
 std::string WriteRTF(CellList const& cells)

@@ -1,9 +1,12 @@
-// Cells as RTF, the form in which word processors take styled text. Formulas that no line of text can hold
-// and graphics go as pictures.
+// Cells as RTF, the form in which word processors take styled text. Tables have rows; formulas that no line
+// of text can hold and graphics go as pictures.
 #pragma once
 
 #include <string>
 
 class CellList;
+struct cellRecord;
 
 std::string WriteRTF(CellList const& cells);
+// Whether the cell is a table there.
+bool IsTableInRTF(cellRecord& cell);
