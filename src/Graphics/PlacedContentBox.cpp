@@ -91,6 +91,8 @@ void PlacedContentBox::standOnGround(FormatInfo& info) const
     if (TypedColor const& ground = background(); ground.isColor())
         info.handed.backgroundColor =
             TypedColor(TypedColorBlendToRGBColor(ground, TypedColorToRGBColor(pageColor)));
+    else
+        info.handed.backgroundColor.opacity = 0; // curves may run there: the page's colour hides them, too
 }
 
 sCellStyle* PlacedContentBox::contentStyle(sCellStyle* style) const

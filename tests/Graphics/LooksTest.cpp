@@ -75,6 +75,16 @@ TEST(GraphicsLooks, KeepTheGapsOfDashedLines)
     EXPECT_FALSE(hasGaps("AbsoluteThickness[2]"));
 }
 
+// A legend as white as the page hides the curves behind it.
+TEST(GraphicsLooks, KeepTheGroundOfLegends)
+{
+    const auto legend = [](std::string const& ground) {
+        return drawn("GraphicsBox[{LineBox[{{0, 0}, {1, 1}}], InsetBox[FrameBox[\"x\"" + ground +
+                     "], {0, 0}]}]");
+    };
+    EXPECT_NE(legend(", Background -> GrayLevel[1]"), legend(""));
+}
+
 TEST(GraphicsLooks, TellWhatWasMadeForPaper)
 {
     constexpr RGBColor darkPage = {0x1F00, 0x2100, 0x2600};
