@@ -6,6 +6,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -229,7 +230,7 @@ bool iterate(ExprObject const* range, Data& data, std::function<void()> const& b
     ExprObject const* const variable = range->length() > 1 ? range->part(1) : nullptr;
     std::vector<ExprRef> bounds;
     for (int i = variable ? 2 : 1; i <= range->length(); ++i)
-        bounds.push_back(valueOf(range->part(i), data));
+        bounds.push_back(EvaluateConstants(valueOf(range->part(i), data).get()));
     if ((variable && !variable->isSymbol()) ||
         !std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
         return false;
@@ -299,6 +300,11 @@ ExprRef returnValue(ExprObject const* call, Data&)
 ExprRef quit(ExprObject const*, Data&)
 {
     throw QuitSignal();
+}
+
+ExprRef evaluated(ExprObject const* call, Data&)
+{
+    return call->length() == 1 ? call->part(1) : nullptr;
 }
 
 ExprRef keep(ExprObject const* call, Data&)
@@ -372,6 +378,7 @@ constexpr FunctionRow rows[] = {
     {"Block", block, true},
     {"Do", doRepeatedly, true},
     {"Table", table, true},
+    {"Evaluate", evaluated},
     {"HoldComplete", keep, true},
     {"Dynamic", keep, true},
     {"Button", button, true},

@@ -5,6 +5,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <array>
@@ -18,8 +19,10 @@ enum class Contents
 {
     Same,    // it stays too
     Boxes,   // its boxes
+    Pair,    // the boxes of both
     Dynamic, // evaluated by the front end, which asks for its boxes
     Cells,   // boxes in rows and columns
+    Column,  // boxes in one column
     Graphics2D,
     Graphics3D
 };
@@ -49,8 +52,12 @@ constexpr DisplayedHead displayedHeads[] = {
     {"Panel", "PanelBox", Contents::Boxes, false},
     {"Button", "ButtonBox", Contents::Boxes},
     {"Grid", "GridBox", Contents::Cells, false},
+    {"Column", "GridBox", Contents::Column, false},
     {"Framed", "FrameBox", Contents::Boxes, false},
     {"Style", "StyleBox", Contents::Boxes, false},
+    {"Subscript", "SubscriptBox", Contents::Pair, false},
+    {"Superscript", "SuperscriptBox", Contents::Pair, false},
+    {"HoldForm", "TagBox", Contents::Boxes, false},
     {"Graphics", "GraphicsBox", Contents::Graphics2D},
     {"Graphics3D", "Graphics3DBox", Contents::Graphics3D},
 };
@@ -98,6 +105,7 @@ enum class OptionContents
 {
     Label,
     Labels, // one for each side, in lists
+    Ticks,
     Primitives
 };
 constexpr struct
@@ -106,8 +114,9 @@ constexpr struct
     OptionContents contents;
 } graphicsOptions[] = {
     {"AxesLabel", OptionContents::Labels},  {"Epilog", OptionContents::Primitives},
-    {"FrameLabel", OptionContents::Labels}, {"PlotLabel", OptionContents::Label},
-    {"Prolog", OptionContents::Primitives},
+    {"FrameLabel", OptionContents::Labels}, {"FrameTicks", OptionContents::Ticks},
+    {"PlotLabel", OptionContents::Label},   {"Prolog", OptionContents::Primitives},
+    {"Ticks", OptionContents::Ticks},
 };
 
 std::string_view headName(ExprObject const* expression)
@@ -123,6 +132,24 @@ ExprRef makeCounterpart(std::string_view head, ExprObject const* expression, Exp
     if (!arguments.empty())
         arguments[0] = std::move(first);
     return MakeFunctionExpr(MakeSymbolExpr(head), std::span(arguments));
+}
+
+// Boxes of graphics know numbers alone: null where Pi and the like do not make one.
+ExprRef numberOf(ExprObject const* value)
+{
+    const bool mayBeNumber = (value->isSymbol() && IsNamedValue(value->text())) ||
+                             value->isCallOf(Symbol::Plus) || value->isCallOf(Symbol::Times) ||
+                             value->isCallOf(Symbol::Power);
+    const ExprRef known = mayBeNumber ? EvaluateConstants(value) : nullptr;
+    return known && known->isNumber() ? known : nullptr;
+}
+
+ExprRef withNumbers(ExprObject const* value)
+{
+    if (value->isList() && !value->isPackedArray())
+        return ExprMapParts(value, withNumbers);
+    const ExprRef number = numberOf(value);
+    return number ? number : ExprRef(value);
 }
 
 // Graphics to their boxes, or back.
@@ -152,6 +179,9 @@ private:
     ExprRef convertOption(ExprObject const* option) const;
     ExprRef convertLabel(ExprObject const* label) const;
     ExprRef convertLabels(ExprObject const* labels) const;
+    ExprRef convertTicks(ExprObject const* ticks) const;
+    ExprRef convertTicksOfAxis(ExprObject const* ticks) const;
+    ExprRef convertTick(ExprObject const* tick) const;
 
     std::span<Primitive const> primitives;
     bool makesBoxes;
@@ -163,7 +193,7 @@ ExprRef makeRotation(ExprRef content, ExprObject const* rotation)
 {
     const double angle = Evaluate(MakeFunctionExpr("N", rotation->part(2)).get())->realValue();
     const double cosine = std::cos(angle), sine = std::sin(angle);
-    ExprObject const* const about = rotation->length() > 2 ? rotation->part(3) : nullptr;
+    const ExprRef about = rotation->length() > 2 ? withNumbers(rotation->part(3)) : nullptr;
     const ExprRef place = about && about->isVector(2)
                               ? MakeListExpr({about->partReal(1) * (1 - cosine) + about->partReal(2) * sine,
                                               about->partReal(2) * (1 - cosine) - about->partReal(1) * sine})
@@ -204,7 +234,7 @@ ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<
         return makeRotation(content(), graphics);
     if (makesBoxes && (head == "Translate" || head == "GeometricTransformation") && graphics->length() == 2 &&
         !isInSpace)
-        return makeTransformations(content(), graphics->part(2), head == "Translate");
+        return makeTransformations(content(), withNumbers(graphics->part(2)).get(), head == "Translate");
     // The front end asks for the boxes when it shows them.
     const ExprRef form = MakeSymbolExpr(isInSpace ? "Graphics3D" : "Graphics");
     if (makesBoxes && head == "Dynamic" && graphics->length() >= 1)
@@ -221,10 +251,14 @@ ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<
 ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table,
                                              bool isContent) const
 {
+    if (ExprRef number = makesBoxes ? numberOf(graphics) : nullptr)
+        return number;
     if (graphics->isAtom() || graphics->isPackedArray())
         return graphics;
     if (ExprRef wrapped = isContent ? convertWrapper(graphics, table) : nullptr)
         return wrapped;
+    if (graphics->isCallOf(Symbol::Function) || headName(graphics) == "Dynamic")
+        return graphics;
     const auto from = makesBoxes ? &Primitive::head : &Primitive::box;
     const auto to = makesBoxes ? &Primitive::box : &Primitive::head;
     const auto row = std::ranges::find(table, headName(graphics), from);
@@ -258,10 +292,54 @@ ExprRef GraphicsConverter::convertOption(ExprObject const* option) const
         ExprObject const* const value = option->part(2);
         if (row.contents == OptionContents::Primitives)
             return ExprReplacePart(option, 2, convertPrimitives(value, primitives2D));
+        if (row.contents == OptionContents::Ticks && makesBoxes)
+            return ExprReplacePart(option, 2, convertTicks(value));
         const bool isOne = row.contents == OptionContents::Label;
         return ExprReplacePart(option, 2, isOne ? convertLabel(value) : convertLabels(value));
     }
-    return option;
+    return makesBoxes && !name.empty() ? ExprReplacePart(option, 2, withNumbers(option->part(2)))
+                                       : ExprRef(option);
+}
+
+// The parts of a list, whose head stays.
+ExprRef mapList(ExprObject const* list, ExprFunction const& change)
+{
+    std::vector<ExprRef> parts = ArgumentsOf(list);
+    std::ranges::transform(parts, parts.begin(), change, &ExprRef::get);
+    return MakeListExpr(std::span(parts));
+}
+
+// {x, y} has those of each axis, {{left, right}, {bottom, top}} those of each side of a frame.
+ExprRef GraphicsConverter::convertTicks(ExprObject const* ticks) const
+{
+    const auto ofAxis = [this](ExprObject const* part) { return convertTicksOfAxis(part); };
+    if (!ticks->isList())
+        return ticks;
+    if (!ticks->isListOf(2) || !ticks->part(1)->isListOf(2) || !ticks->part(2)->isListOf(2))
+        return mapList(ticks, ofAxis);
+    return mapList(ticks, [&](ExprObject const* sides) { return mapList(sides, ofAxis); });
+}
+
+ExprRef GraphicsConverter::convertTicksOfAxis(ExprObject const* ticks) const
+{
+    return ticks->isList() ? mapList(ticks, [this](ExprObject const* tick) { return convertTick(tick); })
+                           : ExprRef(ticks);
+}
+
+// A place, or {place, label, length, looks}. What is no plain number is its own label: Pi stands at 3.14.
+ExprRef GraphicsConverter::convertTick(ExprObject const* tick) const
+{
+    const bool isPlace = !tick->isList();
+    if (!isPlace && tick->length() < 2)
+        return withNumbers(tick);
+    ExprRef place = withNumbers(isPlace ? tick : tick->part(1));
+    ExprObject const* const label = isPlace ? tick : tick->part(2);
+    if (label->isNumber())
+        return isPlace ? place : withNumbers(tick);
+    const bool isEmpty = label->isString() && *label->text() == 0;
+    const ExprRef shown = isEmpty ? ExprRef(label) : convertLabel(label);
+    return isPlace ? MakeListExpr(std::move(place), shown)
+                   : ExprReplacePart(ExprReplacePart(tick, 1, std::move(place)), 2, shown);
 }
 
 ExprRef GraphicsConverter::convertLabels(ExprObject const* labels) const
@@ -367,6 +445,23 @@ ExprRef readTabsBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return makeCounterpart("TabView", box, ExprMapParts(box->part(1), readTab));
 }
 
+// Style[x, 24, Bold]: boxes name the options that are meant.
+ExprRef makeStyleBox(ExprObject const* styled, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> arguments = ArgumentsOf(styled);
+    arguments[0] = toBoxes(arguments[0].get());
+    for (ExprRef& argument : std::span(arguments).subspan(1)) {
+        const std::string_view word = argument->isSymbol() ? argument->text() : "";
+        char const* const option = argument->isNumber() ? "FontSize"
+                                   : word == "Bold"     ? "FontWeight"
+                                   : word == "Italic"   ? "FontSlant"
+                                                        : nullptr;
+        if (option)
+            argument = MakeRuleExpr(MakeSymbolExpr(option), argument);
+    }
+    return MakeFunctionExpr(MakeSymbolExpr("StyleBox"), std::span(arguments));
+}
+
 // Short rows end with empty cells.
 ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
 {
@@ -383,11 +478,20 @@ ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
     return MakeListExpr(std::span(made));
 }
 
+ExprRef makeColumn(ExprObject const* elements, ExprFunction const& toBoxes)
+{
+    if (!elements->isList())
+        return MakeListExpr(MakeListExpr(toBoxes(elements)));
+    return mapList(elements, [&](ExprObject const* element) { return MakeListExpr(toBoxes(element)); });
+}
+
 ExprRef makeContents(ExprObject const* contents, Contents kind, ExprFunction const& toBoxes)
 {
     switch (kind) {
     case Contents::Boxes:
         return toBoxes(contents);
+    case Contents::Column:
+        return makeColumn(contents, toBoxes);
     case Contents::Dynamic:
         return MakeFunctionExpr(Symbol::ToBoxes, contents, Symbol::StandardForm);
     case Contents::Cells:
@@ -421,6 +525,14 @@ bool IsDisplayedHead(std::string_view head)
     return std::ranges::find(displayedHeads, head, &DisplayedHead::head) != std::end(displayedHeads);
 }
 
+bool IsPrimitive(std::string_view head)
+{
+    constexpr std::string_view wrappers[] = {"Rotate", "Tooltip", "Translate"};
+    return std::ranges::find(primitives2D, head, &Primitive::head) != std::end(primitives2D) ||
+           std::ranges::find(primitives3D, head, &Primitive::head) != std::end(primitives3D) ||
+           std::ranges::find(wrappers, head) != std::end(wrappers);
+}
+
 std::vector<std::string_view> DisplayedHeadNames()
 {
     std::vector<std::string_view> names;
@@ -445,6 +557,15 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
+    if (row->head == "Style")
+        return makeStyleBox(expression, toBoxes);
+    if (row->head == "HoldForm")
+        return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
+    if (row->contents == Contents::Pair)
+        return expression->length() != 2
+                   ? nullptr
+                   : MakeFunctionExpr(MakeSymbolExpr(row->box), toBoxes(expression->part(1)),
+                                      toBoxes(expression->part(2)));
     return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
 }
 

@@ -10,6 +10,8 @@
 using ExprFunction = std::function<ExprRef(ExprObject const*)>;
 
 bool IsDisplayedHead(std::string_view head);
+// Of what stands in graphics.
+bool IsPrimitive(std::string_view head);
 std::vector<std::string_view> DisplayedHeadNames();
 // The box of an expression with such a head, `toBoxes` making those of its contents; null for any other.
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);

@@ -8,6 +8,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 #include "Synaptor/NumberText.h"
 
 #include <algorithm>
@@ -82,6 +83,7 @@ struct TextPieces
     bool showsQuotes;
 
     Piece token(std::string_view text) const { return std::string(text); }
+    Piece symbol(std::string_view name) const { return token(name); }
     Piece separator(std::string_view token) const
     {
         return token == "," ? ", " : " " + std::string(token) + " ";
@@ -109,6 +111,7 @@ struct BoxPieces
     using Piece = ExprRef;
 
     Piece token(std::string_view text) const { return MakeStringExpr(text); }
+    Piece symbol(std::string_view name) const { return token(SignOfName(name)); }
     Piece separator(std::string_view token) const { return MakeStringExpr(token); }
     Piece string(char const* text) const { return MakeStringExpr(quoted(text)); }
     Piece row(std::vector<Piece> pieces) const
@@ -143,7 +146,7 @@ public:
     {
         Kernel::running().step();
         if (expression->isSymbol())
-            return this->token(expression->text());
+            return this->symbol(expression->text());
         if (expression->isString())
             return this->string(expression->text());
         if (expression->isNumber())

@@ -10,6 +10,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -113,7 +114,7 @@ private:
             isOperator(characters))
             refuse(ToUTF8(characters), source);
         if (!name.starts_with(operandPrefix))
-            return SymbolOfInput(name, Kernel::running().currentContext);
+            return SymbolOfInput(NameOfSign(name), Kernel::running().currentContext);
         std::size_t index = operands.size();
         name.remove_prefix(operandPrefix.size());
         std::from_chars(name.data(), name.data() + name.size(), index);

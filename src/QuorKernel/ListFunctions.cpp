@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,17 +64,14 @@ ExprRef progression(double from, double step, double length)
 
 ExprRef range(ExprObject const* call, Data&)
 {
-    const int count = call->length();
-    if (count < 1 || count > 3)
+    std::vector<ExprRef> bounds = ArgumentsOf(call);
+    std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
+    const std::size_t count = bounds.size();
+    if (count < 1 || count > 3 || !std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
         return nullptr;
-    bool isWhole = true;
-    for (int i = 1; i <= count; ++i) {
-        if (!call->part(i)->fitsMachineNumber())
-            return nullptr;
-        isWhole = isWhole && call->part(i)->isMachineInteger();
-    }
-    const double from = count > 1 ? call->partReal(1) : 1, to = call->partReal(count > 1 ? 2 : 1);
-    const double step = count > 2 ? call->partReal(3) : 1;
+    const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
+    const double from = count > 1 ? bounds[0]->realValue() : 1, to = bounds[count > 1]->realValue();
+    const double step = count > 2 ? bounds[2]->realValue() : 1;
     if (step == 0)
         return nullptr;
 

@@ -1,5 +1,6 @@
 #include "QuorKernel/NamedValues.h"
 
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -47,6 +48,16 @@ constexpr struct
     {"GoldenRatio", std::numbers::phi},
 };
 
+constexpr struct
+{
+    std::u16string_view sign;
+    std::string_view name;
+} Signs[] = {
+    {u"\u00B0", "Degree"},
+    {u"\u03C0", "Pi"},
+    {u"\u221E", "Infinity"},
+};
+
 }
 
 std::vector<std::string_view> NamedValueNames()
@@ -71,6 +82,23 @@ ExprRef MakeNamedValue(std::string_view name)
         if (row.name == name)
             return ParseStringToExpr(row.value);
     return nullptr;
+}
+
+std::string NameOfSign(std::string_view symbol)
+{
+    const std::u16string characters = SYStringToUnicode(std::string(symbol).c_str());
+    for (auto const& row : Signs)
+        if (row.sign == characters)
+            return std::string(row.name);
+    return std::string(symbol);
+}
+
+std::string SignOfName(std::string_view symbol)
+{
+    for (auto const& row : Signs)
+        if (row.name == symbol)
+            return UnicodeToSYString(std::u16string(row.sign));
+    return std::string(symbol);
 }
 
 ExprRef EvaluateConstants(ExprObject const* expression)

@@ -3,6 +3,7 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -10,5 +11,8 @@ std::vector<std::string_view> NamedValueNames();
 bool IsNamedValue(std::string_view name);
 // What Red, Thick and the like stand for; null for any other name. Pi and the like keep their names.
 ExprRef MakeNamedValue(std::string_view name);
+// Constants have signs in formulas: \[Pi] for Pi. Each gives the name itself where there is no other.
+std::string NameOfSign(std::string_view symbol);
+std::string SignOfName(std::string_view symbol);
 // The value with Pi and the like as machine numbers. The expression itself where it holds none of them.
 ExprRef EvaluateConstants(ExprObject const* expression);

@@ -176,6 +176,17 @@ ExprRef applyFunction(ExprObject const* call, Data&)
     return makeNumber(value, areMachineIntegers(call) && value == std::trunc(value));
 }
 
+// Log[x], or Log[base, x].
+ExprRef logarithm(ExprObject const* call, Data& data)
+{
+    if (call->length() != 2 || !areMachineNumbers(call))
+        return applyFunction<std::log>(call, data);
+    const double base = call->partReal(1), value = call->partReal(2);
+    const double power = base == 10 ? std::log10(value) : std::log(value) / std::log(base);
+    return std::isfinite(power) ? makeNumber(power, areMachineIntegers(call) && power == std::trunc(power))
+                                : nullptr;
+}
+
 // Of numbers, or of lists of them.
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, Data& data)
@@ -251,7 +262,8 @@ constexpr FunctionRow rows[] = {
     {"Floor", applyToNumber<std::floor, true>},
     {"Sqrt", applyFunction<std::sqrt>},
     {"Exp", applyFunction<std::exp>},
-    {"Log", applyFunction<std::log>},
+    {"Log", logarithm},
+    {"Log10", applyFunction<std::log10>},
     {"Sin", applyFunction<std::sin>},
     {"Cos", applyFunction<std::cos>},
     {"Tan", applyFunction<tangent>},

@@ -78,6 +78,30 @@ struct Curve
     }
 };
 
+std::vector<ExprRef> functionsIn(ExprObject const* functions)
+{
+    return functions->isList() ? ArgumentsOf(functions) : std::vector<ExprRef>{functions};
+}
+
+// Several where the function has lists as values.
+std::vector<Curve> curvesOf(ExprObject const* function, Range const& range, int samples)
+{
+    const ExprRef value = MakeFunctionExpr("N", function);
+    std::vector<ExprRef> values =
+        ArgumentsOf(Evaluate(MakeFunctionExpr("Table", value, range.iterator(samples)).get()).get());
+    const int count = values.empty() ? 0 : values[0]->length();
+    const auto hasAll = [count](ExprObject const* one) { return one->isListOf(count); };
+    if (count == 0 || !std::ranges::all_of(values, hasAll, &ExprRef::get))
+        return {{std::move(values)}};
+    std::vector<Curve> curves;
+    for (int i = 1; i <= count; ++i) {
+        curves.emplace_back();
+        for (ExprRef const& all : values)
+            curves.back().values.push_back(ArgumentsOf(all.get())[std::size_t(i) - 1]);
+    }
+    return curves;
+}
+
 // What most values have, where poles would leave nothing to be seen of the rest.
 std::optional<Extent> extentWithoutPoles(std::vector<double> heights)
 {
@@ -126,20 +150,20 @@ ExprRef plot(ExprObject const* call, Data&)
         return nullptr;
     PlotOptions options("Plot", call, 3);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
-    const std::vector<ExprRef> functions =
-        call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>{call->part(1)};
     std::vector<Curve> curves;
+    for (ExprRef const& function : functionsIn(call->part(1)))
+        std::ranges::move(curvesOf(function.get(), range, samples), std::back_inserter(curves));
     std::vector<double> heights;
-    for (ExprRef const& function : functions) {
-        const ExprRef value = MakeFunctionExpr("N", function);
-        curves.push_back(
-            {ArgumentsOf(Evaluate(MakeFunctionExpr("Table", value, range.iterator(samples)).get()).get())});
-        for (ExprRef const& height : curves.back().values)
+    ExprRef missing;
+    for (Curve const& curve : curves) {
+        const std::size_t former = heights.size();
+        for (ExprRef const& height : curve.values)
             if (height->fitsMachineNumber())
                 heights.push_back(height->realValue());
+        if (heights.size() == former && !missing && !curve.values.empty())
+            missing = curve.values[0];
     }
-    if (heights.empty() && !curves.empty() && !curves[0].values.empty() &&
-        refusesToPlot("Plot", curves[0].values[0]))
+    if (missing && refusesToPlot("Plot", missing) && heights.empty())
         return nullptr;
 
     const std::optional<Extent> usual = extentWithoutPoles(heights);
@@ -155,14 +179,10 @@ ExprRef plot(ExprObject const* call, Data&)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
-ExprRef plotSurface(ExprObject const* call, Data&)
+// Null, and a line that says why, where it has no values.
+ExprRef makeSurface(ExprObject const* function, Range const& x, Range const& y, int count)
 {
-    Range x, y;
-    if (call->length() < 3 || !readRange(call->part(2), x) || !readRange(call->part(3), y))
-        return nullptr;
-    PlotOptions options("Plot3D", call, 4);
-    const int count = options.points(SamplesOfSurface, MostOfSurface);
-    const ExprRef value = MakeFunctionExpr("N", call->part(1));
+    const ExprRef value = MakeFunctionExpr("N", function);
     const ExprRef rows =
         Evaluate(MakeFunctionExpr("Table", value, x.iterator(count), y.iterator(count)).get());
     std::vector<ExprRef> points, faces;
@@ -178,12 +198,32 @@ ExprRef plotSurface(ExprObject const* call, Data&)
         }
     if (faces.empty() && refusesToPlot("Plot3D", rows->part(1, 1)))
         return nullptr;
-    const ExprRef surface = MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
-                                             MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
-    std::vector<ExprRef> contents = options.givenStyle();
-    contents.push_back(surface);
-    return options.makeGraphics(
-        "Graphics3D", contents.size() > 1 ? MakeListExpr(std::span(contents)) : surface, OptionsOfSurfaces);
+    return MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
+                            MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
+}
+
+ExprRef asOne(std::vector<ExprRef> const& parts)
+{
+    return parts.size() == 1 ? parts[0] : MakeListExpr(std::span(parts));
+}
+
+ExprRef plotSurface(ExprObject const* call, Data&)
+{
+    Range x, y;
+    if (call->length() < 3 || !readRange(call->part(2), x) || !readRange(call->part(3), y))
+        return nullptr;
+    PlotOptions options("Plot3D", call, 4);
+    const int count = options.points(SamplesOfSurface, MostOfSurface);
+    const std::vector<ExprRef> functions = functionsIn(call->part(1));
+    std::vector<ExprRef> surfaces;
+    for (std::size_t i = 0; i < functions.size(); ++i) {
+        std::vector<ExprRef> styled = options.givenStyleOf(i, functions.size());
+        styled.push_back(makeSurface(functions[i].get(), x, y, count));
+        if (!styled.back())
+            return nullptr;
+        surfaces.push_back(asOne(styled));
+    }
+    return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
 }
 
 // The names above columns of measured values.
@@ -193,15 +233,10 @@ bool isHeading(ExprObject const* row)
     return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
 }
 
-// Heights, or points.
-template <bool isJoined>
-ExprRef plotList(ExprObject const* call, Data&)
+// Heights, or points. False where something else stands among them.
+bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
 {
-    if (call->length() < 1 || !call->part(1)->isList())
-        return nullptr;
-    std::vector<ExprRef> points;
-    std::vector<double> places, heights;
-    for (ExprRef const& element : ArgumentsOf(Evaluate(MakeFunctionExpr("N", call->part(1)).get()).get())) {
+    for (ExprRef const& element : ArgumentsOf(data)) {
         if (points.empty() && isHeading(element.get()))
             continue;
         if (element->isVector(2))
@@ -209,16 +244,42 @@ ExprRef plotList(ExprObject const* call, Data&)
         else if (element->fitsMachineNumber())
             points.push_back(MakeListExpr({double(points.size() + 1), element->realValue()}));
         else
-            return nullptr;
-        places.push_back(points.back()->partReal(1));
-        heights.push_back(points.back()->partReal(2));
+            return false;
     }
+    return true;
+}
+
+// {{1, 2}, {3, 4}} are two points; longer lists, and lists of points, are a series each.
+bool isSeries(ExprObject const* element)
+{
+    return element->isList() && element->length() > 0 && !element->isVector(2) && !isHeading(element);
+}
+
+template <bool isJoined>
+ExprRef plotList(ExprObject const* call, Data&)
+{
+    if (call->length() < 1 || !call->part(1)->isList())
+        return nullptr;
+    const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
+    std::vector<ExprRef> series = ArgumentsOf(data.get());
+    if (series.empty() || !std::ranges::all_of(series, isSeries, &ExprRef::get))
+        series = {data};
     PlotOptions options(isJoined ? "ListLinePlot" : "ListPlot", call, 2);
     std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5)),
                                      MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
-    std::ranges::move(options.styleOf(0, 1), std::back_inserter(contents));
-    contents.push_back(
-        MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
+    std::vector<double> places, heights;
+    for (std::size_t i = 0; i < series.size(); ++i) {
+        std::vector<ExprRef> points, drawn = options.styleOf(i, series.size());
+        if (!readPoints(series[i].get(), points))
+            return nullptr;
+        for (ExprRef const& point : points) {
+            places.push_back(point->partReal(1));
+            heights.push_back(point->partReal(2));
+        }
+        drawn.push_back(
+            MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
+        contents.push_back(MakeListExpr(std::span(drawn)));
+    }
     options.showAxes(ExtentOf(places), ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }

@@ -114,13 +114,16 @@ std::vector<ExprRef> PlotOptions::directivesOf(ExprObject const* style)
     return directives;
 }
 
-std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCount) const
+std::vector<ExprRef> PlotOptions::givenStyleOf(std::size_t curve, std::size_t curveCount) const
 {
     const bool isOfEach = curveCount > 1 && style && style->isList() && style->length() > 0;
-    ExprObject const* const own =
-        isOfEach ? style->part(int(curve % std::size_t(style->length())) + 1) : style.get();
+    return directivesOf(isOfEach ? style->part(int(curve % std::size_t(style->length())) + 1) : style.get());
+}
+
+std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCount) const
+{
     std::vector<ExprRef> directives = {makeColor(curve)};
-    std::ranges::move(directivesOf(own), std::back_inserter(directives));
+    std::ranges::move(givenStyleOf(curve, curveCount), std::back_inserter(directives));
     return directives;
 }
 
@@ -136,8 +139,10 @@ double PlotOptions::origin(int axis, Extent const& data) const
         range = range->part(axis);
     else if (axis == 1)
         range = nullptr;
-    return range && range->isVector(2) ? originIn({range->partReal(1), range->partReal(2)}, true)
-                                       : originIn(data, false);
+    if (range && range->isVector(2))
+        return originIn({range->partReal(1), range->partReal(2)}, true);
+    // A level line would hide in the axis.
+    return axis == 2 && data.length() == 0 ? 0 : originIn(data, false);
 }
 
 void PlotOptions::showAxes(Extent const& places, Extent const& heights)

@@ -30,9 +30,10 @@ public:
     // On each axis.
     int points(int usual, int most) const;
     bool isJoined(bool usual) const;
-    // The directives of one of several curves, with a colour of its own; PlotStyle comes behind that.
+    // What PlotStyle says of one of several curves or surfaces.
+    std::vector<ExprRef> givenStyleOf(std::size_t curve, std::size_t curveCount) const;
+    // The same behind a colour of its own.
     std::vector<ExprRef> styleOf(std::size_t curve, std::size_t curveCount) const;
-    std::vector<ExprRef> givenStyle() const { return directivesOf(style.get()); }
 
     // Unless the call says another range.
     void showHeights(Extent const& heights);

@@ -18,9 +18,9 @@ namespace {
 
 // Calls of them are formulas, which may hold letters.
 constexpr std::string_view formulas[] = {
-    "Abs",   "And",   "Cos", "Equal", "Exp", "Floor", "Greater", "GreaterEqual", "Less", "LessEqual",
-    "Log",   "Max",   "Min", "Mod",   "N",   "Not",   "Or",      "Part",         "Plus", "Power",
-    "Round", "SameQ", "Sin", "Sqrt",  "Tan", "Times", "Unequal", "UnsameQ"};
+    "Abs",   "And",   "Cos",   "Equal", "Exp",  "Floor", "Greater", "GreaterEqual", "Less",   "LessEqual",
+    "Log",   "Log10", "Max",   "Min",   "Mod",  "N",     "Not",     "Or",           "Part",   "Plus",
+    "Power", "Round", "SameQ", "Sin",   "Sqrt", "Tan",   "Times",   "Unequal",      "UnsameQ"};
 // What people write with a small letter and round brackets.
 constexpr std::string_view calledFunctions[] = {"Abs", "Cos",   "Exp",  "Integrate", "Log", "Plot",
                                                 "Sin", "Solve", "Sqrt", "Simplify",  "Tan"};
@@ -51,10 +51,17 @@ bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
     return symbol->isSymbol() && std::ranges::find(names, std::string_view(symbol->text())) != names.end();
 }
 
+bool isGraphics(ExprObject const* call)
+{
+    return call->hasHead("Graphics") || call->hasHead("Graphics3D");
+}
+
+// Labels may say anything.
 bool holdsContent(ExprObject const* call)
 {
-    return SymbolClass(call->head()) == ExprSymbolClass::Held ||
-           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()));
+    return SymbolClass(call->head()) == ExprSymbolClass::Held || call->hasHead("Text") ||
+           call->hasHead("Inset") || call->hasHead("Tooltip") ||
+           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !isGraphics(call));
 }
 
 bool isKnownHead(ExprObject const* head)
@@ -62,7 +69,8 @@ bool isKnownHead(ExprObject const* head)
     if (!head->isSymbol())
         return !head->isCallOf(Symbol::Function); // one with named parameters
     const bool isBox = std::string_view(head->text()).ends_with("Box");
-    if (isBox || IsFunctionName(head->text()) || Kernel::running().values.get(head).expression)
+    if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) ||
+        Kernel::running().values.get(head).expression)
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -147,6 +155,27 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                   textOf(call) + " can't be calculated" + (unset ? ": " + WhyUnset(unset) + "." : ".")};
 }
 
+// In what is drawn, not in its labels.
+ExprObject const* findUnsetInDrawing(ExprObject const* content)
+{
+    if (content->isSymbol())
+        return FindUnsetSymbol(content);
+    if (content->isAtom() || content->isPackedArray() || holdsContent(content))
+        return nullptr;
+    for (int i = content->isRule() ? 2 : 1; i <= content->length(); ++i)
+        if (ExprObject const* const unset = findUnsetInDrawing(content->part(i)))
+            return unset;
+    return nullptr;
+}
+
+std::optional<Remark> remarkOnGraphics(ExprObject const* graphics)
+{
+    ExprObject const* const content = graphics->part(1);
+    std::optional<Remark> remark = content ? RemarkOn(content) : std::nullopt;
+    ExprObject const* const unset = content && !remark ? findUnsetInDrawing(content) : nullptr;
+    return unset ? Remark{"value", "This can't be drawn: " + WhyUnset(unset) + "."} : remark;
+}
+
 }
 
 ExprObject const* FindUnsetSymbol(ExprObject const* value)
@@ -163,7 +192,8 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
                 return true;
         return false;
     };
-    for (int i = 1; !value->isAtom() && !value->isPackedArray() && i <= value->length(); ++i)
+    const int first = value->isRule() ? 2 : 1;
+    for (int i = first; !value->isAtom() && !value->isPackedArray() && i <= value->length(); ++i)
         if (ExprObject const* const unset = FindUnsetSymbol(value->part(i)); unset && !isVariable(unset))
             return unset;
     return nullptr;
@@ -184,6 +214,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remarkOnConstant(*meant);
     if (value->isAtom() || value->isPackedArray() || holdsContent(value))
         return std::nullopt;
+    if (isGraphics(value))
+        return remarkOnGraphics(value);
     // What is wrong inside explains what is wrong around it.
     for (int i = 1; i <= value->length(); ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
