@@ -336,8 +336,10 @@ ExprRef GraphicsConverter::convertTick(ExprObject const* tick) const
     ExprObject const* const label = isPlace ? tick : tick->part(2);
     if (label->isNumber())
         return isPlace ? place : withNumbers(tick);
-    const bool isEmpty = label->isString() && *label->text() == 0;
-    const ExprRef shown = isEmpty ? ExprRef(label) : convertLabel(label);
+    const bool isEmpty = label == BuiltinSymbol(Symbol::None) || (label->isString() && *label->text() == 0);
+    // In the letters of the numbers beside it.
+    const ExprRef shown =
+        isEmpty ? ExprRef(label) : MakeFunctionExpr("FormBox", convertText(label), Symbol::StandardForm);
     return isPlace ? MakeListExpr(std::move(place), shown)
                    : ExprReplacePart(ExprReplacePart(tick, 1, std::move(place)), 2, shown);
 }
