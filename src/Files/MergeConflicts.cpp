@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <vector>
 
 namespace {
@@ -140,9 +141,9 @@ public:
     }
 
     // The groups are those of the first version.
-    std::string takeMerged()
+    void moveTo(MergedNotebook& notebook)
     {
-        std::string merged;
+        std::string& merged = notebook.text;
         const std::vector<Part> ours = partsOf(versions[0]),
                                 theirs = hasConflict ? partsOf(versions[1]) : std::vector<Part>();
         for (std::size_t i = 0; i < ours.size(); ++i) {
@@ -151,12 +152,13 @@ public:
             const std::size_t end = i + 1 == ours.size() ? theirs.size() : std::min(i + 1, theirs.size());
             for (std::size_t other = i; other < end && !ours[i].isBehindList; ++other)
                 for (std::string const& cell : theirs[other].cells)
-                    if (!theirs[other].isBehindList && !ours[i].holds(cell))
+                    if (!theirs[other].isBehindList && !ours[i].holds(cell)) {
                         append(merged, cell);
+                        notebook.hasBothVersions = true;
+                    }
             merged += ours[i].bracket;
         }
         *this = {};
-        return merged;
     }
 
 private:
@@ -210,23 +212,58 @@ bool endsList(Lines const& lines)
     return std::ranges::any_of(lines, [](std::string_view line) { return roleOf(line, {}) == Role::End; });
 }
 
+ScannedCall scanned(std::string_view notebook)
+{
+    const std::size_t start = FindNotebook(notebook);
+    return start == notebook.npos ? ScannedCall() : ScanCall(notebook, std::uint32_t(start));
 }
 
-std::optional<std::string> WithBothVersions(std::string_view text)
+// By their names.
+std::map<std::string_view, std::string_view> optionsOf(std::string_view notebook)
+{
+    std::map<std::string_view, std::string_view> options;
+    const ScannedCall call = scanned(notebook);
+    for (std::size_t i = 1; call.isClosed && i < call.arguments.size(); ++i) {
+        const std::string_view option =
+            trimmed(notebook.substr(call.arguments[i].start, call.arguments[i].length));
+        options.emplace(option.substr(0, option.find_first_of(" -:")), option);
+    }
+    return options;
+}
+
+// One has chosen a style sheet, and another one the size of the window.
+void addOptionsOf(std::vector<Section> const& sections, std::string& merged)
+{
+    std::string theirs, added;
+    for (Section const& section : sections)
+        for (std::string_view const line : section.versions[1])
+            theirs += line;
+    const auto known = optionsOf(merged);
+    for (auto const& [name, option] : optionsOf(theirs))
+        if (!known.contains(name))
+            added.append(",\n").append(option);
+    const ScannedCall call = scanned(merged);
+    if (call.isClosed)
+        merged.insert(call.arguments.front().start + call.arguments.front().length, added);
+}
+
+}
+
+std::optional<MergedNotebook> MergeVersions(std::string_view text)
 {
     if (text.find("\n<<<<<<<") == text.npos && !text.starts_with("<<<<<<<"))
         return std::nullopt;
     const std::vector<Section> sections = sectionsOf(linesOf(text));
     if (sections.size() < 2)
         return std::nullopt;
-    std::string merged;
+    MergedNotebook merged;
     CellVersions cells;
     bool isInList = false;
     std::string_view before;
     for (Section const& section : sections) {
         if (section.isConflict && isInList) {
             if (cells.areWhole())
-                merged += cells.takeMerged();
+                cells.moveTo(merged);
             cells.add(section);
             isInList = !endsList(section.versions[0]);
             continue;
@@ -235,13 +272,15 @@ std::optional<std::string> WithBothVersions(std::string_view text)
             const Role role = isInList ? roleOf(line, before) : Role::Inside;
             before = line;
             if (!isInList || role != Role::Inside || withoutEnd(line).empty())
-                merged += cells.takeMerged();
+                cells.moveTo(merged);
             if (isInList)
                 cells.add(line);
             else
-                merged += line;
+                merged.text += line;
             isInList = isInList ? role != Role::End : line.starts_with("Notebook[");
         }
     }
-    return merged + cells.takeMerged();
+    cells.moveTo(merged);
+    addOptionsOf(sections, merged.text);
+    return merged;
 }

@@ -6,6 +6,11 @@
 #include <string>
 #include <string_view>
 
-// The notebook with both versions of each such cell, one behind the other, and all else as the first version
-// has it. Nothing where there are no such lines.
-std::optional<std::string> WithBothVersions(std::string_view text);
+struct MergedNotebook
+{
+    std::string text;
+    bool hasBothVersions = false; // of some cells, for somebody to choose
+};
+// Both versions of a cell stand one behind the other, and options of the notebook that one of them has stay.
+// All else is as in the first version. Nothing where there are no such lines.
+std::optional<MergedNotebook> MergeVersions(std::string_view text);

@@ -295,11 +295,14 @@ void tellOfOldVersion(Notebook& notebook, std::string_view text)
     notebook.setOwnStyle(AddToCellStyle(notebook.ownStyle(), {&note, 1}));
 }
 
-// A disk that was full or a stick that was pulled out leaves the beginning alone.
+// A disk that was full, a stick that was pulled out or a copy on its way leaves the beginning alone.
 bool isCutOff(std::string_view text)
 {
-    const std::string_view whole = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
-    return !whole.ends_with(']') && !whole.ends_with("*)");
+    const std::string_view read = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
+    const std::size_t start = read.ends_with("*)") ? read.npos : FindNotebook(read);
+    if (start == read.npos)
+        return false;
+    return read[start] == '{' ? !read.ends_with('}') : !ScanCall(read, std::uint32_t(start)).isClosed;
 }
 
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)
@@ -313,12 +316,14 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             facts.digest = DigestOfBytes(text);
             text.resize(end);
         }
-        if (std::optional<std::string> both = WithBothVersions(text)) {
+        std::optional<MergedNotebook> merged = MergeVersions(text);
+        if (merged) {
             facts.digest = facts.digest.value_or(DigestOfBytes(text));
             facts.lineEnds = LineEnds(facts.lineEnds.first());
-            text = std::move(*both);
-            ReportError(TextResource::versionsNotMerged,
-                        std::filesystem::path(notebook.origin->file).filename().string());
+            text = std::move(merged->text);
+            if (merged->hasBothVersions)
+                ReportError(TextResource::versionsNotMerged,
+                            std::filesystem::path(notebook.origin->file).filename().string());
         }
         const auto file = FERef<NotebookFile>::make(std::move(text), facts);
         if (isBlank(file->text())) {
@@ -329,11 +334,18 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
         if (!isBlank(file->text()) && isCutOff(file->text()))
             ReportError(TextResource::notebookCutOff,
                         std::filesystem::path(notebook.origin->file).filename().string());
+        if (merged)
+            notebook.setModified(true); // saving takes the marks out of the file
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;
 }
 
+}
+
+bool HoldsWholeNotebook(std::string_view text)
+{
+    return holdsNotebook(text) && !isCutOff(text);
 }
 
 // Notebooks, programs and texts, which are saved where they were read from.

@@ -8,6 +8,7 @@
 
 #include <span>
 #include <string>
+#include <string_view>
 
 class ExprObject;
 class Notebook;
@@ -25,6 +26,8 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, Co
 // The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);
+// False where its end is missing, too.
+bool HoldsWholeNotebook(std::string_view text);
 // The user wants the comments that open a file faster, and what they say of cells, to count for nothing.
 bool IgnoresFileCache(sCellStyle const* style);
 // For a program or a text whose cells came from elsewhere, as after a crash: what its file knows of them, so

@@ -103,10 +103,42 @@ TEST_F(Merging, KeepsBothVersionsOfWhatCannotBeMerged)
     }
 }
 
+// Lines beside each other cannot be merged, such as the options of a notebook, and the comments that count.
+TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
+{
+    const auto with = [](std::string text, std::string const& options) {
+        return text.insert(text.rfind("PrivateNotebookOptions"), options);
+    };
+    std::string text = newNotebook();
+    text.replace(text.rfind("False"), 5, "True");
+    const std::string base = changed(text, 1, "start");
+    ASSERT_NE(base.find("NotebookFileOutline"), base.npos);
+    const std::string ours = with(changed(base, 2, "ours"), "WindowSize->{600, 500},\n"),
+                      theirs =
+                          with(changed(base, 10, "theirs"),
+                               "TaggingRules->{\"a\"->1,\n \"b\"->2},\nStyleDefinitions->\"Textbook.nb\",\n");
+    for (bool const isSwapped : {false, true}) {
+        ASSERT_GT(merge(base, isSwapped ? theirs : ours, isSwapped ? ours : theirs), 0);
+        const std::string path = folder / "ours.nb";
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ClearErrorDialogState();
+        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_FALSE(IsErrorDialogActive()) << GetPendingError().text;
+        EXPECT_EQ(notebook->cells.size(), Cells);
+        EXPECT_TRUE(notebook->isModified()) << "the marks are in the file until it is saved";
+        ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+        const std::string saved = test::readFile(path);
+        for (char const* const part :
+             {"ours", "theirs", "WindowSize->{600, 500}", "TaggingRules->{\"a\"->1", "\"Textbook.nb\""})
+            EXPECT_NE(saved.find(part), saved.npos) << part << "\n" << saved;
+        EXPECT_EQ(saved.find("\n======="), saved.npos) << saved;
+    }
+}
+
 TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
 {
     for (std::string const text :
          {"Notebook[{Cell[\"<<<<<<< a\"]}]", "Notebook[{\n<<<<<<< a\nCell[\"a\"]\n=======\nCell[\"b\"]\n}]",
           "Notebook[{Cell[\"a\\\n<<<<<<< a\\\n=======\\\n>>>>>>> b\\\n\"]}]"})
-        EXPECT_FALSE(WithBothVersions(text)) << text;
+        EXPECT_FALSE(MergeVersions(text)) << text;
 }

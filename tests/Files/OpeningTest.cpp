@@ -55,6 +55,14 @@ protected:
         NoteSelectStart(*notebook);
         return notebook;
     }
+    // Somebody looks at the notebook again.
+    static std::u16string lookAt(Notebook& notebook)
+    {
+        FollowFileOfNotebook(notebook);
+        EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
+        QCoreApplication::processEvents();
+        return std::u16string(TextOfCell(*notebook.cells.first()));
+    }
 
     test::TemporaryDirectory folder;
 };
@@ -193,23 +201,65 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     };
     Notebook& notebook = *OpenNotebookFile(write("one"))->notebook();
     NoteSelectContent(notebook, *notebook.cells.last(), 1, 1);
-    const auto looksLike = [&](std::u16string_view text) {
-        FollowFileOfNotebook(notebook);
-        EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
-        QCoreApplication::processEvents();
-        return TextOfCell(*notebook.cells.first()) == text;
-    };
     write("another version");
-    EXPECT_TRUE(looksLike(u"another version"));
+    EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_FALSE(notebook.isModified());
     ASSERT_EQ(notebook.selection.theCell, notebook.cells.last());
     EXPECT_EQ(notebook.selection.content->range().start, 1) << "the user goes on where he was";
     // What he writes himself stays.
     test::runNotebookSteps(notebook, "\"mine\"");
     write("a third one");
-    EXPECT_FALSE(looksLike(u"a third one"));
+    EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_EQ(TextOfCell(*notebook.cells.last()), u"tminewo");
     AbandonAllNotebooks();
+}
+
+// A synced folder writes a file piece by piece, and deletes what somebody has deleted elsewhere.
+TEST_F(Opening, KeepsWhatAnOpenFileHasLost)
+{
+    const std::string whole = R"(Notebook[{Cell["one", "Text"], Cell["two", "Text"]}, WindowTitle->"mine"])";
+    const std::string path = folder.write("a.nb", whole);
+    Notebook& notebook = *OpenNotebookFile(path)->notebook();
+    for (std::size_t length = 0; length < whole.size(); length += 3) {
+        folder.write("a.nb", whole.substr(0, length));
+        EXPECT_EQ(lookAt(notebook), u"one") << length;
+        EXPECT_EQ(notebook.cells.size(), 2) << length;
+        EXPECT_TRUE(notebook.isModified()) << "closing it would lose the rest";
+    }
+    folder.write("a.nb", whole);
+    lookAt(notebook);
+    EXPECT_FALSE(notebook.isModified());
+    std::filesystem::remove(path);
+    lookAt(notebook);
+    EXPECT_TRUE(notebook.isModified());
+    folder.write("a.nb", R"(Notebook[{Cell["another version", "Text"]}])");
+    EXPECT_EQ(lookAt(notebook), u"another version");
+    EXPECT_FALSE(notebook.isModified());
+    // What was typed meanwhile is not for others to replace.
+    std::filesystem::remove(path);
+    lookAt(notebook);
+    test::runNotebookSteps(notebook, "Down \"mine \"");
+    folder.write("a.nb", whole);
+    EXPECT_EQ(lookAt(notebook), u"mine another version");
+    AbandonAllNotebooks();
+}
+
+// Cut off anywhere: whoever opens it hears that cells are missing, and only then.
+TEST_F(Opening, TellsOfAMissingEnd)
+{
+    const LiveOwner<Notebook> notebook =
+        open(folder.write("a.nb", R"(Notebook[{Cell["one", "Section"], Cell["two", "Text"]}])"));
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.nb"));
+    const std::string whole = test::readFile(folder / "b.nb");
+    const std::size_t end = whole.find("\n]\n") + 2;
+    for (std::size_t length = whole.find("Notebook[{") + 10; length < whole.size(); ++length) {
+        ClearErrorDialogState();
+        ResetMessageCounts();
+        open(folder.write("c.nb", whole.substr(0, length)));
+        const bool isTold =
+            IsErrorDialogActive() && GetPendingError().text.find("ends too early") != std::string::npos;
+        EXPECT_EQ(isTold, length < end) << whole.substr(0, length);
+    }
 }
 
 TEST_F(Opening, ShowsEachFileInOneWindow)

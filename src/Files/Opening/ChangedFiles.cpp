@@ -4,17 +4,22 @@
 #include "Cells/ContentSelection.h"
 #include "Files/FileText.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/ReadNotebook.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <atomic>
 #include <optional>
+#include <unordered_map>
 
 namespace {
 
@@ -65,31 +70,78 @@ private:
     std::optional<ContentSelection::Range> range;
 };
 
-void showChange(Notebook& notebook)
+enum class FileChange
 {
-    const bool isBusy =
-        GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
-    if (!notebook.isModified() && !isBusy) {
-        const RememberedPlace place(notebook);
-        const LiveRef<Notebook> open = notebook;
-        if (RevertNotebook(open, false) && open)
-            place.select(*open);
-    } else if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window())) {
-        window->setStatusText(NString(GetTextResourceString(TextResource::fileChangedUnderneath)).view());
-    }
-}
+    None,
+    NewVersion,
+    Damage, // or a copy on its way
+    Absence
+};
 
 // What was touched and holds the same text has not changed.
-bool isWrittenAnew(std::string const& path, FileStamp const& known,
-                   std::function<bool(std::string_view)> const& isKnown)
+FileChange changeOf(std::string const& path, FileStamp const& known,
+                    std::function<bool(std::string_view)> const& isKnown, bool isNotebook)
 {
     const FileStamp stamp = StampOfFile(path);
     if (stamp == known || stamp == FileStamp())
-        return false;
+        return stamp == known ? FileChange::None : FileChange::Absence;
     FileText file = ReadFileText(path);
     TakeTextUnits(file.text);
     LineEnds::normalize(file.text);
-    return !file.error && !isKnown(file.text);
+    if (file.error || isKnown(file.text))
+        return FileChange::None;
+    const bool isWhole = isNotebook ? HoldsWholeNotebook(file.text) : !file.text.empty();
+    return isWhole ? FileChange::NewVersion : FileChange::Damage;
+}
+
+// Notebooks that count as modified for what has become of their files alone, and when they were marked.
+std::unordered_map<int, double>& markedNotebooks()
+{
+    static Everlasting<std::unordered_map<int, double>> only;
+    return *only;
+}
+
+bool isOnlyMarked(Notebook const& notebook)
+{
+    auto const found = markedNotebooks().find(notebook.number);
+    return found != markedNotebooks().end() && notebook.isModified() &&
+           found->second == NotebookChangeTime(notebook);
+}
+
+void showStatus(Notebook const& notebook, NString const& text)
+{
+    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        window->setStatusText(text.view());
+}
+
+void readAgain(LiveRef<Notebook> const& notebook)
+{
+    const RememberedPlace place(*notebook);
+    if (RevertNotebook(notebook, false) && notebook)
+        place.select(*notebook);
+}
+
+void showChange(Notebook& notebook, FileChange change)
+{
+    const bool isMarked = isOnlyMarked(notebook), isUntouched = isMarked || !notebook.isModified();
+    const bool isBusy =
+        GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
+    if (isMarked && (change == FileChange::None || change == FileChange::NewVersion)) {
+        notebook.setModified(false);
+        showStatus(notebook, {});
+    }
+    if (change == FileChange::None)
+        return;
+    if (change == FileChange::NewVersion && isUntouched && !isBusy)
+        return readAgain(notebook);
+    if (change != FileChange::NewVersion && isUntouched) {
+        notebook.setModified(true);
+        markedNotebooks()[notebook.number] = NotebookChangeTime(notebook);
+    }
+    const MessageArgument path[] = {notebook.filePath};
+    showStatus(notebook, change == FileChange::Absence
+                             ? FormatAlertText(TextResource::fileMissingText, path)
+                             : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 
 }
@@ -102,16 +154,16 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
         isLooking.exchange(true))
         return;
     const auto look = [path = notebook->filePath, stamp = known->facts.stamp, isKnown = known->comparison(),
-                       number = notebook->number] {
-        const bool isChanged = isWrittenAnew(path, stamp, isKnown);
+                       number = notebook->number,
+                       isNotebook = notebook->fileKind != Notebook::FileKind::Text &&
+                                    notebook->fileKind != Notebook::FileKind::Package] {
+        const FileChange change = changeOf(path, stamp, isKnown, isNotebook);
         isLooking = false;
-        if (!isChanged)
-            return;
         CallOnMainThread([=] {
             Notebook* const open = NotebookFromNumber(number);
             NotebookFile const* const file = open ? FileOfNotebook(*open) : nullptr;
             if (file && file->facts.stamp == stamp && open->filePath == path)
-                showChange(*open);
+                showChange(*open, change);
         });
     };
     StartThread(look);
