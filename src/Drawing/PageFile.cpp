@@ -5,12 +5,12 @@
 #include "Drawing/BackEnds/SVGGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
+#include "Foundation/Files/FileCalls.h"
 #include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 
 namespace {
 
@@ -83,7 +83,5 @@ std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
 bool DrawPageToFile(std::string const& path, NRect const& page, Drawing const& draw)
 {
     const std::string drawn = DrawPage(FileTypeFromName(path), page, draw);
-    std::ofstream file(path, std::ios::binary);
-    file << drawn;
-    return file.good() && !drawn.empty();
+    return !drawn.empty() && ReplaceFile(path.c_str(), drawn);
 }

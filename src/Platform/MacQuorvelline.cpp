@@ -100,8 +100,9 @@ QtMessageHandler printMessage = nullptr;
 // Without its display the toolkit ends the program at once. What it writes before is the only sign of that.
 void followMessage(QtMsgType type, QMessageLogContext const& context, QString const& message)
 {
-    // Without a display it says so of every window; scripts want to see what went wrong.
-    if (message.startsWith(u"This plugin does not support"))
+    // Without a display it says so of every window, and without a session, as under cron, that it has no
+    // folder for it; scripts want to see what went wrong.
+    if (message.startsWith(u"This plugin does not support") || message.startsWith(u"QStandardPaths: "))
         return;
     // The toolkit would abort with advice to install the program again.
     if (type == QtFatalMsg && message.contains(u"no Qt platform plugin")) {

@@ -12,6 +12,7 @@
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -20,8 +21,10 @@
 #include "Platform/MacWindow.h"
 #include "Resources/FileFormats.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -34,7 +37,8 @@ Each step is text to type in quotes, a key such as Shift-Left, a click such as @
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
 .pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The status is 1
-when a cell cannot be read, a step not be done, a picture not be drawn or the file not be written.
+where standard error tells of a problem: a cell that cannot be read, a picture that cannot be drawn, two versions that
+version control has left, a file that cannot be written. When a step cannot be done, nothing is written.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -77,7 +81,11 @@ bool printText(Notebook& notebook)
     Clipboard copied;
     copied.setCells(cells);
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
-    return text && std::puts(text->data.c_str()) >= 0;
+    const bool isPrinted =
+        cells.empty() || (text && std::puts(text->data.c_str()) >= 0 && std::fflush(stdout) == 0);
+    if (!isPrinted)
+        std::fprintf(stderr, "The text could not be printed: %s\n", std::strerror(errno));
+    return isPrinted;
 }
 
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
@@ -91,8 +99,9 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
             AwaitPictures(cell);
     window.setVisible(true);
     window.view().update();
-    return DrawPageToFile(target, window.view().bounds(),
-                          [&](NGraphics& graphics) { window.view().drawTo(graphics); });
+    const std::string drawn = DrawPage(FileTypeFromName(target), window.view().bounds(),
+                                       [&](NGraphics& graphics) { window.view().drawTo(graphics); });
+    return !drawn.empty() && SaveForOthers(target, drawn);
 }
 
 }
@@ -103,8 +112,12 @@ int main(int argumentCount, char** arguments)
     std::vector<std::string> words;
     for (int i = 1; i < argumentCount; ++i) {
         const std::string_view argument = arguments[i];
+        if (argument == "--help" || argument == "-h")
+            return std::fputs(Usage, stdout), 0;
         if (argument == "--to" && i + 1 < argumentCount)
             target = arguments[++i];
+        else if (argument == "--to" || (words.empty() && argument.starts_with("--")))
+            return std::fprintf(stderr, "%s is no option, or lacks its file\n%s", arguments[i], Usage), 2;
         else
             words.emplace_back(argument);
     }
@@ -130,14 +143,17 @@ int main(int argumentCount, char** arguments)
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
-    bool isDone = target.empty() || canReadCells(*notebook);
+    const bool isReadable = target.empty() || canReadCells(*notebook);
+    bool isDone = true;
     for (std::size_t i = 1; i < words.size(); ++i) {
         const std::string failures = RunNotebookSteps(*notebook, words[i]);
         std::fputs(failures.c_str(), stderr);
         isDone &= failures.empty();
     }
-    if (!target.empty())
-        return writeResult(*notebook, window, target) && isDone && CountOfLeftOutPictures() == 0 ? 0 : 1;
+    if (!target.empty()) {
+        const bool isWritten = isDone && writeResult(*notebook, window, target);
+        return isWritten && isReadable && CountOfLeftOutPictures() == 0 && !AreErrorsPrinted() ? 0 : 1;
+    }
     window.setVisible(true);
     return MacQuorvelline::shared().run();
 }

@@ -212,6 +212,8 @@ TEST(HostileKernel, EveryCallIsAnsweredOnce)
         {"NotebookClose[]", "Null"},
         {"NoSuchPacket[1, 2]", "Null"},
         {"NotebookSaveAs[x]", "Null"},
+        {"NotebookSave[EvaluationNotebook[], \"/no such folder/a.nb\"]", "$Failed"},
+        {"NotebookPrint[EvaluationNotebook[], \"/no such folder/a.pdf\"]", "$Failed"},
         {"EvaluatePacket[1 + 2]", "3"},
         {"CompoundExpression[VersionNumber[], Null, Version[], VersionNumber[]]", "6."},
         {"CompoundExpression[VersionNumber[], Null]", "Null"},

@@ -23,6 +23,7 @@ const MessageServices* services = &noServices;
 ErrorRecord lastRecord, pendingRecord;
 bool echoesNextRecord = true;
 bool isStartupComplete = false;
+bool areErrorsPrinted = false;
 
 struct MessageCounts
 {
@@ -171,6 +172,7 @@ void ShowErrorsDialog(bool modal)
         const bool waits = isStartupComplete && pendingRecord.kind != MessageKind::None;
         std::string const& text = waits ? pendingRecord.text : lastRecord.text;
         std::fprintf(stderr, "%s\n", NString(text.c_str()).toUTF8().c_str());
+        areErrorsPrinted = true;
         // The start of a server stops at an error that waits.
         if (isStartupComplete || !ServerMode)
             ClearErrorDialogState();
@@ -189,6 +191,11 @@ void ShowErrorsDialog(bool modal)
         return;
     services->runErrorsDialog(modal);
     ClearErrorDialogState();
+}
+
+bool AreErrorsPrinted()
+{
+    return areErrorsPrinted;
 }
 
 void DisableNextConsoleEcho()

@@ -34,6 +34,8 @@ void ClearErrorDialogState();
 void FlushErrorDialog(bool modal);
 // On standard error where nobody sees dialogs.
 void ShowErrorsDialog(bool modal);
+// There something was told.
+bool AreErrorsPrinted();
 // The next report is not printed to the console.
 void DisableNextConsoleEcho();
 // A message that no object keeps, as text.

@@ -175,6 +175,13 @@ void silently(PacketCall& call)
     call.answer = nullptr;
 }
 
+// These have no answer. Whoever calls them and waits hears of a failure.
+void endWrite(PacketCall& call, bool isWritten)
+{
+    if (!isWritten && call.isCalled)
+        call.replyFailed();
+}
+
 // The notebook's own functions may keep it open.
 void close(PacketCall& call)
 {
@@ -198,12 +205,9 @@ void save(PacketCall& call)
     const bool isInteractive = call.option("Interactive", false);
     if ((isInteractive || notebook->filePath.empty()) && notebook->window())
         notebook->window()->select();
-    if (isInteractive)
-        SaveNotebookAs(notebook);
-    else if (path.empty())
-        SaveNotebook(notebook);
-    else
-        SaveNotebookToPath(notebook, path);
+    endWrite(call, isInteractive  ? SaveNotebookAs(notebook)
+                   : path.empty() ? SaveNotebook(notebook)
+                                  : SaveNotebookToPath(notebook, path));
 }
 
 // Onto the printer, or into a file; "!command" gets the document itself.
@@ -223,10 +227,9 @@ void print(PacketCall& call)
     const bool isInteractive = call.option("Interactive", false);
     if (isInteractive && found.notebook->window())
         found.notebook->window()->select();
-    if (path.empty())
-        PrintNotebook(*found.notebook, part, isInteractive ? PrintDialogUse::Ask : PrintDialogUse::None);
-    else
-        PrintNotebookToFile(*found.notebook, part, path);
+    const PrintDialogUse dialog = isInteractive ? PrintDialogUse::Ask : PrintDialogUse::None;
+    endWrite(call, path.empty() ? PrintNotebook(*found.notebook, part, dialog)
+                                : PrintNotebookToFile(*found.notebook, part, path));
 }
 
 // A page of the documentation takes the place of the one that the window shows: HistoryData names that, and
