@@ -255,7 +255,7 @@ int RunProgram(int argumentCount, char** arguments)
     FEEndCommands();
     ControllerSet::close();
     isSoundOver = EndSound();
-    return status;
+    return status == 0 && AreErrorsPrinted() ? 1 : status; // whoever started it sees no dialogs
 }
 
 void EndProcess(int status)

@@ -114,6 +114,21 @@ std::string_view trimmed(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
+// Without what evaluating and saving leave in it, which differs wherever that is done.
+std::string wordsOf(std::string_view cell)
+{
+    const ScannedCall call = ScanCall(cell, 0);
+    if (!call.isClosed)
+        return std::string(trimmed(cell));
+    std::string words;
+    for (ScannedRange const argument : call.arguments) {
+        const std::string_view text = trimmed(cell.substr(argument.start, argument.length));
+        if (!text.starts_with("CellLabel->") && !text.starts_with("CellChangeTimes->"))
+            words.append(text).append(1, ',');
+    }
+    return words;
+}
+
 // The cells around conflicts, from the beginning of the first to the end of the last, in both versions.
 class CellVersions
 {
@@ -171,8 +186,9 @@ private:
 
         bool holds(std::string_view cell) const
         {
-            return trimmed(cell).empty() || std::ranges::any_of(cells, [&](std::string const& each) {
-                       return trimmed(each) == trimmed(cell);
+            const std::string words = wordsOf(cell);
+            return words.empty() || std::ranges::any_of(cells, [&](std::string const& each) {
+                       return wordsOf(each) == words;
                    });
         }
     };

@@ -135,6 +135,19 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
     }
 }
 
+// Both have evaluated the same inputs.
+TEST(MergeConflicts, AreNoneWhereOnlyLabelsDiffer)
+{
+    const auto merged =
+        MergeVersions("Notebook[{\n\nCell[\"1+1\", \"Input\",\n<<<<<<< a\n"
+                      "CellLabel->\"In[1]:=\"],\n\nCell[\"2\", \"Output\",\nCellLabel->\"Out[1]=\"]\n"
+                      "=======\nCellLabel->\"In[7]:=\"],\n\nCell[\"2.\", \"Output\",\n"
+                      "CellLabel->\"Out[7]=\"]\n>>>>>>> b\n}\n]\n");
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(merged->text.find("In[7]"), std::string::npos) << merged->text;
+    EXPECT_NE(merged->text.find("\"2.\""), std::string::npos) << "another result\n" << merged->text;
+}
+
 TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
 {
     for (std::string const text :
