@@ -127,7 +127,8 @@ bool isForPicture(FEObj const& object)
     return notebook && notebook->isCopy && !(notebook->display && notebook->display->isPaper());
 }
 
-// What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed.
+// What the kernel is to evaluate: it notes for whom, so that it can tell when the value has changed. What is
+// done once shows nowhere, and what its object has read before still counts.
 ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 {
     constexpr double grace = 3;
@@ -145,9 +146,10 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
     if (shown && question.subID == ControlBox::OwnValue)
         inner = shown->refreshed(std::move(inner));
-    ExprRef call = MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner),
-                                    MakeIntegerExpr(question.object + 2 * question.subID),
-                                    MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
+    const int shownBy = question.isOnce ? 0 : question.object + 2 * question.subID;
+    ExprRef call =
+        MakeFunctionExpr("FrontEnd`SynchronousDynamicEvaluate", std::move(inner), MakeIntegerExpr(shownBy),
+                         MakeRealExpr(seconds + grace), MakeRealExpr(GetCurrentTime1900()));
     return object && isForPicture(*object)
                ? MakeFunctionExpr("Block",
                                   MakeListExpr(MakeFunctionExpr("Set", MakeSymbolExpr("FE`$RasterizingQ"),
@@ -383,9 +385,13 @@ ExprRef KernelValues::evaluateInKernel(FullFormEvaluationData& data, ExprObject 
         return expression;
     FEObj const* const object = GetFEObj(context.place());
     constexpr int synchronous = 1;
-    const Question question{
-        object ? object->number : 0,    context.subID,           expression, data.numeric, data.stripDynamic,
-        data.updateMode != synchronous, !data.dependencyCallback};
+    const Question question{object ? object->number : 0,
+                            context.subID,
+                            expression,
+                            data.numeric,
+                            data.stripDynamic,
+                            data.updateMode != synchronous,
+                            data.isAct || !data.dependencyCallback};
     if (data.isAct && object) {
         enterAct(question);
         return expression;
