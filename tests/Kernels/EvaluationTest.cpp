@@ -3,6 +3,7 @@
 #include "Foundation/NString.h"
 #include "Support/Evaluating.h"
 
+#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
@@ -226,6 +227,25 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<float(2*sqrt(2)*x);>")");
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
+}
+
+// Its live parts are asked for there; a plot stood still below a cell with a kernel of its own.
+TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell["2+3", "Input", Evaluator -> "Local"], Cell["4", "Text"])");
+    notebook->setOwnStyle(
+        SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
+    cellRecord& input = *notebook->cells.first();
+    const auto kernelOfResult = [&] {
+        test::evaluateAll(*notebook);
+        return std::string(EvaluatorAt({notebook.get(), input.node.next}));
+    };
+    EXPECT_EQ(kernelOfResult(), "Local");
+    SetOwnCellStyle(input, SetCellStyleFlag(input.ownStyle(), CellStyleCommand::Evaluator, false));
+    notebook->setOwnStyle(SetCellStyleFlag(notebook->ownStyle(), CellStyleCommand::Evaluator, false));
+    EXPECT_EQ(kernelOfResult(), "Local");
+    EXPECT_FALSE(CellStyleSetsOption(input.node.next->ownStyle(), CellStyleCommand::Evaluator));
 }
 
 // What shows is what is evaluated, wherever a formula begins in the text.

@@ -72,9 +72,20 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
         return;
     for (const CellStyleCommand ofContent :
          {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
-          CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType})
+          CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType, CellStyleCommand::Evaluator})
         kept = SetCellStyleFlag(kept, ofContent, false);
     SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
+}
+
+// What is live in the cell asks the kernel that has brought it, which may be another than the notebook's.
+void takeOverKernel(cellRecord& cell, cellRecord const& input)
+{
+    constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
+    char const* const kernel = GetCellStyleString(input.style(), option);
+    char const* const present = GetCellStyleString(cell.style(), option);
+    const bool isSame = std::string_view(kernel ? kernel : "None") == (present ? present : "None");
+    if (!isSame && !CellStyleSetsOption(cell.ownStyle(), option))
+        SetOwnCellStyle(cell, SetCellStyleString(cell.ownStyle(), option, kernel));
 }
 
 bool isOutput(cellRecord& cell)
@@ -224,6 +235,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
             DeleteOldOutputCells(*task);
         if (task)
             takeOverSettings(cell, *input, *task);
+        takeOverKernel(cell, *input);
         next = endOfOutput(*input, task);
     }
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
