@@ -6,6 +6,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Options/CommandNumbers.h"
@@ -14,6 +16,7 @@
 #include "Resources/FileFormats.h"
 #include "Resources/Paths.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace {
@@ -41,14 +44,32 @@ void forget()
     published() = {};
 }
 
+void removeHiddenCells(Notebook& notebook)
+{
+    std::vector<cellRecord*> hidden;
+    for (cellRecord& cell : notebook.cells)
+        if (cell.isHidden)
+            hidden.push_back(&cell);
+    CellListEdit edit(notebook, CellListEdit::Undo::None);
+    for (cellRecord* const cell : hidden)
+        edit.remove(*cell);
+}
+
 // The dialog is a notebook, whose button comes back here.
 bool publish(Notebook& notebook)
 {
+    const LiveRef<Notebook> original = notebook;
+    const bool hidesCells = std::ranges::any_of(notebook.cells, &cellRecord::isHidden);
+    const NoteDialogButton hidden = hidesCells ? AskAboutHiddenCells(notebook) : NoteDialogButton::Yes;
+    if (hidden == NoteDialogButton::Cancel || !original)
+        return false;
     const std::string name =
         notebook.filePath.empty() ? notebook.name : std::filesystem::path(notebook.filePath).stem().string();
     const LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;
+    if (hidden == NoteDialogButton::No)
+        removeHiddenCells(*copy);
     forget();
     copy->filePath.clear();
     copy->fileKind = Notebook::FileKind::ViewerNotebook;

@@ -19,7 +19,6 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
-#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 
@@ -140,21 +139,11 @@ bool convert(SavedCells const& cells, SaveRequest const& request)
     return false;
 }
 
-NoteDialogButton askAboutHidden(Notebook const& notebook)
-{
-    const MacAlert question{.message = FormatAlertText(TextResource::writeHiddenCellsText, {}),
-                            .defaultButton = NoteDialogButton::No,
-                            .cancelButton = NoteDialogButton::Cancel,
-                            .otherButton = NoteDialogButton::Yes,
-                            .parent = notebook.window()};
-    return question.run();
-}
-
 bool save(SavedCells const& cells, std::string const& path, ClipboardFormat format)
 {
     Clipboard shown;
-    const bool asks = !NoDialogMode && IsForReaders(format) && CopyShownCells(cells.copied, shown);
-    const NoteDialogButton answer = asks ? askAboutHidden(*cells.notebook) : NoteDialogButton::Yes;
+    const bool asks = IsForReaders(format) && CopyShownCells(cells.copied, shown);
+    const NoteDialogButton answer = asks ? AskAboutHiddenCells(*cells.notebook) : NoteDialogButton::Yes;
     if (answer == NoteDialogButton::Cancel)
         return false;
     std::string data = cells.render(answer == NoteDialogButton::No ? shown : cells.copied, format);
@@ -191,6 +180,18 @@ bool save(SavedCells const& cells, MenuCommandRecord const& record)
     return true;
 }
 
+}
+
+NoteDialogButton AskAboutHiddenCells(Notebook const& notebook)
+{
+    if (NoDialogMode)
+        return NoteDialogButton::Yes;
+    const MacAlert question{.message = FormatAlertText(TextResource::writeHiddenCellsText, {}),
+                            .defaultButton = NoteDialogButton::No,
+                            .cancelButton = NoteDialogButton::Cancel,
+                            .otherButton = NoteDialogButton::Yes,
+                            .parent = notebook.window()};
+    return question.run();
 }
 
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record)

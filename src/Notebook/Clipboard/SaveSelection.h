@@ -2,6 +2,10 @@
 #pragma once
 
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Platform/Dialogs/MacAlert.h"
+
+// Whether what others get holds the cells of closed groups, as the solutions of exercises.
+NoteDialogButton AskAboutHiddenCells(Notebook const& notebook);
 
 // The argument names the format, or the file and the format. What it leaves open the user chooses.
 bool SaveSelectionSpecial(Notebook& notebook, MenuCommandRecord const& record);
