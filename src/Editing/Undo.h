@@ -60,6 +60,8 @@ public:
 
     // The caret has moved: what is typed from now on is taken back without what was typed before.
     void endRun() { run.reset(); }
+    // The user's last key was Return.
+    bool hasBegunLine() const { return run && run->hasNewLine; }
     // For what comes by and by of a command that begins now, whatever the user changes meanwhile. It counts
     // once it has changes.
     void add(std::unique_ptr<UndoStep> step);

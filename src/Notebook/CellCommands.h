@@ -33,6 +33,8 @@ bool SplitCellAtSelection(Notebook& notebook);
 // start of one joins it to the one before. False where they mean what they mean elsewhere.
 bool StartCellByReturn(Notebook& notebook);
 bool JoinWithPreviousCell(Notebook& notebook);
+// Who chooses a style for the line that he has just begun means that line alone. False elsewhere.
+bool StartCellOnNewLine(Notebook& notebook, char const* styleName);
 // As their expressions, or, when all are, as what they are again.
 bool ToggleCellFormat(Notebook& notebook);
 // Into a picture, or through a kernel into another form of formula or text.

@@ -66,7 +66,7 @@ std::vector<CellHandle> partsBehind(cellRecord& front, ContentSelection::Range c
 }
 
 // The cell gives way to copies of its parts, so that Undo brings back itself.
-bool replaceByParts(cellRecord& cell, CellHandle front, std::vector<CellHandle> parts)
+bool replaceByParts(cellRecord& cell, CellHandle front, std::vector<CellHandle> parts, cellRecord* next)
 {
     if (parts.empty()) {
         ReportError(TextResource::nothingToSplit);
@@ -77,7 +77,6 @@ bool replaceByParts(cellRecord& cell, CellHandle front, std::vector<CellHandle> 
     MakeCellOwn(*front);
     {
         CellListEdit edit(notebook);
-        cellRecord* const next = cell.node.next;
         edit.replace(cell, std::move(front));
         for (CellHandle& part : parts)
             edit.insert(std::move(part), next);
@@ -123,7 +122,7 @@ bool SplitCellAtSelection(Notebook& notebook)
     cellRecord& cell = *selection.theCell;
     CellHandle front = DuplicateCell(cell, notebook);
     std::vector<CellHandle> parts = partsBehind(*front, selection.content->range());
-    return replaceByParts(cell, std::move(front), std::move(parts));
+    return replaceByParts(cell, std::move(front), std::move(parts), cell.node.next);
 }
 
 bool StartCellByReturn(Notebook& notebook)
@@ -143,7 +142,27 @@ bool StartCellByReturn(Notebook& notebook)
         const bool isEmpty = CellScope(*rest).shown().dataSize() == 0;
         parts.push_back(isEmpty ? NewCellInNotebook(notebook, styleOfNextCell(cell)) : std::move(rest));
     }
-    return replaceByParts(cell, std::move(front), std::move(parts));
+    return replaceByParts(cell, std::move(front), std::move(parts), cell.node.next);
+}
+
+bool StartCellOnNewLine(Notebook& notebook, char const* styleName)
+{
+    NoteSelection const& selection = notebook.selection;
+    if (!selection.content || selection.theCell->isInline() || !notebook.changes().hasBegunLine())
+        return false;
+    cellRecord& cell = *selection.theCell;
+    const ContentSelection::Range range = selection.content->range();
+    if (!range.isCaret() || range.end != CellScope(cell).shown().length())
+        return false;
+    CellHandle front = DuplicateCell(cell, notebook);
+    if (!removeRange(*front, range) || CellScope(*front).shown().dataSize() == 0)
+        return false;
+    std::vector<CellHandle> parts;
+    parts.push_back(NewCellInNotebook(notebook, styleName));
+    cellRecord* next = cell.node.next;
+    while (next && next->isOn(CellStyleCommand::GeneratedCell))
+        next = next->node.next; // its results stay below it
+    return replaceByParts(cell, std::move(front), std::move(parts), next);
 }
 
 bool JoinWithPreviousCell(Notebook& notebook)

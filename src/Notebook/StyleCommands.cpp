@@ -135,6 +135,8 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
     // Another style may make another content.
     if (NoteSelectionIsProtected(notebook, name ? SelectionChange::Edit : SelectionChange::Options))
         return false;
+    if (name && !change && StartCellOnNewLine(notebook, name))
+        return true;
     std::vector<LiveRef<cellRecord>> chosen;
     bool hasOthers = false;
     CellListEdit edit(notebook);
