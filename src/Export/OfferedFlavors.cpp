@@ -88,8 +88,6 @@ std::string withLinesOf(int length, std::string text)
 std::string offeredText(Clipboard const& clipboard)
 {
     const ClipboardFormat format = preferredFormat(clipboard);
-    if (format == CellExpression)
-        return clipboard.expression();
     ExportOptions const& options = optionsFor(clipboard.cells());
     sCellStyle const* const style = GetGlobalCellStyle();
     const bool hasLabels =
@@ -173,11 +171,14 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
 {
     if (clipboard.isEmpty())
         return std::nullopt;
-    if (flavor == Flavor::Cells)
+    if (flavor == Flavor::Cells ||
+        (flavor == Flavor::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression))
         return clipboard.expression();
+    Clipboard withoutHidden;
+    Clipboard const& seen = CopyShownCells(clipboard, withoutHidden) ? withoutHidden : clipboard;
     if (flavor == Flavor::Text)
-        return offeredText(clipboard);
+        return offeredText(seen);
     ExportForm const* const form =
-        flavor == Flavor::RichText ? FindExportForm(richFormOf(clipboard)) : FindExportForm(flavor);
-    return form ? std::optional(form->make(clipboard, ExportUse::Clipboard)) : std::nullopt;
+        flavor == Flavor::RichText ? FindExportForm(richFormOf(seen)) : FindExportForm(flavor);
+    return form ? std::optional(form->make(seen, ExportUse::Clipboard)) : std::nullopt;
 }

@@ -34,7 +34,9 @@ void OfferApplicationClipboard()
 
 bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
 {
-    std::optional<RenderedForm> form = RenderForm(copied, format);
+    Clipboard shown;
+    const bool hidesCells = IsForReaders(format) && CopyShownCells(copied, shown);
+    std::optional<RenderedForm> form = RenderForm(hidesCells ? shown : copied, format);
     if (!form || !form->flavor) {
         ReportError(TextResource::nothingToSaveAs);
         return false;
