@@ -726,7 +726,10 @@ void CellListEdit::setParent(cellRecord& cell, cellRecord* parent)
 
 void CellListEdit::setGroupState(cellRecord& head, GroupState state)
 {
+    const bool hidesCells = state.kind != GroupState::Open;
     steps->carryOut<GroupStep>(head, std::make_unique<GroupState>(std::move(state)));
+    if (hidesCells)
+        steps->notebook->setModified(true); // as the solution of an exercise, which must not show next time
 }
 
 void CellListEdit::setNotebookStyle(sCellStyle* style)
