@@ -19,6 +19,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Commands.h"
 #include "Platform/Controls/MacControl.h"
+#include "Platform/Dialogs/ErrorsDialog.h"
 #include "Resources/TextResources.h"
 #include "Synaptor/LinkText.h"
 
@@ -208,6 +209,7 @@ bool HelpBrowser::showEntry(int entry)
     history.recordPlace();
     if (!showPage(entry))
         return false;
+    WithdrawReport(TextResource::tokenNotFoundInHelpBrowser);
     history.addPage(linkOf(*index, entry));
     keepPlace(*page);
     tools.update(*page);

@@ -100,3 +100,10 @@ void RefreshErrorsDialog()
         if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
             dialog->fill();
 }
+
+void WithdrawReport(MessageNumber number)
+{
+    NoteDialog* const dialog = FindDialogWindow(DialogID::Errors);
+    if (dialog && GetPendingError().number == number)
+        dialog->close();
+}
