@@ -345,10 +345,12 @@ TEST(Clipboard, CellsReachAnotherProgramWithTheirGroups)
     test::runNotebookSteps(*notebook, "!SelectAll !Copy");
     MacDragItem item;
     item.addFlavor(Flavor::Cells, GetSystemScrap().data(Flavor::Cells));
-    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head\n\nin\n\nb");
+    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head") << "words are what shows";
     copyElsewhere(std::move(item));
     NoteDeselect(*notebook);
     EXPECT_EQ(pasted("", "!Paste"), test::cellsText(*notebook));
+    test::runNotebookSteps(*notebook, "!SelectAll !CopySpecial:\"PlainText\"");
+    EXPECT_EQ(GetSystemScrap().data(Flavor::Text), "Head");
 }
 
 TEST(Clipboard, FormulasAreTextForOtherPrograms)
@@ -488,6 +490,26 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
     for (auto const& each : cases)
         EXPECT_EQ(ListOfValues(std::u16string(each.text)), each.code.empty() ? each.text : each.code)
             << ToUTF8(each.text);
+}
+
+TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
+{
+    NoDialogMode = true;
+    MacDragItem columns;
+    columns.addFlavor(Flavor::Text, "t,x\n1,2.5E-3\n3,4\n");
+    copyElsewhere(columns);
+    const std::string options = R"(, TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
+    constexpr struct
+    {
+        std::string_view before, after;
+    } cases[] = {{R"("d: ", "Input")", "d: [[1, 2.5e-3], [3, 4]]"},
+                 {R"("s: \"", "Input")", "t,x"},
+                 {R"("d: ", "Text")", "t,x"}};
+    for (auto const& each : cases) {
+        const std::string cell = "Cell[" + std::string(each.before) + options;
+        EXPECT_NE(pasted(cell, "Down End !Paste").find(each.after), std::string::npos) << each.before;
+    }
+    NoDialogMode = false;
 }
 
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)

@@ -9,9 +9,12 @@
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Notebook/CellList.h"
+#include "Notebook/Clipboard/PastedText.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/Typing.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -117,7 +120,9 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
         return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));
     if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
         return InsertRecord(characters, place, text->copy(0, text->length()));
-    return InsertText(characters, place, kept);
+    const std::u16string_view before = characters.text().substr(0, std::size_t(start));
+    const bool isInString = std::ranges::count(before, u'"') % 2 != 0;
+    return InsertText(characters, place, isInString ? kept : ListOfValuesInText(kept, cell.style()));
 }
 
 bool TextContent::insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use)

@@ -67,8 +67,13 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     cell->setOwnStyle(styled.ownStyle());
     const CellScope scope(*cell);
     CellContent const& content = scope.shown();
-    if (styled.type == CellType::Typeset && content.type() == CellType::Text && content.isPlainText()) {
-        std::u16string text = content.asText(TextUse::Input);
+    if (content.type() != CellType::Text || !content.isPlainText())
+        return cell;
+    std::u16string text = content.asText(TextUse::Input);
+    if (styled.type == CellType::Text) {
+        if (std::u16string list = ListOfValuesInText(text, styled.style()); list != text)
+            cell->content = plainText(*cell, std::move(list));
+    } else if (styled.type == CellType::Typeset) {
         if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
             text = ListOfValues(std::move(text));
         BoxSlot boxes = CreateBoxFromCString(text, styled.style(), false, true);

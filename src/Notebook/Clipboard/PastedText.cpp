@@ -1,6 +1,9 @@
 #include "Notebook/Clipboard/PastedText.h"
 
+#include "Editing/Syntax/LexToken.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <optional>
@@ -98,12 +101,20 @@ char16_t dividerOf(std::u16string_view line)
     return u' ';
 }
 
+struct ListNotation
+{
+    std::u16string_view open, close, exponent;
+    bool hasNames;
+};
+constexpr ListNotation OwnNotation = {u"{", u"}", u"*^", true};
+constexpr ListNotation OtherNotation = {u"[", u"]", u"e", false};
+
 // The numbers of one text, which agree on the sign in front of their fractions.
 class ValueReader
 {
 public:
-    ValueReader(std::u16string_view text, char16_t divider)
-        : mark(divider == u',' || text.find(u'.') != text.npos ? u'.' : u',')
+    ValueReader(std::u16string_view text, char16_t divider, std::u16string_view exponent)
+        : exponent(exponent), mark(divider == u',' || text.find(u'.') != text.npos ? u'.' : u',')
     {}
 
     // As code has it; empty for what is no number.
@@ -126,7 +137,7 @@ public:
         }
         if (whole + fraction > 0 && !value.empty() && (value.front() | 0x20) == u'e') {
             value.remove_prefix(1);
-            number += u"*^";
+            number += exponent;
             if (!value.empty() && (value.front() == u'-' || value.front() == u'+')) {
                 number += value.front() == u'-' ? u"-" : u"";
                 value.remove_prefix(1);
@@ -149,6 +160,7 @@ private:
         return count;
     }
 
+    std::u16string_view const exponent;
     char16_t const mark;
     bool hasFractions = false, isCertain = false;
 };
@@ -162,12 +174,45 @@ std::u16string quoted(std::u16string_view name)
     return text + u'"';
 }
 
-std::u16string listOf(std::vector<std::u16string> const& elements)
+std::u16string listOf(std::vector<std::u16string> const& elements, ListNotation const& notation)
 {
     std::u16string list;
     for (std::u16string const& element : elements)
-        list.append(list.empty() ? u"{" : u", ").append(element);
-    return list + u'}';
+        list.append(list.empty() ? notation.open : u", ").append(element);
+    return list.append(notation.close);
+}
+
+std::u16string listOfValues(std::u16string text, ListNotation const& notation)
+{
+    std::vector<std::u16string_view> lines = divided(text, u'\n');
+    while (!lines.empty() && lines.back().empty())
+        lines.pop_back();
+    constexpr std::size_t fewestRows = 2;
+    if (lines.size() < fewestRows)
+        return text;
+    const char16_t divider = dividerOf(lines.back());
+    const std::size_t columns = divided(lines.back(), divider).size();
+    ValueReader reader(text, divider, notation.exponent);
+    std::vector<std::u16string> rows, names;
+    for (std::u16string_view const line : lines) {
+        const std::vector<std::u16string_view> entries = divided(line, divider);
+        std::vector<std::u16string> row;
+        std::ranges::transform(entries, std::back_inserter(row),
+                               [&](auto entry) { return reader.read(entry); });
+        const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
+        if (missing == columns && columns > 1 && rows.empty() && names.empty())
+            std::ranges::transform(entries, std::back_inserter(names), quoted);
+        else if (missing > 0 || row.size() != columns)
+            return text;
+        else
+            rows.push_back(columns == 1 ? row.front() : listOf(row, notation));
+    }
+    if (rows.size() < fewestRows || (!names.empty() && names.size() != columns) ||
+        !reader.areFractionsCertain())
+        return text;
+    if (!names.empty() && notation.hasNames)
+        rows.insert(rows.begin(), listOf(names, notation));
+    return listOf(rows, notation);
 }
 
 }
@@ -221,33 +266,11 @@ bool IsProse(std::u16string_view text)
 
 std::u16string ListOfValues(std::u16string text)
 {
-    std::vector<std::u16string_view> lines = divided(text, u'\n');
-    while (!lines.empty() && lines.back().empty())
-        lines.pop_back();
-    constexpr std::size_t fewestRows = 2;
-    if (lines.size() < fewestRows)
-        return text;
-    const char16_t divider = dividerOf(lines.back());
-    const std::size_t columns = divided(lines.back(), divider).size();
-    ValueReader reader(text, divider);
-    std::vector<std::u16string> rows, names;
-    for (std::u16string_view const line : lines) {
-        const std::vector<std::u16string_view> entries = divided(line, divider);
-        std::vector<std::u16string> row;
-        std::ranges::transform(entries, std::back_inserter(row),
-                               [&](auto entry) { return reader.read(entry); });
-        const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
-        if (missing == columns && columns > 1 && rows.empty() && names.empty())
-            std::ranges::transform(entries, std::back_inserter(names), quoted);
-        else if (missing > 0 || row.size() != columns)
-            return text;
-        else
-            rows.push_back(columns == 1 ? row.front() : listOf(row));
-    }
-    if (rows.size() < fewestRows || (!names.empty() && names.size() != columns) ||
-        !reader.areFractionsCertain())
-        return text;
-    if (!names.empty())
-        rows.insert(rows.begin(), listOf(names));
-    return listOf(rows);
+    return listOfValues(std::move(text), OwnNotation);
+}
+
+std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)
+{
+    const bool isCode = GetCellStyleBool(style, CellStyleCommand::Evaluatable) && IsOtherLanguage(style);
+    return isCode ? listOfValues(std::move(text), OtherNotation) : text;
 }
