@@ -23,6 +23,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
@@ -476,6 +477,13 @@ struct AliasToCome
     }
 };
 
+// Slides have no menus that would lead out of them.
+void leaveFullScreen(Notebook& notebook)
+{
+    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        window->leaveFullScreen();
+}
+
 // False where a name is open, which the sign ends.
 bool beginsAliasLater(Notebook& notebook)
 {
@@ -483,8 +491,8 @@ bool beginsAliasLater(Notebook& notebook)
         return false;
     AliasToCome& alias = AliasToCome::only();
     const bool isGivenUp = alias.isAt(notebook) || SelectionIsCellRange(notebook);
-    if (isGivenUp)
-        LeaveTextInGraphic(notebook);
+    if (isGivenUp && !LeaveTextInGraphic(notebook))
+        leaveFullScreen(notebook);
     alias = isGivenUp ? AliasToCome() : AliasToCome::at(notebook);
     return true;
 }

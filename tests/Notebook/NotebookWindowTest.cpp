@@ -391,7 +391,9 @@ TEST(NotebookWindow, CanAlwaysBeReachedAndClosed)
     setOption(*notebook, NMenuCommand::WindowSize, "Full");
     EXPECT_GT(window->contentBounds().width(), width);
     EXPECT_TRUE(window->hasAttribute(CloseBox)) << "no title bar shows it, but the command works";
-    EXPECT_TRUE(window->leaveFullScreen());
+    test::runNotebookSteps(*notebook, "Escape");
+    EXPECT_GT(window->contentBounds().width(), width) << "it may begin the name of a letter";
+    test::runNotebookSteps(*notebook, "Escape");
     EXPECT_EQ(window->contentBounds().width(), width);
 }
 
