@@ -233,9 +233,9 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
 TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
 {
     test::connectKernels();
-    const auto notebook = test::makeNotebook(R"(Cell["2+3", "Input", Evaluator -> "Local"], Cell["4", "Text"])");
-    notebook->setOwnStyle(
-        SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
+    const auto notebook =
+        test::makeNotebook(R"(Cell["2+3", "Input", Evaluator -> "Local"], Cell["4", "Text"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
     cellRecord& input = *notebook->cells.first();
     const auto kernelOfResult = [&] {
         test::evaluateAll(*notebook);

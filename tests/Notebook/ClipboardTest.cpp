@@ -498,7 +498,8 @@ TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
     MacDragItem columns;
     columns.addFlavor(Flavor::Text, "t,x\n1,2.5E-3\n3,4\n");
     copyElsewhere(columns);
-    const std::string options = R"(, TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
+    const std::string options =
+        R"(, TraditionalFunctionNotation->True, CommonDefaultFormatTypes->{"Input"->TextForm}])";
     constexpr struct
     {
         std::string_view before, after;
