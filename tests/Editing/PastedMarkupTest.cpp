@@ -16,7 +16,7 @@ namespace {
 
 constexpr CellStyleCommand KernelMessages = CellStyleCommand::MessageOptionsKernelMessageAction;
 
-// Gives the same answer to everything, and changes an option meanwhile.
+// Starts when it is needed, gives the same answer to everything, and changes an option meanwhile.
 class OneAnswer final : public NoKernels, public OptionFrontEndServices
 {
 public:
@@ -31,7 +31,12 @@ public:
         SetFrontEndServices(&usual);
     }
 
-    int kernelNumberAt(EvaluationContext const&) const override { return 1; }
+    int kernelNumberAt(EvaluationContext const&) const override { return int(isStarted); }
+    ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*, CodeAuthor) const override
+    {
+        isStarted = true;
+        return nullptr;
+    }
     ExprRef evaluateInKernel(FullFormEvaluationData&, ExprObject const* expression) const override
     {
         asked = ExprToString(expression);
@@ -40,6 +45,7 @@ public:
         return answer;
     }
 
+    mutable bool isStarted = false;
     mutable std::string asked;
     mutable int messageAction = 0;
 

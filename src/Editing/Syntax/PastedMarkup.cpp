@@ -4,6 +4,7 @@
 #include "Boxes/HarmlessContent.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
@@ -47,8 +48,11 @@ private:
 // or when it leaves the call as it stands.
 ExprRef askKernel(ExprRef const& call, ExprObject const& content)
 {
+    EvaluationServices const& kernels = GetEvaluationServices();
     EvaluationContext context(Place::current());
-    if (GetEvaluationServices().kernelNumberAt(context) == 0) {
+    if (kernels.kernelNumberAt(context) == 0) // nobody has evaluated anything yet
+        kernels.evaluateAndWait(context, BuiltinSymbol(Symbol::Null), CodeAuthor::Program);
+    if (kernels.kernelNumberAt(context) == 0) {
         ReportError(TextResource::noKernelForConversion);
         return nullptr;
     }
@@ -60,9 +64,9 @@ ExprRef askKernel(ExprRef const& call, ExprObject const& content)
 
 BoxSlot convert(char const* function, std::u16string_view text)
 {
-    const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     const ExprRef content = MakeStringExprFromUnicode(text);
     const ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
+    const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     if (!boxes && hasKernel)
         ReportError(TextResource::linearSyntaxError, ToUTF8(text));
     return boxes ? BoxFromBoxExpr(boxes.get()) : nullptr;
