@@ -124,13 +124,20 @@ void addSuggestions(Names& names, TypedName const& typed)
     std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
 }
 
-// Answers what was wrong. A kernel is started only for what the program doesn't know itself.
+// The calculator, which starts at once and knows Plot and others that the program has no use for.
+bool isCalculator(cellRecord const& cell)
+{
+    char const* const name = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator);
+    return name && (std::string_view(name) == "Automatic" || std::string_view(name) == "Local");
+}
+
+// Answers what was wrong. Other kernels are started only for what the program doesn't know itself.
 TextResource askKernel(Names& names, TypedName const& typed)
 {
     EvaluationServices const& kernels = GetEvaluationServices();
     if (kernels.hasRunningEvaluation(typed.cell->notebook()))
         return TextResource::kernelIsBusy;
-    if (!names.empty() && !kernels.kernelForCell(*typed.cell))
+    if (!names.empty() && !isCalculator(*typed.cell) && !kernels.kernelForCell(*typed.cell))
         return TextResource::noKernelForRequest;
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
