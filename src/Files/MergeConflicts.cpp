@@ -63,8 +63,13 @@ std::vector<Section> sectionsOf(Lines const& lines)
 {
     std::vector<Section> sections(1);
     Mark last = Mark::None;
+    int depth = 0; // of conflicts that the ancestor has, since somebody has committed them
     for (std::string_view const line : lines) {
         const Mark mark = markOf(line);
+        if (last == Mark::Ancestor && (mark == Mark::Ours || depth > 0)) {
+            depth += mark == Mark::Ours ? 1 : mark == Mark::End ? -1 : 0;
+            continue;
+        }
         const bool isInOrder = mark == Mark::Ours       ? last == Mark::None
                                : mark == Mark::Ancestor ? last == Mark::Ours
                                : mark == Mark::Theirs   ? last == Mark::Ours || last == Mark::Ancestor

@@ -135,6 +135,17 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
     }
 }
 
+TEST(MergeConflicts, MayStandInWhatBothHaveChanged)
+{
+    const auto merged = MergeVersions("Notebook[{\n<<<<<<< a\nCell[\"ours\"]\n||||||| base\n"
+                                      "<<<<<<< a\nCell[\"old\"]\n=======\nCell[\"older\"]\n>>>>>>> b\n"
+                                      "=======\nCell[\"theirs\"]\n>>>>>>> b\n}]\n");
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(merged->text.find("old"), std::string::npos) << merged->text;
+    EXPECT_EQ(merged->text.find("==="), std::string::npos) << merged->text;
+    EXPECT_LT(merged->text.find("ours"), merged->text.find("theirs")) << merged->text;
+}
+
 // Both have evaluated the same inputs.
 TEST(MergeConflicts, AreNoneWhereOnlyLabelsDiffer)
 {
