@@ -23,7 +23,7 @@ BoxClassTable const* boxClasses = nullptr;
 struct BoxRegistry
 {
     std::vector<std::unique_ptr<BoxMetaclassShared>> types;
-    NMap<char const*, BoxType const*> names[NameContexts];
+    NMap<std::string_view, BoxType const*> names[NameContexts];
 };
 
 BoxRegistry& registry()
@@ -63,17 +63,6 @@ void addNames()
         registry().names[int(BoxContext::Typeset)].put(alias, &pane, true);
 }
 
-// Missing and null children become placeholders, and surplus ones go.
-std::vector<BoxSlot> completed(std::span<BoxSlot> children, std::size_t count)
-{
-    std::vector<BoxSlot> complete(count);
-    std::ranges::move(children.first(std::min(count, children.size())), complete.begin());
-    for (BoxSlot& child : complete)
-        if (!child)
-            child = MakePlaceholder();
-    return complete;
-}
-
 }
 
 void RegisterBoxClasses(BoxClassTable const& classes)
@@ -102,10 +91,8 @@ BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type)
     return BoxNumberToMetaclassTable()[std::size_t(type)].get();
 }
 
-BoxType const* FindBoxType(char const* name, BoxContext context)
+BoxType const* FindBoxType(std::string_view name, BoxContext context)
 {
-    if (!FEAssert(name != nullptr))
-        return nullptr;
     if (int(context) < NameContexts)
         return registry().names[int(context)].get(name);
     for (auto const& names : registry().names)
@@ -122,9 +109,14 @@ BoxSlot CreateBox(BoxTypeNumber type, std::span<BoxSlot> children, BoxMetaclassR
     const int fixedCount = BoxTypeOf(type).childCount;
     std::vector<BoxSlot> complete;
     if (fixedCount >= 0) {
-        FEAssert(int(children.size()) == fixedCount);
-        complete = completed(children, std::size_t(fixedCount));
-        children = complete;
+        if (!FEAssert(int(children.size()) == fixedCount)) {
+            std::ranges::move(children, std::back_inserter(complete));
+            complete.resize(std::size_t(fixedCount));
+            children = complete;
+        }
+        for (BoxSlot& child : children)
+            if (!child)
+                child = MakePlaceholder();
     }
     BoxSlot box = BoxClassOf(type).make(children, std::move(metaclass));
     FormatBox(box, style);

@@ -24,7 +24,7 @@ BoxMetaclass const* DefaultMetaclass(BoxTypeNumber type);
 
 // The type with this name in a context; null when there is none. With Any the contexts are asked in turn,
 // typeset content first.
-BoxType const* FindBoxType(char const* name, BoxContext context);
+BoxType const* FindBoxType(std::string_view name, BoxContext context);
 
 // What the table holds of a type.
 struct BoxClass

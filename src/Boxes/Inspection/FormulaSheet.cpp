@@ -44,8 +44,8 @@ std::string_view takeUntil(std::string_view& text, std::string_view separator)
 
 bool isBoxExpression(std::string_view source)
 {
-    const std::string name(source.substr(0, source.find('[')));
-    return name.size() < source.size() && (name == "BoxData" || FindBoxType(name.c_str(), BoxContext::Any));
+    const std::string_view name = source.substr(0, source.find('['));
+    return name.size() < source.size() && (name == "BoxData" || FindBoxType(name, BoxContext::Any));
 }
 
 // How the formulas that follow are laid out.

@@ -58,6 +58,17 @@ char const* graphicsName(BoxContext context)
     return context == BoxContext::Graphics2D ? "Graphics" : "Graphics3D";
 }
 
+// Goes past the head of the function that comes next; false when that is no symbol. The name is good until
+// the next token is read.
+bool takeHead(SYLink* link, std::string_view& name, int& argumentCount)
+{
+    SYToken head;
+    if (!SYGetArgCount(link, &argumentCount) || !SYReadToken(link, &head) || head.type != SYTypeSymbol)
+        return false;
+    name = head.text;
+    return true;
+}
+
 // The context of the first box in the expression ahead that has one of its own. Neutral boxes and lists are
 // looked through; anything else that is no box ends the search.
 BoxContext contextAhead(SYLink* link)
@@ -70,14 +81,14 @@ BoxContext contextAhead(SYLink* link)
             found = type == SYTypeError ? found : BoxContext::Typeset;
             break;
         }
-        SYLentText head;
+        std::string_view head;
         int arguments = 0;
-        if (!SYGetFunction(link, head.receive(link), &arguments))
+        if (!takeHead(link, head, arguments))
             break;
         if (head == "List") {
             found = BoxContext::Nowhere;
         } else {
-            BoxType const* const box = FindBoxType(head.get(), BoxContext::Any);
+            BoxType const* const box = FindBoxType(head, BoxContext::Any);
             if (!box || box->ownContext != BoxContext::Any) {
                 found = box ? box->ownContext : found;
                 break;
@@ -133,9 +144,9 @@ BoxSlot readWithPosition(SYLink* link, BoxReading const& reading)
     return box;
 }
 
-BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, char const* head, BoxReading const& reading)
+BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, std::string const& name,
+                    BoxReading const& reading)
 {
-    const std::string name = NString(head).toUTF8();
     if (isTypeset(reading.context))
         return ReadErrorBoxFromLink(link, start,
                                     MakeConsoleMessageExpr(TextResource::MEUnknownQuorEditBox, name));
@@ -175,14 +186,14 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     }
     const SYScopedMark start(link);
     int count = 0;
-    SYLentText head;
-    if (!SYGetFunction(link, head.receive(link), &count))
+    std::string_view head;
+    if (!takeHead(link, head, count))
         return readWithNonSymbolHead(link, start);
     if (head == "$$CLTX" && count == 3)
         return readWithPosition(link, reading);
-    BoxType const* const type = FindBoxType(head.get(), reading.context);
+    BoxType const* const type = FindBoxType(head, reading.context);
     if (!type)
-        return readUnknown(link, start, head.get(), reading);
+        return readUnknown(link, start, NString(head).toUTF8(), reading);
     try {
         checkCount(*type, count);
         BoxArguments arguments(link, start, *type, count, reading);
@@ -201,18 +212,31 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     }
 }
 
-// The characters of the next token; false when it cannot be read. Short ones, as nearly all are, take one
-// call.
-bool getCharacters(SYLink* link, std::u16string& text)
+// The characters of a token on a link. Short ones, as nearly all are, take one call and no memory.
+class LeafText
 {
-    constexpr int usual = 7; // stand in the string itself
-    int remaining = 0, count = 0;
-    text.resize(usual);
-    if (!SYGet16BitCharacters(link, &remaining, text.data(), usual, &count))
-        return false;
-    text.resize(std::size_t(count + remaining));
-    return remaining == 0 || SYGet16BitCharacters(link, &remaining, text.data() + count, remaining, &count);
-}
+public:
+    // False when it cannot be read.
+    bool read(SYLink* link)
+    {
+        int remaining = 0, count = 0;
+        if (!SYGet16BitCharacters(link, &remaining, start, int(std::size(start)), &count))
+            return false;
+        text = {start, std::size_t(count)};
+        if (remaining == 0)
+            return true;
+        whole = text;
+        whole.resize(std::size_t(count + remaining));
+        text = whole;
+        return SYGet16BitCharacters(link, &remaining, whole.data() + count, remaining, &count);
+    }
+
+    std::u16string_view text;
+
+private:
+    Unicode start[15];
+    std::u16string whole;
+};
 
 BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)
 {
@@ -236,7 +260,7 @@ BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading con
             return box;
     const std::string linkText = UnicodeToSYString(text);
     char const* const graphics = graphicsName(reading.context);
-    const bool isLoneHead = tokenType == SYTypeSymbol && FindBoxType(linkText.c_str(), reading.context);
+    const bool isLoneHead = tokenType == SYTypeSymbol && FindBoxType(linkText, reading.context);
     return makeGraphicsError(
         tokenType == SYTypeSymbol ? MakeSymbolExpr(linkText.c_str()) : MakeStringExpr(linkText.c_str()),
         isLoneHead ? MakeConsoleMessageExpr(TextResource::GEHeadOnly, graphics, ToUTF8(text))
@@ -245,11 +269,12 @@ BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading con
 
 BoxSlot readLeaf(SYLink* link, int tokenType, BoxReading const& reading)
 {
-    std::u16string text;
-    if (!getCharacters(link, text))
+    LeafText leaf;
+    if (!leaf.read(link))
         return nullptr;
+    const std::u16string_view text = leaf.text;
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"')
-        return TextBox::createFromSource(std::move(text));
+        return TextBox::createFromSource(std::u16string(text));
     return isTypeset(reading.context) ? readTypesetLeaf(text, reading)
                                       : readGraphicsLeaf(text, tokenType, reading);
 }
@@ -328,9 +353,10 @@ void BoxArguments::requireOnlyRules() const
 BoxSlot BoxArguments::readBox(BoxReading const& childReading)
 {
     --left;
-    BoxSlot box = SynaptorReadBox(link_, childReading);
+    if (BoxSlot box = SynaptorReadBox(link_, childReading))
+        return box;
     checkLink();
-    return box ? std::move(box) : MakeEmptyOperand();
+    return MakeEmptyOperand();
 }
 
 ExprRef BoxArguments::readExpr()
@@ -345,7 +371,8 @@ BoxArguments BoxArguments::openList(MessageNumber otherwise)
 {
     --left;
     int length = 0;
-    if (!SYTestHead(link(), "List", &length))
+    std::string_view head;
+    if (!takeHead(link(), head, length) || head != "List")
         fail(otherwise);
     return BoxArguments(link_, start, type_, length, reading_);
 }

@@ -45,6 +45,7 @@ private:
     std::vector<BoxSlot> children;
     BoxReading reading;
     bool const allowsNewline;
+    LexicalInfo const *firstClass = nullptr, *lastClass = nullptr;
     Box const* lastSignificant = nullptr;
     // What the parser would divide in another way.
     bool holdsSpecial = false;
@@ -65,6 +66,9 @@ void RowChildren::add(BoxSlot box)
     }
     if (lexInfo->type() == eMatchfix)
         reading.isInString = !reading.isInString;
+    if (children.empty())
+        firstClass = lexInfo;
+    lastClass = lexInfo;
     children.push_back(std::move(box));
 }
 
@@ -80,16 +84,22 @@ void RowChildren::connect(Box const& next, LexicalInfo const* lexInfo)
 
 BoxSlot RowChildren::makeRow(BoxMetaclassRef options)
 {
-    if (children.size() > 2 && children.front()->characters() == children.back()->characters()) {
-        SetLexicalClassToPartner(children.front(), eMatchfix);
-        SetLexicalClassToPartner(children.back(), eMatchfix);
-    }
     if (children.size() > 1) {
-        SetLexicalClassToPartner(children.front(), ePrefix);
-        SetLexicalClassToPartner(children.front(), eOpenQE); // of a list: nothing is called there
-        SetLexicalClassToPartner(children.back(), ePostfix);
-        holdsSpecial |= children.front()->getLexInfo()->type() == eWhitespace ||
-                        children.back()->getLexInfo()->type() == eWhitespace;
+        const bool hasSameEnds =
+            children.size() > 2 && children.front()->characters() == children.back()->characters();
+        // Most tokens have one form only.
+        if (firstClass->next) {
+            if (hasSameEnds)
+                SetLexicalClassToPartner(children.front(), eMatchfix);
+            SetLexicalClassToPartner(children.front(), ePrefix);
+            SetLexicalClassToPartner(children.front(), eOpenQE); // of a list: nothing is called there
+        }
+        if (lastClass->next) {
+            if (hasSameEnds)
+                SetLexicalClassToPartner(children.back(), eMatchfix);
+            SetLexicalClassToPartner(children.back(), ePostfix);
+        }
+        holdsSpecial |= firstClass->type() == eWhitespace || lastClass->type() == eWhitespace;
     }
     BoxSlot row = children.empty() ? MakeEmptyOperand()
                                    : CreateBox(BoxTypeNumber::RowBox, children, std::move(options));

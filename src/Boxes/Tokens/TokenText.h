@@ -16,7 +16,10 @@ public:
 
     explicit TokenText(std::u16string_view characters)
     {
-        if (characters.size() <= ShortLength) {
+        if (characters.size() == 1) {
+            units[0] = characters.front();
+            units[ShortLength] = 1;
+        } else if (characters.size() <= ShortLength) {
             std::ranges::copy(characters, units);
             units[ShortLength] = Unicode(characters.size());
         } else {

@@ -227,31 +227,17 @@ ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
     return settings;
 }
 
-}
-
-BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info)
+// Signs of products are plain spaces in such texts.
+BoxSlot restOfLine(std::u16string_view characters)
 {
-    if (info != RestOfLineLexInfo)
-        return BasicBox::create(characters, info);
-    // Signs of products are plain spaces in such texts.
     std::u16string text(characters);
     std::ranges::replace_if(text, IsSpaceVariant, u' ');
-    return BasicBox::create(text, info);
+    return BasicBox::create(text, RestOfLineLexInfo);
 }
 
-BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const& reading,
-                          LexicalInfo const* previous, bool* endsInString)
+BoxSlot readTokens(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+                   LexicalInfo const* previous, bool* endsInString)
 {
-    std::u16string resolved;
-    if (reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos) {
-        resolved = WithResolvedCharacterEscapes(text);
-        text = resolved;
-    }
-    if (BoxSlot token = onlyToken(text, style, reading, previous)) {
-        if (endsInString)
-            *endsInString = false;
-        return token;
-    }
     LineDEQueue line;
     TextReader reader(text, style, reading, previous);
     reader.read(line);
@@ -263,6 +249,33 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReadi
         return line.popLeft();
     line.moveAllToRight();
     return Parse(line, settingsFor(style, reading));
+}
+
+BoxSlot readText(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+                 LexicalInfo const* previous, bool* endsInString)
+{
+    BoxSlot token = onlyToken(text, style, reading, previous);
+    if (!token)
+        return readTokens(text, style, reading, previous, endsInString);
+    if (endsInString)
+        *endsInString = false;
+    return token;
+}
+
+}
+
+BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info)
+{
+    return info == RestOfLineLexInfo ? restOfLine(characters) : BasicBox::create(characters, info);
+}
+
+BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const& reading,
+                          LexicalInfo const* previous, bool* endsInString)
+{
+    const bool hasEscapes =
+        reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos;
+    return hasEscapes ? readText(WithResolvedCharacterEscapes(text), style, reading, previous, endsInString)
+                      : readText(text, style, reading, previous, endsInString);
 }
 
 std::u16string PlainDigits(std::u16string_view raised)

@@ -66,9 +66,8 @@ Box* findBoxOfType(Box& root, BoxTypeNumber type)
 
 BoxType const* typeNamed(ExprObject const& name)
 {
-    return name.isSymbolOrString()
-               ? FindBoxType(std::string(WithoutFrontEndContext(name.text())).c_str(), BoxContext::Any)
-               : nullptr;
+    return name.isSymbolOrString() ? FindBoxType(WithoutFrontEndContext(name.text()), BoxContext::Any)
+                                   : nullptr;
 }
 
 // Out of the box, the cell, its groups and the cells around it, and the notebook.

@@ -264,7 +264,7 @@ std::optional<Kind> kindNamed(ExprObject const& symbol)
         kind.level = level->second;
         return kind;
     }
-    kind.group = groupOfType(FindBoxType(std::string(name).c_str(), BoxContext::Any));
+    kind.group = groupOfType(FindBoxType(name, BoxContext::Any));
     return kind.group == NMenuCommand::None ? std::nullopt : std::optional(kind);
 }
 
