@@ -28,6 +28,12 @@ bool isHighByItself(Box const& box)
            type != MultiscriptBox && type != RadicalBox && type != SqrtBox;
 }
 
+// The summaries that say nothing of what was there before; the others stay until somebody has heard them.
+constexpr std::uint32_t GatheredAnew =
+    std::uint32_t(BoxMark::HoldsLineBreak) | std::uint32_t(BoxMark::HoldsErrors) |
+    std::uint32_t(BoxMark::HoldsInlineCell) | std::uint32_t(BoxMark::DependsOnViewPoint) |
+    std::uint32_t(BoxMark::Overhangs) | std::uint32_t(GrowsBrackets);
+
 }
 
 void DestroyBoxTree::operator()(Box* box) const
@@ -48,7 +54,8 @@ void DestroyBoxTree::operator()(Box* box) const
 }
 
 Box::Box(BoxTypeNumber number, BoxMetaclassRef metaclass)
-    : holder(metaclass ? std::move(metaclass) : BoxMetaclassRef(DefaultMetaclass(number))), number(number)
+    : holder(metaclass ? std::move(metaclass) : BoxMetaclassRef(DefaultMetaclass(number))),
+      number(std::uint32_t(number))
 {
     set(GrowsBrackets, isHighByItself(*this));
 }
@@ -71,12 +78,6 @@ Box::~Box()
         RemoveBoxErrors(*this, BoxErrorKind::Layout);
     if (has(BoxMark::HasObjectNumber))
         GetEvaluationServices().forgetBox(*this);
-}
-
-Box* Box::child(int index) const
-{
-    const std::span<BoxSlot const> slots = children();
-    return index >= 0 && std::size_t(index) < slots.size() ? slots[std::size_t(index)].get() : nullptr;
 }
 
 int Box::childIndex(Box const* box) const
@@ -201,25 +202,25 @@ bool Box::dependsOnCode(FormatInfo const& info) const
 
 void Box::recomputeFlags()
 {
-    set(GrowsBrackets, isHighByItself(*this));
-    for (const BoxMark mark :
-         {BoxMark::HoldsLineBreak, BoxMark::HoldsInlineCell, BoxMark::DependsOnViewPoint, BoxMark::Overhangs})
-        set(mark, false);
-    set(BoxMark::HoldsErrors, hasErrors());
-
     BoxType const& row = type();
-    nChars = row.charactersBefore + row.charactersAfter;
-    bool isFirst = true;
-    for (BoxSlot const& child : children()) {
-        if (!isFirst)
-            nChars += row.charactersBetween;
-        isFirst = false;
+    const std::span<BoxSlot> slots = children();
+    int characters = row.charactersBefore + row.charactersAfter;
+    if (!slots.empty())
+        characters += row.charactersBetween * (int(slots.size()) - 1);
+    std::uint32_t gathered = 0;
+    for (BoxSlot const& child : slots) {
         if (!child)
             continue;
         child->parent = this;
-        marks |= child->marks & BoxSummaryMarks;
-        nChars += child->nChars;
+        gathered |= child->marks;
+        characters += child->nChars;
     }
+    nChars = characters;
+    marks = (marks & ~GatheredAnew) | (gathered & BoxSummaryMarks);
+    if (isHighByItself(*this))
+        set(GrowsBrackets);
+    if (hasErrors())
+        set(BoxMark::HoldsErrors);
 }
 
 void Box::invalidateFormat()

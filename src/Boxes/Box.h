@@ -111,10 +111,10 @@ public:
     ~Box() override;
     Box& operator=(Box const&) = delete;
 
-    BoxType const& type() const { return BoxTypeOf(number); }
-    BoxTypeNumber typeNumber() const { return number; }
+    BoxType const& type() const { return BoxTypeOf(typeNumber()); }
+    BoxTypeNumber typeNumber() const { return BoxTypeNumber(number); }
     bool is(BoxFlag flag) const { return type().has(flag); }
-    bool is(BoxTypeNumber other) const { return number == other; }
+    bool is(BoxTypeNumber other) const { return typeNumber() == other; }
 
     BoxMetaclass const* metaclass() const { return holder.get(); }
     void setMetaclass(BoxMetaclassRef metaclass) { holder = std::move(metaclass); }
@@ -146,7 +146,11 @@ public:
     std::span<BoxSlot const> children() const { return const_cast<Box*>(this)->children(); }
     int childCount() const { return int(children().size()); }
     // Null beyond the last.
-    Box* child(int index) const;
+    Box* child(int index) const
+    {
+        const std::span<BoxSlot const> slots = children();
+        return std::size_t(index) < slots.size() ? slots[std::size_t(index)].get() : nullptr;
+    }
     int childIndex(Box const* box) const; // -1 for a stranger
     // The slot that owns this box; null for a root.
     BoxSlot* slot() const;
@@ -318,9 +322,10 @@ protected:
     void gatherMarks(Box const& child) { marks |= child.marks & BoxSummaryMarks; }
 
 private:
+    // One word, so that a mark is set in one step.
     std::uint32_t marks : 24 = std::uint32_t(BoxMark::BreaksLines) | std::uint32_t(BoxMark::NeedsFormat) |
                                std::uint32_t(BoxMark::IsNew);
-    BoxTypeNumber const number;
+    std::uint32_t number : 8; // of the type
 };
 
 // What a class that boxes are made of would write the same way each time.

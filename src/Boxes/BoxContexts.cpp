@@ -148,10 +148,8 @@ BoxContext OwnContext(Box const& box)
     return holder->type().ownContext;
 }
 
-bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info)
+bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info)
 {
-    if (slot->type().ownContext == info.targetContext)
-        return false;
     const BoxContext own = OwnContext(*slot);
     if (info.targetContext == BoxContext::Any) {
         if (own != BoxContext::Nowhere)

@@ -2,14 +2,18 @@
 // another context is put into the boxes that lead from its own to that one, or taken out of them.
 #pragma once
 
-#include "Boxes/Box.h"
+#include "Boxes/FormatInfo.h"
 
 // The context of what the box holds, through neutral wrappers.
 BoxContext OwnContext(Box const& box);
 
 // Converts a box that is laid out for another context. Whether it was converted; with the target Any the
 // box's context becomes the target.
-bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info);
+bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info);
+inline bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& info)
+{
+    return slot->type().ownContext != info.targetContext && BoxConvertFromOtherContext(slot, offset, info);
+}
 // For edits that move boxes between contexts.
 BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);
 // Elements of a graphic get one of their own; anything else stays as it is.

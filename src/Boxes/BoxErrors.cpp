@@ -85,12 +85,6 @@ void CopyBoxErrors(Box const& from, Box& to)
             AddBoxErrors(to, kind, ErrorList(errorsOf(kind).get(&from)));
 }
 
-bool HasMetaclassErrors(Box const& box)
-{
-    ExprObject const* const extra = box.metaclass() ? box.metaclass()->extraOptions() : nullptr;
-    return extra && extra->length() == 2;
-}
-
 ErrorList BoxFullErrorList(Box const& box)
 {
     ErrorList errors;

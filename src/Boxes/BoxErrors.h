@@ -2,12 +2,11 @@
 // the tree, behind a mark of the box. A copy of a box has copies of them.
 #pragma once
 
+#include "Boxes/Box.h"
 #include "Expressions/ErrorMessages.h"
 #include "Expressions/ErrorScopes.h"
 
 #include <span>
-
-class Box;
 
 enum class BoxErrorKind
 {
@@ -32,7 +31,11 @@ ExprRef BoxErrorTooltip(Box const& box);
 // Readers keep the option rules that a type does not take, and what was wrong with them, in the option
 // holder:
 // {{rule, ...}, {{number, message}, ...}}.
-bool HasMetaclassErrors(Box const& box);
+inline bool HasMetaclassErrors(Box const& box)
+{
+    ExprObject const* const extra = box.metaclass() ? box.metaclass()->extraOptions() : nullptr;
+    return extra && extra->length() == 2;
+}
 
 // While this lives, reported errors are the box's. Whoever begins anew removes those of before.
 class BoxErrorScope final : private ErrorReceiver

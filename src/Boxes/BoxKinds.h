@@ -99,7 +99,7 @@ class NaryBox : public QuorEditBox
 public:
     using QuorEditBox::QuorEditBox;
 
-    std::span<BoxSlot> children() override { return slots.all(); }
+    std::span<BoxSlot> children() final { return slots.all(); }
     using Box::children;
     void takeChildren(std::span<BoxSlot> boxes) override;
     std::size_t ownSlotBytes() const { return slots.all().size_bytes(); }

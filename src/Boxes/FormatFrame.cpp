@@ -97,13 +97,13 @@ void FormatFrame::formatChild(int index, sCellStyle* style, FormatExtent const& 
         return;
     formatInfo->handed.extent = extent;
     slot->parent = &box;
-    slot->format(slot, style, boxOffset + offsetOfChild(index), formatInfo);
+    slot->format(slot, style, boxOffset + offsetOfChild(index, slot), formatInfo);
     slot->parent = &box;
 }
 
-int FormatFrame::offsetOfChild(int index)
+int FormatFrame::offsetOfChild(int index, BoxSlot const& slot)
 {
-    Box const* const last = lastChild >= 0 && index == lastChild + 1 ? box.child(lastChild) : nullptr;
+    Box const* const last = lastChild >= 0 && index == lastChild + 1 ? (&slot)[-1].get() : nullptr;
     lastChildOffset =
         last ? lastChildOffset + last->nChars + box.type().charactersBetween : box.ncharOffsetToChild(index);
     lastChild = index;

@@ -76,7 +76,7 @@ private:
     };
     State begin(BoxSlot& slot, sCellStyle* style);
     sCellStyle* resolveStyle(sCellStyle* style);
-    int offsetOfChild(int index);
+    int offsetOfChild(int index, BoxSlot const& slot);
 
     FormatDepth depth;
     Box& box;

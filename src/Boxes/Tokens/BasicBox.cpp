@@ -37,13 +37,20 @@ bool showsMarks(sCellStyle const* style)
 
 }
 
+inline void BasicBox::noteLineBreak()
+{
+    set(BoxMark::HoldsLineBreak,
+        lexInfo == LineContinuationLexInfo || (nChars == 1 && isLineEnd(text.view().front())));
+}
+
 BoxSlot BasicBox::create(std::u16string_view characters, LexicalInfo const* lexInfo, sCellStyle* style)
 {
     if (characters.size() == 1 && IsShownStretched(characters.front(), lexInfo, style))
         return CreateSpanBoxForCharacter(characters.front(), lexInfo, style);
+    if (!style)
+        return createPlain(characters, lexInfo);
     BoxSlot box = createPlain(characters, lexInfo);
-    if (style)
-        FormatBox(box, style);
+    FormatBox(box, style);
     return box;
 }
 
@@ -65,8 +72,7 @@ BasicBox::BasicBox(std::u16string_view characters, LexicalInfo const* lexInfo)
     : ConcreteBox(BoxTypeNumber::BasicBox, nullptr), lexInfo(lexInfo), text(characters)
 {
     nChars = int(characters.size());
-    if (isLineBreak())
-        set(BoxMark::HoldsLineBreak);
+    noteLineBreak();
 }
 
 void BasicBox::setCharacters(std::u16string_view characters)
@@ -76,7 +82,7 @@ void BasicBox::setCharacters(std::u16string_view characters)
     text = TokenText(characters);
     nChars = int(characters.size());
     spelling = {};
-    set(BoxMark::HoldsLineBreak, isLineBreak());
+    noteLineBreak();
     set(BoxMark::NeedsFormat);
     if (cstyle)
         measure();
@@ -87,20 +93,15 @@ void BasicBox::setLexInfo(LexicalInfo const* info)
     if (info == lexInfo)
         return;
     lexInfo = info;
-    set(BoxMark::HoldsLineBreak, isLineBreak());
+    noteLineBreak();
     set(BoxMark::NeedsFormat);
-}
-
-bool BasicBox::isLineBreak() const
-{
-    return lexInfo == LineContinuationLexInfo || (nChars == 1 && isLineEnd(text.view().front()));
 }
 
 void BasicBox::recomputeFlags()
 {
     nChars = int(text.view().size());
     spelling = {};
-    set(BoxMark::HoldsLineBreak, isLineBreak());
+    noteLineBreak();
     set(BoxMark::HoldsErrors, hasErrors());
 }
 

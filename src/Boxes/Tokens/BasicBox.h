@@ -37,7 +37,7 @@ public:
     void setLexInfo(LexicalInfo const* info);
     bool isPlaceholder() const override { return lexInfo == PlaceholderLexInfo; }
     // That alone ends a line.
-    bool isLineBreak() const;
+    bool isLineBreak() const { return has(BoxMark::HoldsLineBreak); }
 
     // What the spelling test said of it.
     struct Spelling
@@ -68,6 +68,7 @@ protected:
     virtual void measure();
 
 private:
+    void noteLineBreak();
     bool isEmptySpace() const;
     void drawOverLines(NGraphics& graphics, int position, int x, int y, LineCursor line) const;
     BoxSlot tokenized(sCellStyle* style) const;

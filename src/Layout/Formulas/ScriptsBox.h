@@ -32,12 +32,16 @@ public:
     int diacriticalPositioning = 0; // scripts sit close
 };
 
-class ScriptsBox : public QuorEditBox
+class ScriptsBox final : public ConcreteBox<ScriptsBox, QuorEditBox>
 {
 public:
     using Metaclass = ScriptsBoxMetaclass;
-    using QuorEditBox::QuorEditBox;
+    using ConcreteBox::ConcreteBox;
 
+    std::span<BoxSlot> children() override { return {slots.data(), std::size_t(type().childCount)}; }
+    using Box::children;
+    // Null where the type has none.
+    Box* child(int index) const { return index >= 0 ? slots[std::size_t(index)].get() : nullptr; }
     Box* base() const { return child(0); }
     // -1 where the type has none.
     int lowerIndex() const;
@@ -71,13 +75,11 @@ public:
     LexicalInfo const* getLexInfo() const override;
     bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const override;
 
-protected:
-    // Where each child stands.
-    virtual std::span<NPoint> places() = 0;
-    // How wide each is before it is stretched.
-    virtual std::span<FixCoord> naturalWidths() = 0;
-
 private:
+    static constexpr int MostChildren = 3;
+
+    // Where each child stands.
+    std::span<NPoint> places() { return {points.data(), std::size_t(type().childCount)}; }
     ScriptsBoxMetaclass const& options() const
     {
         return static_cast<ScriptsBoxMetaclass const&>(*metaclass());
@@ -87,7 +89,8 @@ private:
     // Nothing but placeholders.
     bool isEmpty() const override;
     void removeScripts(int left, int right, bool isDeletion);
-    void formatScript(int part, FormatFrame& frame);
+    // Answers the style in which it was laid out.
+    sCellStyle* formatScript(int part, FormatFrame& frame);
     void stretchParts(StretchRequest const& request, FormatInfo& info);
     void placeParts();
     void placeAboveAndBelow();
@@ -97,31 +100,16 @@ private:
     void writeIndex(sNoteStream* stream, BoxToNoteStreamInfo const& info) const;
 
     FixCoord naturalWidth = 0;
+    std::array<FixCoord, MostChildren> naturalWidths = {}; // of each child, before it is stretched
+    BoxSlots<MostChildren> slots;
+    std::array<NPoint, MostChildren> points;
 };
-
-template <std::size_t ChildCount>
-class ScriptsBoxWith final : public ConcreteBox<ScriptsBoxWith<ChildCount>, ScriptsBox>
-{
-public:
-    using ConcreteBox<ScriptsBoxWith, ScriptsBox>::ConcreteBox;
-
-    std::span<BoxSlot> children() override { return slots; }
-    using Box::children;
-
-private:
-    std::span<NPoint> places() override { return points; }
-    std::span<FixCoord> naturalWidths() override { return widths; }
-
-    BoxSlots<ChildCount> slots;
-    std::array<NPoint, ChildCount> points;
-    std::array<FixCoord, ChildCount> widths = {};
-};
-using SubscriptBox = ScriptsBoxWith<2>;
-using SuperscriptBox = ScriptsBoxWith<2>;
-using SubsuperscriptBox = ScriptsBoxWith<3>;
-using UnderscriptBox = ScriptsBoxWith<2>;
-using OverscriptBox = ScriptsBoxWith<2>;
-using UnderoverscriptBox = ScriptsBoxWith<3>;
+using SubscriptBox = ScriptsBox;
+using SuperscriptBox = ScriptsBox;
+using SubsuperscriptBox = ScriptsBox;
+using UnderscriptBox = ScriptsBox;
+using OverscriptBox = ScriptsBox;
+using UnderoverscriptBox = ScriptsBox;
 
 // Taken apart for an edit or the parser: the base, and the scripts at an empty base. Null for what is not
 // there.

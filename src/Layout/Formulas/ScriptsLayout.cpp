@@ -96,7 +96,7 @@ sCellStyle* ScriptsBox::childStyle(sCellStyle* style, int index, FormatInfo*) co
     return keepsSize ? style : StyleAtScriptLevel(style, ScriptLevelWithin(ScriptLevelOf(style)));
 }
 
-void ScriptsBox::formatScript(int part, FormatFrame& frame)
+sCellStyle* ScriptsBox::formatScript(int part, FormatFrame& frame)
 {
     if (part > 0) {
         Box& sign = *signOf(child(part), typeNumber());
@@ -107,7 +107,9 @@ void ScriptsBox::formatScript(int part, FormatFrame& frame)
     }
     if (child(part)->containsStretchableSpan())
         child(part)->setNeedsFormatRecursive(); // it may be as wide as the others were
-    FormatPart(frame, *this, part, childStyle(frame.style(), part, &frame.info()));
+    sCellStyle* const style = childStyle(frame.style(), part, &frame.info());
+    FormatPart(frame, *this, part, style);
+    return style;
 }
 
 void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
@@ -116,12 +118,11 @@ void ScriptsBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     if (!frame.needsFormat())
         return;
     for (int part = 0; part < childCount(); ++part) {
-        auto const* const style = childStyle(frame.style(), part, &frame.info());
-        formatScript(part, frame);
+        sCellStyle const* const partStyle = formatScript(part, frame);
         // What comes as linear syntax shows only now what it is.
-        if (childStyle(frame.style(), part, &frame.info()) != style)
+        if (childStyle(frame.style(), part, &frame.info()) != partStyle)
             formatScript(part, frame);
-        naturalWidths()[std::size_t(part)] = child(part)->width;
+        naturalWidths[std::size_t(part)] = child(part)->width;
     }
     recomputeFlags();
     stretchParts({}, *info);
@@ -158,8 +159,7 @@ void ScriptsBox::stretchParts(StretchRequest const& request, FormatInfo& info)
     const bool isLimitsMode = this->isLimitsMode();
     Box const& content = *StripWrapperBoxes(base());
     const bool isOverLetter = content.is(BoxFlag::Leaf) && content.nChars == 1 && !IsPlaceholder(content);
-    const std::span<FixCoord const> natural = naturalWidths();
-    FixCoord widest = std::max(request.width, *std::ranges::max_element(natural));
+    FixCoord widest = std::max(request.width, *std::ranges::max_element(naturalWidths));
     for (int part = 0; part < childCount(); ++part) {
         BoxSlot& slot = children()[std::size_t(part)];
         const bool isHeightAsked = part == 0 && request.ascent + request.descent > 0;

@@ -75,7 +75,7 @@ public:
     // Characters of its own, counted in the box.
     CharacterRange gapCharacters(int gap) const;
 
-    std::span<BoxSlot> children() override { return {slots.data(), std::size_t(type().childCount)}; }
+    std::span<BoxSlot> children() final { return {slots.data(), std::size_t(type().childCount)}; }
     using Box::children;
     NPoint xyOffsetToChild(int index) const final;
     void format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info) final;
