@@ -22,8 +22,7 @@ sCellStyle* layStyleOption(Box const& box, sCellStyle* style, EvaluationContext&
     BoxMetaclass const* const own = box.metaclass();
     BoxMetaclass const* const holder = own && own->hasStyleOption(which) ? own : metaclassOfStyle(style, box);
     FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
-    const bool isEmpty = !value || (value->isConstant() && value->value()->isListOf(0));
-    if (isEmpty)
+    if (!value)
         return style;
     const StyleCombination mode = resolve ? StyleCombination::NoValues : StyleCombination::BothValues;
     return CombineCellStyles(&context, style, StyleFromOptionCache(value), nullptr, mode, resolve);

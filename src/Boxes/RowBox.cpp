@@ -64,18 +64,24 @@ bool leadsWithParenthesis(Box const* box)
     return box->is(BoxTypeNumber::BasicBox) && box->getLexInfo() == OpenParenLexInfo;
 }
 
+// For classes that no structure has.
+bool hasTokenClass(Box const& child, LexicalInfo const* lexInfo)
+{
+    return !child.is(BoxFlag::StructureUnit) && LexInfoOf(child) == lexInfo;
+}
+
 RowKind commentKind(std::span<BoxSlot const> children)
 {
-    if (LexInfoOf(*children.front()) != CommentOpenLexInfo)
+    if (!hasTokenClass(*children.front(), CommentOpenLexInfo))
         return RowKind::Plain;
-    return LexInfoOf(*children.back()) == CommentCloseLexInfo ? RowKind::Comment : RowKind::OpenComment;
+    return hasTokenClass(*children.back(), CommentCloseLexInfo) ? RowKind::Comment : RowKind::OpenComment;
 }
 
 bool holdsLineBreak(BoxSlot const& child)
 {
     if (child->is(BoxTypeNumber::RowBox))
         return static_cast<RowBox const&>(*child).rowKind() == RowKind::HoldsLineBreak;
-    return LexInfoOf(*child) == InvisibleNewlineLexInfo;
+    return hasTokenClass(*child, InvisibleNewlineLexInfo);
 }
 
 BoxSlot makeRow(std::span<BoxSlot> children, BoxMetaclassRef metaclass, RowKind kind,
@@ -117,10 +123,23 @@ BoxSlot MakeRowBoxWithLexInfo(std::span<BoxSlot> children, LexicalInfo const* le
     return row;
 }
 
-LexicalInfo const* RowBox::getLexInfo() const
+void RowBox::recomputeFlags()
 {
+    NaryBox::recomputeFlags();
     if (kind > RowKind::Plain)
-        return lexInfo;
+        return;
+    const std::span<BoxSlot const> all = children();
+    const auto isToken = [](BoxSlot const& end, RowCharacter character) {
+        return end && isTokenOf(*end, LexicalInfoFor(character));
+    };
+    const bool hasMark =
+        !all.empty() && (isToken(all.front(), InvisibleMark1) || isToken(all.back(), InvisibleMark2) ||
+                         isToken(all.front(), CasesBrace));
+    lexInfo = hasMark ? nullptr : &OperandLexInfo;
+}
+
+LexicalInfo const* RowBox::classByMarks() const
+{
     const std::span<BoxSlot const> all = children();
     if (all.empty())
         return &OperandLexInfo;
@@ -150,11 +169,10 @@ LexicalSpacing::LexicalSpacing(RowKind kind, sCellStyle const* style) : previous
     isInScript = GetCellStyleInteger(style, CellStyleCommand::ScriptLevel) > 1;
 }
 
-FixCoord LexicalSpacing::before(Box const& child)
+FixCoord LexicalSpacing::before(Box const& child, LexicalInfo const* current)
 {
     if (emWidth == 0)
         return 0;
-    LexicalInfo const* const current = LexInfoOf(child);
     LexicalInfo const* const last = std::exchange(previous, current);
     if (last == LexicalInfoFor(NameApplication) &&
         (current == OpenParenLexInfo || leadsWithParenthesis(&child)))

@@ -34,7 +34,8 @@ public:
 
     RowKind rowKind() const { return kind; }
     bool isComment() const { return kind == RowKind::Comment || kind == RowKind::OpenComment; }
-    // The class that the row presents to its parent; a plain row works it out from its children.
+    // The class that the row presents to its parent. A plain row is an operand, unless its children say
+    // otherwise.
     void setRowKind(RowKind newKind, LexicalInfo const* newLexInfo)
     {
         kind = newKind;
@@ -57,7 +58,8 @@ public:
     void computeSelectionParameters(Selection& selection, int position, FixCoord x,
                                     FixCoord y) const override;
 
-    LexicalInfo const* getLexInfo() const override;
+    LexicalInfo const* getLexInfo() const override { return lexInfo ? lexInfo : classByMarks(); }
+    void recomputeFlags() override;
     bool equal(Box const& other, bool isStrict, bool ignoresCase) const override;
     void rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const override;
     void writeMarkedUpFragmentToSynaptor(SYLink* link, int start, int end,
@@ -73,8 +75,10 @@ private:
     FormatInfo::StretchReport formatChildren(FormatFrame& frame);
     void placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& info);
 
+    LexicalInfo const* classByMarks() const;
+
     RowKind kind = RowKind::Plain;
-    LexicalInfo const* lexInfo = nullptr;
+    LexicalInfo const* lexInfo = nullptr; // null where marks at the ends decide
 };
 
 // A row that the parser has made, and may make in another way.
@@ -93,7 +97,9 @@ public:
     LexicalSpacing(RowKind kind, sCellStyle const* style);
 
     // Before this child, which is the next one of the row.
-    FixCoord before(Box const& child);
+    FixCoord before(Box const& child) { return emWidth == 0 ? 0 : before(child, child.getLexInfo()); }
+    // The same for who knows its class.
+    FixCoord before(Box const& child, LexicalInfo const* lexInfo);
 
 private:
     FixCoord emWidth = 0; // 0 when nothing is spaced

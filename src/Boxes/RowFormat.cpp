@@ -57,14 +57,11 @@ public:
         }
     }
 
-    sCellStyle* of(int index)
+    sCellStyle* of(int index, Box const& child, LexicalInfo const* lexInfo)
     {
-        Box const& child = *row.child(index);
         if (isString)
-            return ofStringPart(index, child);
-        const std::u16string_view text =
-            child.getLexInfo()->type() == eInfix ? child.characters() : std::u16string_view();
-        const bool isMessageMark = text == u"::";
+            return ofStringPart(index, child, lexInfo);
+        const bool isMessageMark = lexInfo->type() == eInfix && child.characters() == u"::";
         messageMarks += isMessageMark;
         return messageMarks == 0 || row.isComment() ? body : ofMessageName(isMessageMark);
     }
@@ -86,10 +83,9 @@ private:
     }
 
     // Quotes are no part of the text, and boxes in a string keep the style around it.
-    sCellStyle* ofStringPart(int index, Box const& child)
+    sCellStyle* ofStringPart(int index, Box const& child, LexicalInfo const* lexInfo)
     {
-        const bool isQuote =
-            index == 0 || (index + 1 == row.childCount() && child.getLexInfo() == LexInfoDoubleQuote);
+        const bool isQuote = index == 0 || (index + 1 == row.childCount() && lexInfo == LexInfoDoubleQuote);
         if (isQuote)
             return outer;
         if (StripWrapperBoxes(&child)->is(BoxTypeNumber::BasicBox))
@@ -134,9 +130,8 @@ public:
           isZeroWidth(isOn(style, CellStyleCommand::ZeroWidthTimes))
     {}
 
-    void update(int index)
+    void update(int index, LexicalInfo const* lexInfo)
     {
-        LexicalInfo const* const lexInfo = row.child(index)->getLexInfo();
         if (lexInfo != InvisibleWhitespaceLexInfo && lexInfo != WhitespaceLexInfo &&
             lexInfo != ImplicitTimesLexInfo)
             return;
@@ -276,11 +271,13 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
 
     FormatInfo::StretchReport inside;
     for (int i = 0; i < childCount(); ++i) {
+        Box& each = *children()[std::size_t(i)];
+        LexicalInfo const* const lexInfo = LexInfoOf(each);
         if (isString)
-            makeSpacesPlain(*child(i));
+            makeSpacesPlain(each);
         else
-            signs.update(i);
-        sCellStyle* childStyle = styles.of(i);
+            signs.update(i, lexInfo);
+        sCellStyle* childStyle = styles.of(i, each, lexInfo);
         if (structure)
             childStyle = structure->beforeChild(i, childStyle);
         info.stretched = {};
@@ -307,8 +304,9 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
     bool reportsStretch = false;
     for (std::size_t i = 0; i < all.size(); ++i) {
         Box& child = *all[i];
-        rowWidth += spacing.before(child) + child.width;
-        const LexicalType type = child.getLexInfo()->type();
+        LexicalInfo const* const lexInfo = LexInfoOf(child);
+        rowWidth += spacing.before(child, lexInfo) + child.width;
+        const LexicalType type = lexInfo->type();
         const bool stretches = canStretch(child);
         if (i > 0 && type == eInfixOpen && !isString) {
             whole.include(segment.ascent, segment.descent);

@@ -81,6 +81,25 @@ private:
         [[no_unique_address]] std::tuple<HoldOf, CachedArgumentHold<Others>...> holds;
     };
 
+    // Word by word, which takes no call.
+    struct KeyPolicy : ElementDefaults<Key>
+    {
+        static bool equal(Key const& a, Key const& b)
+        {
+            std::uint64_t difference = 0;
+            for (std::size_t i = 0; i < a.size(); ++i)
+                difference |= a[i] ^ b[i];
+            return difference == 0;
+        }
+        static std::uint32_t hash(Key const& key)
+        {
+            std::uint64_t hash = 0;
+            for (const std::uint64_t word : key)
+                hash = MixHash(hash, word);
+            return std::uint32_t(hash >> 32);
+        }
+    };
+
     // Each argument has cleared words of its own.
     static Key keyOf(First const& first, Others const&... others)
     {
@@ -97,7 +116,7 @@ private:
 
     Compute compute;
     MayCache mayCache;
-    NMap<Key, Remembered> results;
+    NMap<Key, Remembered, KeyPolicy> results;
 };
 
 template <class K, class V>

@@ -120,10 +120,11 @@ char const* EvaluatorAt(LivePlace const& place)
     sCellStyle const* const style = place.cell       ? place.cell->style()
                                     : place.notebook ? place.notebook->style()
                                                      : GetGlobalCellStyle();
-    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : "Automatic";
-    if (!name)
-        return InternCString("None");
-    return InternCString(std::string_view(name) == "Automatic" ? "Local" : name);
+    static char const* const automatic = InternCString("Automatic");
+    static char const* const local = InternCString("Local");
+    static char const* const none = InternCString("None");
+    char const* const name = style ? GetCellStyleString(style, CellStyleCommand::Evaluator) : automatic;
+    return !name ? none : name == automatic ? local : name;
 }
 
 Kernel* KernelForPlace(LivePlace const& place, Launch launch)

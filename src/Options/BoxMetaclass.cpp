@@ -54,22 +54,8 @@ void BoxMetaclass::setPresent(NMenuCommand option, bool isPresent)
     present = isPresent ? present | bit : present & ~bit;
 }
 
-FullFormPlusCache const* BoxMetaclass::styleOption(BoxStyleOption which) const
+void BoxMetaclass::dispose() const
 {
-    const NMenuCommand command = type->styleCommand(which);
-    return command == NMenuCommand::None ? nullptr : option(command);
-}
-
-bool BoxMetaclass::hasStyleOption(BoxStyleOption which) const
-{
-    const NMenuCommand command = type->styleCommand(which);
-    return command != NMenuCommand::None && hasOption(command);
-}
-
-void BoxMetaclass::release() const
-{
-    if (--refCount > 0)
-        return;
     auto* const own = const_cast<BoxMetaclass*>(this);
     if (isInterned)
         type->interned.remove(*own);
@@ -88,9 +74,26 @@ void BoxMetaclass::noteWhatIsFixed()
     }
 }
 
+void BoxMetaclass::noteStyles()
+{
+    unsigned speaking = 0, set = 0;
+    for (int which = 0; which <= int(BoxStyleOption::LabelStyle); ++which) {
+        const NMenuCommand command = type->styleCommand(BoxStyleOption(which));
+        if (command == NMenuCommand::None)
+            continue;
+        FullFormPlusCache const* const value = option(command);
+        const bool isEmpty = !value || (value->isConstant() && value->value()->isListOf(0));
+        speaking |= unsigned(!isEmpty) << which;
+        set |= unsigned(hasOption(command)) << which;
+    }
+    styles = speaking & 15;
+    ownStyles = set & 15;
+}
+
 BoxMetaclassRef BoxMetaclass::intern(std::unique_ptr<BoxMetaclass> holder)
 {
     holder->noteWhatIsFixed();
+    holder->noteStyles();
     std::uint64_t mixed = MixHash(holder->present, reinterpret_cast<std::uintptr_t>(holder->extra.get()));
     for (OptionValueRef const& value : holder->slots)
         mixed = MixHash(mixed, reinterpret_cast<std::uintptr_t>(value.get()));

@@ -85,12 +85,17 @@ public:
     // Whether boxes of a lexically transparent type are so with these options.
     virtual bool isWrapperType() const { return true; }
 
-    // The option that styles the box, or the text on it; null where the type has none.
+    // The option that styles the box, or the text on it; null where it says nothing or the type has none.
     FullFormPlusCache const* styleOption(BoxStyleOption which) const;
-    bool hasStyleOption(BoxStyleOption which) const;
+    // Whether it is set explicitly.
+    bool hasStyleOption(BoxStyleOption which) const { return ownStyles >> int(which) & 1; }
 
     void retain() const { ++refCount; }
-    void release() const;
+    void release() const
+    {
+        if (--refCount == 0)
+            dispose();
+    }
 
 protected:
     BoxMetaclass(BoxMetaclassShared const* type, std::span<OptionValueRef> slots) : type(type), slots(slots)
@@ -101,7 +106,9 @@ protected:
 private:
     friend class BoxMetaclassShared;
 
+    void dispose() const;
     void noteWhatIsFixed();
+    void noteStyles();
 
     BoxMetaclassShared const* const type;
     std::span<OptionValueRef> const slots; // in the derived holder
@@ -110,6 +117,8 @@ private:
     bool isFixed = true;       // no value needs evaluation in a context
     bool isDynamic = false;    // the written expression of some value contains Dynamic
     bool isInterned = false;
+    // Bit k: style option k says something, and is set.
+    std::uint8_t styles : 4 = 0, ownStyles : 4 = 0;
     ExprRef extra;
 };
 
@@ -188,6 +197,11 @@ private:
     std::array<NMenuCommand, 4> styleCommands = {};
     mutable InternTable<BoxMetaclass> interned;
 };
+
+inline FullFormPlusCache const* BoxMetaclass::styleOption(BoxStyleOption which) const
+{
+    return styles >> int(which) & 1 ? option(type->styleCommand(which)) : nullptr;
+}
 
 // A box's own options merged into what the style gives its type. The modes are those of CombineCellStyles.
 BoxMetaclassRef MergeBoxMetaclasses(EvaluationContext* context, BoxMetaclass const* below,

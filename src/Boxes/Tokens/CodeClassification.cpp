@@ -5,6 +5,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Synaptor/LinkText.h"
 
@@ -194,6 +195,8 @@ CodeClass RowClassifier::scan()
 
 CodeClass RowClassifier::classifyOperator(std::u16string_view token, int index) const
 {
+    if (token.empty() || IsASCIILetter(token.front()))
+        return {};
     if (IsRuleArrow(token) && !isInTarget) {
         const bool isImmediate = token == u"->" || token == u"\uF522";
         return {.construct = Rule, .declaringEnd = index, .isDelayed = !isImmediate, .countsItself = true};

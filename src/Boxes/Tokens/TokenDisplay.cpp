@@ -58,25 +58,34 @@ std::u16string_view primes(std::u16string_view typed)
 // Code in a monospaced font shows what was typed.
 std::u16string_view shownCharacters(BasicBox const& token, sNoteFont* font)
 {
+    constexpr Unicode prime = 0x2032;
     constexpr std::u16string_view minusSign = u"\u2212";
     // As many characters as were typed; the second takes no room.
     constexpr std::u16string_view dotAbove = u"\u02D9", twoDotsAbove = u"\u00A8\u2060";
     const std::u16string_view typed = token.characters();
-    if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
-        return typed.size() == 1 ? dotAbove : twoDotsAbove;
-    if (typed.starts_with(u'\'') || typed.starts_with(u"\u2032\u2032")) {
-        const bool isDerivative =
-            (typed.front() != u'\'' || token.getLexInfo()->type() == ePostfix) &&
-            std::ranges::all_of(typed, [&](Unicode each) { return each == typed.front(); }) &&
-            !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
-        return isDerivative ? primes(typed) : typed;
-    }
-    if (typed != u"-")
-        return typed;
     LexicalInfo const* const lexInfo = token.getLexInfo();
-    const bool isOperator = lexInfo == PlusMinusLexInfo || lexInfo == PrefixPlusMinusLexInfo;
-    const bool isMinusSign = isOperator && !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
-    return isMinusSign ? minusSign : typed;
+    const auto standsInFormula = [&] {
+        return !GetNoteFontMetrics(font).isMonospaced && !standsInWords(token);
+    };
+    switch (typed.front()) {
+    case u'.':
+        if ((typed == u"." || typed == u"..") && IsShownAsAccent(token))
+            return typed.size() == 1 ? dotAbove : twoDotsAbove;
+        return typed;
+    case u'-': {
+        const bool isOperator = lexInfo == PlusMinusLexInfo || lexInfo == PrefixPlusMinusLexInfo;
+        return typed.size() == 1 && isOperator && standsInFormula() ? minusSign : typed;
+    }
+    case u'\'':
+    case prime: {
+        const bool isDerivative = typed.front() == prime ? typed.size() > 1 : lexInfo->type() == ePostfix;
+        const auto isSame = [&](Unicode each) { return each == typed.front(); };
+        return isDerivative && std::ranges::all_of(typed, isSame) && standsInFormula() ? primes(typed)
+                                                                                       : typed;
+    }
+    default:
+        return typed;
+    }
 }
 
 }
@@ -153,24 +162,17 @@ FixCoord TokenDisplay::tabWidth() const
 TextExtent TokenDisplay::measure(std::u16string_view run) const
 {
     MeasuredFont& font = MeasurementsOf(textFont);
-    TextExtent extent;
-    FixCoord x = 0, top = 0, bottom = 0;
-    bool hasInk = false;
+    NRect drawn = InvertedNRect;
+    FixCoord x = 0;
     ForEachCharacter(run, [&](char32_t character, int) {
-        NRect const& ink = font.ink(character);
-        if (!ink.isEmpty()) {
-            extent.left = std::min(extent.left, x + ink.left);
-            extent.right = std::max(extent.right, x + ink.right);
-            top = hasInk ? std::min(top, ink.top) : ink.top;
-            bottom = hasInk ? std::max(bottom, ink.bottom) : ink.bottom;
-            hasInk = true;
-        }
+        const NRect ink = font.ink(character);
+        if (!ink.isEmpty())
+            drawn.unionWith({x + ink.left, ink.top, x + ink.right, ink.bottom});
         x += character == '\t' ? tabWidth() : font.advance(character);
     });
-    extent.right = std::max(extent.right, x);
-    extent.ascent = -top;
-    extent.descent = bottom;
-    return extent;
+    if (drawn.isEmpty())
+        return {.right = std::max(x, 0)};
+    return {std::min(drawn.left, 0), std::max({drawn.right, x, 0}), -drawn.top, drawn.bottom};
 }
 
 TextExtent TokenDisplay::extent(int start, int end) const

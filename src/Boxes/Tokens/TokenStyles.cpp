@@ -78,7 +78,8 @@ public:
     struct Entry
     {
         sCellStyle* style = nullptr;
-        bool isEnough = false; // no other rule applies in this style
+        bool isEnough = false;         // no other rule applies in this style
+        bool isEnoughForSigns = false; // nor to operators, unless something is wrong with them
         bool hasGreekStyle = false;
         std::array<sCellStyle*, 3> byLetters = {};
         sCellStyle* largeOperator = nullptr;
@@ -100,11 +101,12 @@ private:
         Entry entry{.style = style};
         const bool checksText =
             ShowsSyntaxStyles(style) && (IsCodeStyle(style) || IsNaturalLanguageStyle(style));
-        entry.isEnough = !checksText && isNone(style, CellStyleCommand::SingleLetterStyle) &&
+        entry.isEnoughForSigns = isEmptyList(style, CellStyleCommand::AutoItalicWords) &&
+                                 isEmptyList(style, CellStyleCommand::AutoStyleWords);
+        entry.isEnough = !checksText && entry.isEnoughForSigns &&
+                         isNone(style, CellStyleCommand::SingleLetterStyle) &&
                          isNone(style, CellStyleCommand::MultiLetterStyle) &&
-                         isNone(style, CellStyleCommand::LowerCaseStyle) &&
-                         isEmptyList(style, CellStyleCommand::AutoItalicWords) &&
-                         isEmptyList(style, CellStyleCommand::AutoStyleWords);
+                         isNone(style, CellStyleCommand::LowerCaseStyle);
         entry.hasGreekStyle = !isNone(style, CellStyleCommand::GreekStyle);
         const auto styleFor = [style](CellStyleCommand isItalic) {
             return withOperatorFont(GetCellStyleBool(style, isItalic) ? withItalics(style) : style);
@@ -222,6 +224,12 @@ bool isLargeOperator(BasicBox const& token)
     return token.getLexInfo()->marked && token.nChars == 1;
 }
 
+// No name, and none of the operators that scopes in code have an opinion of.
+bool isPlainSign(BasicBox const& token)
+{
+    return token.getLexInfo()->type() != eOperand && token.characters() != u"=" && token.characters() != u";";
+}
+
 sCellStyle* resolveByAllRules(BasicBox& token, sCellStyle* style, FormatInfo& info)
 {
     AutoStyle layers(token, style, info);
@@ -258,7 +266,9 @@ sCellStyle* ResolveTokenStyle(BasicBox& token, sCellStyle* style, FormatInfo& in
         isLargeOperator(token) ? plain.largeOperator : plain.byLetters[std::size_t(lettersOf(token))];
     const bool isItalic = resolved != plain.byLetters.front() && resolved != plain.largeOperator;
     const bool hasGreekStyle = plain.hasGreekStyle && isGreek(token.characters().front());
-    if (!plain.isEnough || hasGreekStyle || info.handed.code.recordsReasons ||
+    const bool isEnough =
+        plain.isEnough || (plain.isEnoughForSigns && isPlainSign(token) && !info.handed.code.inSyntaxError);
+    if (!isEnough || hasGreekStyle || info.handed.code.recordsReasons ||
         (isItalic && StyleWrittenAround(token)))
         return resolveByAllRules(token, style, info);
     token.set(BoxMark::DrawsBackground, false);

@@ -99,7 +99,7 @@ sCellStyle* LayBoxStyles(EvaluationContext& context, sCellStyle* around, sCellSt
         if (type == BoxTypeNumber::ButtonBox && which == BoxStyleOption::DefaultBaseStyle)
             continue;
         FullFormPlusCache const* const value = holder ? holder->styleOption(which) : nullptr;
-        if (!value || (value->isConstant() && value->value()->isListOf(0)))
+        if (!value)
             continue;
         sCellStyle* const style = StyleFromOptionCache(value, context.notebook());
         around = CombineCellStyles(&context, around, style, nullptr, StyleCombination::BothValues, false);

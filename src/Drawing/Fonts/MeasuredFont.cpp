@@ -133,6 +133,7 @@ MeasuredFont::MeasuredFont(MeasuredFontKey const& key) : key_(std::make_unique<M
     isMonospaced = key.character.isMonospaced.value_or(own.isMonospaced());
     isSerifed = key.character.isSerifed.value_or(own.isSerifed());
     steps_.clear(&unknownSteps);
+    ink_.clear(Unmeasured);
     canKern_ = !isMonospaced && !key.wholePoints && !hasCodesOfItsOwn(key.encoding);
     measureLetters();
     if (key.isComposite || key.substitutesOperators)
@@ -247,16 +248,18 @@ CharacterGlyph MeasuredFont::glyph(char32_t character)
     return {index, codeIn(index, character)};
 }
 
-NRect const& MeasuredFont::measureInk(char32_t character)
+NRect MeasuredFont::measureInk(char32_t character)
 {
-    const auto [place, isNew] = ink_.try_emplace(character);
-    if (isNew) {
-        const CharacterGlyph shown = glyph(character);
-        place->second = component(shown.component).inkBounds(shown.code);
-        if (character < 0x10000)
-            shortcutsToInk_.set(Unicode(character), &place->second);
-    }
-    return place->second;
+    if (character >= 0x10000)
+        if (const auto known = rareInk_.find(character); known != rareInk_.end())
+            return known->second;
+    const CharacterGlyph shown = glyph(character);
+    const NRect ink = component(shown.component).inkBounds(shown.code);
+    if (character < 0x10000)
+        ink_.set(Unicode(character), ink);
+    else
+        rareInk_[character] = ink;
+    return ink;
 }
 
 FixCoord MeasuredFont::measureStep(char32_t before, char32_t character)

@@ -93,10 +93,12 @@ public:
         const std::int16_t known = (*steps_[Unicode(before)])[character & 0xFF];
         return known != UnknownStep ? known : measureStep(before, character);
     }
-    NRect const& ink(char32_t character)
+    NRect ink(char32_t character)
     {
-        NRect const* const known = character < 0x10000 ? shortcutsToInk_[Unicode(character)] : nullptr;
-        return known ? *known : measureInk(character);
+        if (character < 0x10000)
+            if (const NRect known = ink_[Unicode(character)]; known.left != Unmeasured.left)
+                return known;
+        return measureInk(character);
     }
 
     // The fonts of the chain: this one, the mapping's, the internal one, the system's that stood in so far.
@@ -121,7 +123,7 @@ private:
     explicit MeasuredFont(MeasuredFontKey const& key);
 
     CharacterEntry measure(char32_t character);
-    NRect const& measureInk(char32_t character);
+    NRect measureInk(char32_t character);
     FixCoord measureStep(char32_t before, char32_t character);
     FixCoord kerning(char32_t first, char32_t second);
     int chooseComponent(char32_t character);
@@ -133,8 +135,9 @@ private:
     std::unique_ptr<const MeasuredFontKey> key_;
     CharacterPages<CharacterEntry> entries_;
     std::unordered_map<char32_t, CharacterEntry> rareEntries_;
-    std::unordered_map<char32_t, NRect> ink_;
-    CharacterPages<NRect const*> shortcutsToInk_;
+    static constexpr NRect Unmeasured = InvertedNRect; // the ink of no character
+    CharacterPages<NRect> ink_;
+    std::unordered_map<char32_t, NRect> rareInk_;
     CharacterPages<StepRow const*> steps_; // by the first of the two
     std::unordered_map<Unicode, StepRow> stepRows_;
     std::unordered_map<std::uint64_t, FixCoord> rareSteps_;

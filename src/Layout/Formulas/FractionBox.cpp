@@ -79,12 +79,7 @@ int FractionBox::partLevel(sCellStyle const* style) const
 
 sCellStyle* FractionBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
 {
-    constexpr double left = -1;
-    const int level = partLevel(style);
-    style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
-    if (index == 1)
-        style = SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
-    return StyleAtScriptLevel(style, level);
+    return PartStyleAtScriptLevel(style, partLevel(style), index == 1);
 }
 
 FormatExtent FractionBox::childFormatExtent(FormatExtent const& own) const

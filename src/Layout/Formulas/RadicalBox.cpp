@@ -67,12 +67,10 @@ void RadicalBox::addLinearSigns(LinearSigns& signs) const
 
 sCellStyle* RadicalBox::childStyle(sCellStyle* style, int index, FormatInfo*) const
 {
-    constexpr double left = -1;
-    style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
-    if (index == 0)
-        return SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
     const int level = ScriptLevelOf(style);
-    return StyleAtScriptLevel(style, level < 2 ? level + 3 : level + 2);
+    if (index == 0)
+        return PartStyleAtScriptLevel(style, level, true);
+    return PartStyleAtScriptLevel(style, level < 2 ? level + 3 : level + 2, false);
 }
 
 FormatExtent RadicalBox::childFormatExtent(FormatExtent const& own) const

@@ -53,6 +53,19 @@ sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level)
     return ScriptLevelOf(style) == level ? style : styles.lookup(style, level);
 }
 
+sCellStyle* PartStyleAtScriptLevel(sCellStyle* style, int level, bool isCramped)
+{
+    static NCachedTripleMap<sCellStyle*, int, bool, sCellStyle*> styles(
+        [](sCellStyle* style, int level, bool isCramped) {
+            constexpr double left = -1;
+            style = SetCellStyleDouble(style, CellStyleCommand::TextAlignment, left);
+            if (isCramped)
+                style = SetCellStyleBool(style, CellStyleCommand::CrampedStyle, true);
+            return StyleAtScriptLevel(style, level);
+        });
+    return styles.lookup(style, level, isCramped);
+}
+
 double ScriptLevelSizeRatio(sCellStyle const* style, int level)
 {
     return double(ScriptLevelFontSize(style, level)) / std::max(style->font->size, 1);

@@ -14,5 +14,7 @@ constexpr int ScriptLevelWithin(int level)
 
 // The style with that level and the font size that goes with it.
 sCellStyle* StyleAtScriptLevel(sCellStyle* style, int level);
+// The same for a part of a fraction or a root, whose lines begin at the left.
+sCellStyle* PartStyleAtScriptLevel(sCellStyle* style, int level, bool isCramped);
 // The font size at that level to the style's own.
 double ScriptLevelSizeRatio(sCellStyle const* style, int level);

@@ -179,10 +179,11 @@ NArray<FixCoord> GridLayout::gapsOf(GridSpecification::Part const& part, GridAxi
     const bool isRows = axis == GridAxis::Rows;
     const NArray<GridSpacing> spacings = readSpacings(part, axis);
     NArray<FixCoord> gaps;
+    gaps.setSize(spacings.getSize());
     for (int i = 0; i < spacings.getSize(); ++i)
-        gaps.add(gapSize(spacings[i], isRows ? grid.rowLines[i] : grid.columnLines[i],
-                         isRows ? AutomaticRowGap : AutomaticColumnGap,
-                         i == 0 || i + 1 == spacings.getSize()));
+        gaps[i] =
+            gapSize(spacings[i], isRows ? grid.rowLines[i] : grid.columnLines[i],
+                    isRows ? AutomaticRowGap : AutomaticColumnGap, i == 0 || i + 1 == spacings.getSize());
     return gaps;
 }
 
