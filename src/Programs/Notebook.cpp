@@ -114,7 +114,7 @@ int main(int argumentCount, char** arguments)
         const std::string_view argument = arguments[i];
         if (argument == "--help" || argument == "-h")
             return std::fputs(Usage, stdout), 0;
-        if (argument == "--to" && i + 1 < argumentCount)
+        if (argument == "--to" && i + 1 < argumentCount && *arguments[i + 1])
             target = arguments[++i];
         else if (argument == "--to" || (words.empty() && argument.starts_with("--")))
             return std::fprintf(stderr, "%s is no option, or lacks its file\n%s", arguments[i], Usage), 2;

@@ -4,6 +4,8 @@
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandTable.h"
+#include "Platform/Commands.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Steps.h"
 
@@ -19,6 +21,9 @@ private:
     void type(std::u16string_view character) override { NoteTypeText(notebook, character); }
     void command(MenuCommandRecord const& record) override
     {
+        if (!HasCommandHandler(record.command))
+            return complain(std::string("only the whole program has this command: ") +
+                            CommandName(record.command));
         MenuCommandRecord once = record;
         once.count = 1;
         for (int left = record.count; left > 0; --left)
