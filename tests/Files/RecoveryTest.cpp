@@ -119,6 +119,22 @@ TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
     EXPECT_NE(test::readFile(folder / "a.nb").find("kept one"), std::string::npos);
 }
 
+TEST_F(Recovery, GoesOnWhereItsFolderIsTakenAway)
+{
+    Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    type(notebook, u"kept ");
+    KeepChangedNotebooks();
+    ASSERT_EQ(keptFiles().size(), 1u);
+    fs::remove_all(keptFiles().front().parent_path());
+    type(notebook, u"and ");
+    KeepChangedNotebooks();
+    ASSERT_EQ(keptFiles().size(), 1u);
+    die();
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again);
+    EXPECT_EQ(TextOfCell(*again->cells.first()), u"and kept one");
+}
+
 TEST_F(Recovery, AsksAsBeforeWhenTheFileHasChanged)
 {
     for (const bool isChanged : {false, true}) {

@@ -96,9 +96,22 @@ OwnFolder& own()
     return *only;
 }
 
+// To somebody who tidies up, or to another computer that shares the home folder and takes the program for
+// dead.
+bool isOwnFolderLost()
+{
+    return own().files && std::ranges::any_of(own().kept, [](auto const& entry) {
+               return own().files->errorOf(entry.first) == ENOENT;
+           });
+}
+
 // False where the user can write nothing.
 bool makeOwnFolder()
 {
+    if (isOwnFolderLost()) {
+        own().kept.clear();
+        own().lock.reset();
+    }
     if (own().lock)
         return own().lock->isHeld;
     std::string path = AppendPathComponent(folderOfAll(), "XXXXXX");
@@ -375,8 +388,10 @@ void KeepChangedNotebooks()
 {
     constexpr double longestWait = 3;
     StartKeepingChanges();
-    if (own().files)
+    if (own().files && own().files->finish(longestWait) && isOwnFolderLost()) {
+        StartKeepingChanges();
         own().files->finish(longestWait);
+    }
 }
 
 bool KeepNotebook(Notebook& notebook)
