@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <unordered_set>
 #include <vector>
 
 namespace {
@@ -167,12 +168,16 @@ public:
         const std::vector<Part> ours = partsOf(versions[0]),
                                 theirs = hasConflict ? partsOf(versions[1]) : std::vector<Part>();
         for (std::size_t i = 0; i < ours.size(); ++i) {
-            for (std::string const& cell : ours[i].cells)
+            std::unordered_set<std::string> known = {std::string()}; // blanks are no cell
+            for (std::string const& cell : ours[i].cells) {
                 merged += cell;
+                if (hasConflict)
+                    known.insert(wordsOf(cell));
+            }
             const std::size_t end = i + 1 == ours.size() ? theirs.size() : std::min(i + 1, theirs.size());
             for (std::size_t other = i; other < end && !ours[i].isBehindList; ++other)
                 for (std::string const& cell : theirs[other].cells)
-                    if (!theirs[other].isBehindList && !ours[i].holds(cell)) {
+                    if (!theirs[other].isBehindList && !known.contains(wordsOf(cell))) {
                         append(merged, cell);
                         notebook.hasBothVersions = true;
                     }
@@ -188,14 +193,6 @@ private:
         std::vector<std::string> cells = {};
         std::string_view bracket = {};
         bool isBehindList = false;
-
-        bool holds(std::string_view cell) const
-        {
-            const std::string words = wordsOf(cell);
-            return words.empty() || std::ranges::any_of(cells, [&](std::string const& each) {
-                       return wordsOf(each) == words;
-                   });
-        }
     };
     static std::vector<Part> partsOf(Lines const& lines)
     {
