@@ -88,6 +88,39 @@ std::vector<Section> sectionsOf(Lines const& lines)
     return last == Mark::None ? sections : std::vector<Section>();
 }
 
+bool beginsNotebook(std::string_view line)
+{
+    return line.starts_with("Notebook[");
+}
+
+// Where somebody has changed the comments before the notebook, its first line may stand in a conflict with
+// some cells. False when the versions have no such line in common.
+bool setBeginningApart(std::vector<Section>& sections)
+{
+    const auto holdsBeginning = [](Section const& section) {
+        return std::ranges::any_of(
+            section.versions, [](Lines const& lines) { return std::ranges::any_of(lines, beginsNotebook); });
+    };
+    const auto found = std::ranges::find_if(sections, holdsBeginning);
+    if (found == sections.end() || !found->isConflict)
+        return true;
+    Section before{{}, true}, beginning, behind{{}, true};
+    for (const std::size_t version : {0, 1}) {
+        Lines const& lines = found->versions[version];
+        const auto line = std::ranges::find_if(lines, beginsNotebook);
+        if (line == lines.end())
+            return false;
+        before.versions[version].assign(lines.begin(), line);
+        beginning.versions[version] = {*line};
+        behind.versions[version].assign(line + 1, lines.end());
+    }
+    if (beginning.versions[0] != beginning.versions[1])
+        return false;
+    *found = std::move(behind);
+    sections.insert(found, {std::move(before), std::move(beginning)});
+    return true;
+}
+
 // What a line says about the list of cells.
 enum class Role
 {
@@ -271,12 +304,12 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
 {
     if (text.find("\n<<<<<<<") == text.npos && !text.starts_with("<<<<<<<"))
         return std::nullopt;
-    const std::vector<Section> sections = sectionsOf(linesOf(text));
-    if (sections.size() < 2)
+    std::vector<Section> sections = sectionsOf(linesOf(text));
+    if (sections.size() < 2 || !setBeginningApart(sections))
         return std::nullopt;
     MergedNotebook merged;
     CellVersions cells;
-    bool isInList = false;
+    bool isInList = false, hasBegun = false; // a comment behind the notebook looks like another one
     std::string_view before;
     for (Section const& section : sections) {
         if (section.isConflict && isInList) {
@@ -295,7 +328,8 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
                 cells.add(line);
             else
                 merged.text += line;
-            isInList = isInList ? role != Role::End : line.starts_with("Notebook[");
+            isInList = isInList ? role != Role::End : !hasBegun && beginsNotebook(line);
+            hasBegun |= isInList;
         }
     }
     cells.moveTo(merged);

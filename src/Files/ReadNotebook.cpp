@@ -158,7 +158,10 @@ std::size_t endOfData(std::string_view text, std::size_t notebookEnd)
 bool holdsNotebook(std::string_view text)
 {
     const std::optional<FileCache> cache = ReadFileCache(text);
-    return IsNotebookText(text, cache ? cache->start : 0);
+    if (IsNotebookText(text, cache ? cache->start : 0))
+        return true;
+    const std::optional<MergedNotebook> merged = MergeVersions(text);
+    return merged && IsNotebookText(merged->text);
 }
 
 void empty(Notebook& notebook)
@@ -345,7 +348,8 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
 
 bool HoldsWholeNotebook(std::string_view text)
 {
-    return holdsNotebook(text) && !isCutOff(text);
+    const std::optional<MergedNotebook> merged = MergeVersions(text);
+    return holdsNotebook(text) && !isCutOff(merged ? merged->text : text);
 }
 
 // Notebooks, programs and texts, which are saved where they were read from.

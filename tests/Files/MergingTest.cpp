@@ -135,6 +135,27 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
     }
 }
 
+// One of them has taken the comments away, which begin with the file.
+TEST_F(Merging, KeepsBothVersionsWhereTheNotebookBegins)
+{
+    const auto without = [](std::string text) {
+        return text.replace(text.rfind("\"FileOutlineCache\"->True"), 24, "\"FileOutlineCache\"->False");
+    };
+    std::string text = newNotebook();
+    text.replace(text.rfind("False"), 5, "True");
+    const std::string base = changed(text, 1, "start"), ours = changed(without(base), 0, "ours"),
+                      theirs = changed(base, 0, "theirs");
+    for (bool const isSwapped : {false, true}) {
+        ASSERT_GT(merge(base, isSwapped ? theirs : ours, isSwapped ? ours : theirs), 0);
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+        const std::string cells = test::cellsText(*notebook);
+        EXPECT_EQ(notebook->cells.size(), Cells + 1) << cells;
+        EXPECT_NE(cells.find("ours"), cells.npos) << cells;
+        EXPECT_NE(cells.find("theirs"), cells.npos) << cells;
+    }
+}
+
 TEST(MergeConflicts, MayStandInWhatBothHaveChanged)
 {
     const auto merged = MergeVersions("Notebook[{\n<<<<<<< a\nCell[\"ours\"]\n||||||| base\n"
