@@ -1,6 +1,8 @@
 #include "Drawing/Screens.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Notebook/AttachedWindows.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
@@ -55,6 +57,18 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     EXPECT_EQ(windows, "A plot|*" + ToUTF8(window->getTitle().view()) + "|");
     EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
     RemoveAttachedWindowsOfKernel(1);
+}
+
+// On the projector, too.
+TEST(StyleSheets, HideTheSolutionsOfExercisesOnSlidesAsInNotes)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[CellGroupData[{Cell["a", "Exercise"], Cell["b", "Solution"]}, Closed]], Cell["c", "Exercise"])");
+    for (char const* const sheet : {"Textbook.nb", "Slides.nb"}) {
+        CellListEdit(*notebook).setStyleDefinitions(MakeStringExpr(sheet));
+        EXPECT_TRUE(notebook->cells.at(1)->isHidden) << sheet;
+        EXPECT_FALSE(notebook->cells.at(2)->isHidden) << sheet;
+    }
 }
 
 TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
