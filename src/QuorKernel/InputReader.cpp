@@ -152,8 +152,53 @@ private:
                                      : "The expression is incomplete, or cannot be read here."};
 }
 
+std::string_view withoutBlanksBefore(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+bool isInWord(char c)
+{
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.';
+}
+
+// 2.5E-3 is meant as a number, and would be a product less three. Boxes don't tell whether there were blanks.
+void refuseExponent(std::string_view source, std::size_t letter)
+{
+    std::string_view before = source.substr(0, letter);
+    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
+    before.remove_suffix(number.size());
+    const std::string_view signedPower = withoutBlanksBefore(source.substr(letter + 1));
+    const bool isNegative = signedPower.starts_with('-');
+    if (number.empty() || (!before.empty() && isInWord(before.back())) ||
+        (!isNegative && !signedPower.starts_with('+')))
+        return;
+    const std::string_view rest = withoutBlanksBefore(signedPower.substr(1));
+    const std::string_view power = rest.substr(0, rest.find_first_not_of("0123456789"));
+    if (power.empty() || (power.size() < rest.size() && isInWord(rest[power.size()])))
+        return;
+    const std::string typed = std::string(number) + "E" + signedPower[0] + std::string(power);
+    throw SyntaxFault{characterCount(source.substr(0, letter)),
+                      typed + " is written " + std::string(number) + "*^" + (isNegative ? "-" : "") +
+                          std::string(power) + ", and the product " + std::string(number) + "*" +
+                          typed.substr(number.size()) + "."};
+}
+
+void refuseExponents(std::string_view source)
+{
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const std::size_t behind = behindQuoted(source, at);
+        if (behind > at)
+            at = behind - 1;
+        else if (source[at] == 'E')
+            refuseExponent(source, at);
+    }
+}
+
 std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
 {
+    refuseExponents(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)

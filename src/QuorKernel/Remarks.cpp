@@ -100,12 +100,20 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEqua
         return Remark{"brackets", "Functions are called with square brackets: f[3]."};
     if (!factor->isSymbol())
         return std::nullopt;
-    std::string name = factor->text();
+    std::string name = std::string_view(factor->text()) == "ln" ? "log" : factor->text();
     name[0] = char(std::toupper(static_cast<unsigned char>(name[0])));
     if (!isBesideEquation && std::ranges::find(calledFunctions, name) == std::end(calledFunctions))
         return std::nullopt;
     return Remark{"brackets",
                   "Functions are written with a capital letter and square brackets: " + name + "[x]."};
+}
+
+// e, e3 or E3, as in 2.5e-3 and 2.5e3.
+bool looksLikeExponent(ExprObject const* factor)
+{
+    const std::string_view name = factor->isSymbol() ? factor->text() : "";
+    return name != "E" && (name.starts_with('e') || name.starts_with('E')) &&
+           name.find_first_not_of("0123456789", 1) == name.npos;
 }
 
 std::optional<Remark> remarkOnProduct(ExprObject const* product)
@@ -116,6 +124,9 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
     for (ExprRef const& factor : factors)
         if (std::optional<Remark> remark = remarkOnFactor(factor.get(), hasEquation))
             return remark;
+    if (std::ranges::any_of(factors, &ExprObject::isMachineReal, &ExprRef::get) &&
+        std::ranges::any_of(factors, looksLikeExponent, &ExprRef::get))
+        return Remark{"exponent", "Numbers have their exponents as in 2.5*^-3."};
     if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
     return Remark{"words", "These words were taken for a product. For words choose the style Text."};
