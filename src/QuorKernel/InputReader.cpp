@@ -7,6 +7,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Kernel.h"
@@ -251,6 +252,14 @@ bool isExpression(ExprObject const* boxes)
     return true;
 }
 
+// Lines that are typed stand apart by a break of their own, which the reader of text would take for a blank.
+std::string textOfToken(ExprObject const* token)
+{
+    std::u16string characters = SYStringToUnicode(token->text());
+    std::ranges::replace(characters, IndentingNewlineCharacter, u'\n');
+    return ToUTF8(characters);
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -260,7 +269,7 @@ public:
         if (isNumbered(box) && !isExpression(box->part(1)))
             box = box->part(1);
         if (box->isString()) {
-            const std::string token = SYStringToNativeString(box->text());
+            const std::string token = textOfToken(box);
             addToken(token, characterCount(token));
         } else if (isRow(box)) {
             const int length = box->isList() ? box->length() : 1;
