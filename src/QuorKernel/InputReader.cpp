@@ -271,6 +271,8 @@ public:
         if (box->isString()) {
             const std::string token = textOfToken(box);
             addToken(token, characterCount(token));
+        } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
+            addLines(box->part(1));
         } else if (isRow(box)) {
             const int length = box->isList() ? box->length() : 1;
             for (int i = 1; i <= length; ++i)
@@ -305,6 +307,17 @@ private:
         int start; // in the characters of the boxes, which it has so many of
         int length;
     };
+
+    // Inputs of a cell, of which each begins a line. The program may leave out the breaks.
+    void addLines(ExprObject const* inputs)
+    {
+        for (int i = 1; i <= inputs->length(); ++i) {
+            const bool isBreak = inputs->part(i)->isString() && textOfToken(inputs->part(i)) == "\n";
+            if (i > 1 && !isBreak && !text.ends_with('\n'))
+                addToken("\n", 1);
+            add(inputs->part(i));
+        }
+    }
 
     int positionInBoxes(int place) const
     {
