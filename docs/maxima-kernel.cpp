@@ -162,6 +162,14 @@ Part takePart()
             append(row, takePart());
         return row;
     }
+    // The lines of an input, which are inputs of their own.
+    if (int lines = 0; head == "BoxData" && SYTestHead(program, "List", &lines)) {
+        std::string inputs;
+        for (std::string const& line : takeParts(lines))
+            inputs += line + ";\n";
+        takeParts(count - 1);
+        return {inputs};
+    }
     std::vector<std::string> const parts = takeParts(count);
     auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
     if (head == "List")

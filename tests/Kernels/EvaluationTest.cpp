@@ -264,6 +264,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{"a", "*", RowBox[{"x_", "1"}]}]])nb", "a*x_1;"},
         {R"nb(BoxData[RowBox[{"2", " ", ".", " ", "3"}]])nb", "2 . 3;"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
+        {R"nb(BoxData[{RowBox[{"a", ":", "5"}], "\n", "b"}])nb", "a:5;"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
          "lambda([%u],(sin(%u))^(2))(x);"},
         {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], ")", "/", "y"}]]]}])nb",
