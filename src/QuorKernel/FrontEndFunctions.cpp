@@ -6,6 +6,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
@@ -107,6 +108,8 @@ ExprRef knownNames()
     for (auto const& known : {FunctionNames(), DisplayedHeadNames(), PlotOptionNames(), NamedValueNames()})
         for (const std::string_view name : known)
             names.push_back(MakeStringExpr(name));
+    for (const std::u16string_view sign : NamedSigns())
+        names.push_back(MakeStringExprFromUnicode(sign));
     for (BuiltinSymbolRow const& row : BuiltinSymbolRows)
         if (row.symbolClass == ExprSymbolClass::Value)
             names.push_back(MakeStringExpr(row.name));

@@ -7,7 +7,6 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
-#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Kernel.h"
@@ -69,7 +68,8 @@ int positionOf(std::string_view what, std::string_view source)
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
-    throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" + std::string(what) + "\"."};
+    throw SyntaxFault{positionOf(what, source),
+                      "The calculator knows no \"" + UnicodeToSYString(FromUTF8(what)) + "\"."};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
@@ -252,12 +252,27 @@ bool isExpression(ExprObject const* boxes)
     return true;
 }
 
-// Lines that are typed stand apart by a break of their own, which the reader of text would take for a blank.
+// What the palettes and other programs have, and how the reader of text knows it.
+struct Sign
+{
+    std::u16string_view sign, code;
+};
+constexpr Sign constantSigns[] = {{u"\u03C0", u"Pi"}, {u"\u00B0", u"Degree"}, {u"\u221E", u"Infinity"}};
+constexpr Sign operatorSigns[] = {{u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},
+                                  {u"\u2013", u"-"},  {u"\u2264", u"<="}, {u"\u2265", u">="},
+                                  {u"\u2260", u"!="}, {u"\uF3A3", u"\n"}}; // the break between typed lines
+
 std::string textOfToken(ExprObject const* token)
 {
-    std::u16string characters = SYStringToUnicode(token->text());
-    std::ranges::replace(characters, IndentingNewlineCharacter, u'\n');
-    return ToUTF8(characters);
+    std::u16string text = SYStringToUnicode(token->text());
+    for (Sign const& constant : constantSigns)
+        if (text == constant.sign)
+            text = constant.code;
+    for (Sign const& each : operatorSigns)
+        for (std::size_t at = text.find(each.sign); at != text.npos && !text.starts_with(u'"');
+             at = text.find(each.sign))
+            text.replace(at, each.sign.size(), each.code);
+    return ToUTF8(text);
 }
 
 // A row is the text of its tokens; any other box is one operand in it.
@@ -270,7 +285,7 @@ public:
             box = box->part(1);
         if (box->isString()) {
             const std::string token = textOfToken(box);
-            addToken(token, characterCount(token));
+            addToken(token, int(SYStringToUnicode(box->text()).size()));
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
         } else if (isRow(box)) {
@@ -460,4 +475,12 @@ std::string PlainTextOfBoxes(ExprObject const* boxes)
     std::string text;
     appendPlainText(boxes, text);
     return text;
+}
+
+std::vector<std::u16string_view> NamedSigns()
+{
+    std::vector<std::u16string_view> signs;
+    for (Sign const& constant : constantSigns)
+        signs.push_back(constant.sign);
+    return signs;
 }
