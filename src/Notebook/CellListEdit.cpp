@@ -728,7 +728,7 @@ void CellListEdit::setGroupState(cellRecord& head, GroupState state)
 {
     const bool hidesCells = state.kind != GroupState::Open;
     steps->carryOut<GroupStep>(head, std::make_unique<GroupState>(std::move(state)));
-    if (hidesCells)
+    if (hidesCells && steps->notebook->isOn(CellStyleCommand::Saveable))
         steps->notebook->setModified(true); // as the solution of an exercise, which must not show next time
 }
 

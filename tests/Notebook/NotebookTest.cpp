@@ -134,6 +134,18 @@ TEST(NoteSelection, NotebooksForViewingAreChangedOnlyAfterAYes)
     NoDialogMode = false;
 }
 
+// Pages of the help can't be saved, and nobody is asked about them.
+TEST(CellGroups, ThatAreClosedAreAChangeWhereTheyCanBeSaved)
+{
+    for (const bool isSaveable : {true, false}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Section"], Cell["b", "Text"])");
+        notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::Saveable, isSaveable));
+        notebook->setModified(false);
+        SetGroupOpen(*notebook, *notebook->cells.first(), false);
+        EXPECT_EQ(notebook->isModified(), isSaveable);
+    }
+}
+
 TEST(EditCell, MakesResultsTheUsersOwn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
