@@ -11,6 +11,7 @@
 #include "Text/NestedObjects.h"
 #include "Text/TabStops.h"
 #include "Text/TextFont.h"
+#include "Text/TextPieces.h"
 #include "Text/VXRec.h"
 
 #include <algorithm>
@@ -192,8 +193,11 @@ void LineBreaker::endFull(LineRec& line, int full) const
     const FixCoord freeZone =
         FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
                  GetNoteFontMagnificationRatio(style->font));
-    const bool isTight = wordStart > line.start &&
-                         line.available - widthBefore(withoutBlanks(line.start, wordStart)) <= freeZone;
+    const int contentEnd = withoutBlanks(line.start, wordStart);
+    const FixCoord free = line.available - widthBefore(contentEnd);
+    // A justified line that its gaps cannot fill would end ragged.
+    const bool isFilled = text.settings().justification * free <= MostStretch(text, line.start, contentEnd);
+    const bool isTight = wordStart > line.start && free <= freeZone && isFilled;
     if (isTight || !endAtHyphen(line, full))
         endBefore(line, wordStart > line.start ? wordStart : full);
 }

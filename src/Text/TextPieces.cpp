@@ -39,23 +39,20 @@ bool isJustified(VXRec const& text, LineRec const& line)
 }
 
 // None is behind the last character.
-int gapsOf(VXRec const& text, LineRec const& line)
+int gapsBetween(VXRec const& text, int start, int contentEnd)
 {
-    return CountGaps(text.text(line.start, std::max(line.contentEnd() - 1, line.start)));
+    return CountGaps(text.text(start, std::max(contentEnd - 1, start)));
 }
 
-// What goes between the words of a line. None where the gaps would be wider than two and a half usual ones.
+// What goes between the words of a line. None where the gaps would be too wide.
 FixCoord stretchOf(VXRec const& text, LineRec const& line)
 {
     if (line.shrink > 0)
         return -line.shrink;
     if (!isJustified(text, line))
         return 0;
-    constexpr double most = 0.4; // of the letters' size, for each gap
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
-    sNoteFont const* const font = text.runs().at(line.start).style->font;
-    const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
-    return total <= gapsOf(text, line) * most * size ? total : 0;
+    return total <= MostStretch(text, line.start, line.contentEnd()) ? total : 0;
 }
 
 // Deals it out over the gaps.
@@ -68,7 +65,7 @@ public:
         if (total == 0)
             return;
         lastGapEnd -= CountGaps(text.text(line.contentEnd() - 1, line.contentEnd()));
-        gaps = gapsOf(text, line);
+        gaps = gapsBetween(text, line.start, line.contentEnd());
         isWhole = NoteFontUsesIntegerLineHeights(text.runs().at(line.start).style->font);
     }
 
@@ -175,6 +172,14 @@ private:
     std::vector<TextPiece> found;
 };
 
+}
+
+FixCoord MostStretch(VXRec const& text, int start, int contentEnd)
+{
+    constexpr double most = 0.4; // of the letters' size, for each gap
+    sNoteFont const* const font = text.runs().at(start).style->font;
+    const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
+    return FixCoord(gapsBetween(text, start, contentEnd) * most * size);
 }
 
 FixCoord LineLeft(VXRec const& text, LineRec const& line)

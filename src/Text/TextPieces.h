@@ -28,6 +28,8 @@ struct TextPiece
     FixCoord extra = 0; // of the width, to be spread as DrawTextRun does
 };
 
+// What can go between the words of a justified line: its gaps get no wider than two and a half usual ones.
+FixCoord MostStretch(VXRec const& text, int start, int contentEnd);
 // Where the line's text begins.
 FixCoord LineLeft(VXRec const& text, LineRec const& line);
 // The content, or with `hasTrailing` also the blanks that hang over.

@@ -10,7 +10,9 @@
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/Fixtures.h"
+#include "Text/Hyphenation.h"
 #include "Text/PlainText.h"
 #include "Text/TextFont.h"
 #include "Text/TextPieces.h"
@@ -184,6 +186,39 @@ TEST(Lines, JustifiedIdeographsReachTheRightEdge)
         for (std::size_t i = 1; i < places.size(); ++i)
             EXPECT_LT(places[i] - places[i - 1], 2 * GetNoteFontSize(textStyle()->font));
     }
+}
+
+// A line that its blanks cannot fill stays ragged only where not even the next word's beginning has room.
+TEST(Lines, DivideAWordBeforeAJustifiedLineEndsRagged)
+{
+    std::u16string words;
+    for (int i = 0; i < 30; ++i)
+        words += u"the representation of mathematical understanding and imagination ";
+    sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, true);
+    int ragged = 0;
+    for (FixCoord points = 200; points < 400; points += 9) {
+        VXRec text = page(words, style, points * FixCoordsPerPoint);
+        TextSettings settings = text.settings();
+        settings.justification = 1;
+        text.setSettings(settings);
+        for (LineRec const& line : text.lines()) {
+            const TextPiece last = PiecesOfLine(text, line).back();
+            if (line.isLast || line.endsInHyphen || last.x + last.width >= settings.width)
+                continue;
+            ++ragged;
+            const std::u16string_view next =
+                text.text(line.end(), int(words.find(u' ', std::size_t(line.end()))));
+            const std::vector<HyphenPoint> places = FindHyphenPoints(style, next);
+            const bool isBeingWritten = line.end() + int(next.size()) + 1 >= text.length();
+            if (places.empty() || isBeingWritten)
+                continue;
+            const std::u16string longer =
+                std::u16string(text.text(line.start, line.end())) +
+                std::u16string(next.substr(0, std::size_t(places.front().position))) + u"-";
+            EXPECT_GT(page(longer, textStyle(), settings.width).lines().size(), 1u) << ToUTF8(longer);
+        }
+    }
+    EXPECT_GT(ragged, 0);
 }
 
 // What draws a page, and the command that makes a picture of the file $page, four pixels for each point.
