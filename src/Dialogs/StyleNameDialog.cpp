@@ -18,8 +18,9 @@ namespace {
 class StyleNameDialog final : public NoteDialog
 {
 public:
-    StyleNameDialog(char const* present, Notebook& notebook)
-        : NoteDialog(DialogID::OtherStyle), present(present)
+    StyleNameDialog(cellRecord const* cell, Notebook& notebook)
+        : NoteDialog(DialogID::OtherStyle), present(cell ? cell->styleName : nullptr),
+          isDefinition(cell && cell->type == CellType::StyleData)
     {
         for (char const* const known : notebook.styleSheet()->styleNames())
             styles.push_back({.text = NString(known)});
@@ -40,7 +41,8 @@ protected:
     {
         if (used == OtherStyleItem::OK) {
             const NString chosen = item(OtherStyleItem::Name).text();
-            if (!chosen.isEmpty() && !isKnown(chosen) && std::exchange(warnedOf, chosen) != chosen) {
+            if (!chosen.isEmpty() && !isDefinition && !isKnown(chosen) &&
+                std::exchange(warnedOf, chosen) != chosen) {
                 ReportError(TextResource::unknownStyleChosen);
                 return false;
             }
@@ -57,6 +59,7 @@ private:
     }
 
     char const* const present; // interned
+    bool const isDefinition;   // which gets any name
     NString warnedOf;
     std::vector<ControlItem> styles;
 };
@@ -66,8 +69,7 @@ private:
 bool AskForStyle(Notebook& notebook)
 {
     const LiveRef<Notebook> open = notebook;
-    cellRecord const* const cell = FirstSelectedCell(notebook);
-    const auto dialog = FERef<StyleNameDialog>::make(cell ? cell->styleName : nullptr, notebook);
+    const auto dialog = FERef<StyleNameDialog>::make(FirstSelectedCell(notebook), notebook);
     NoteDialog::Request request;
     request.owner = notebook.window();
     request.isShown = false;
