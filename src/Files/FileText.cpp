@@ -1,6 +1,7 @@
 #include "Files/FileText.h"
 
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/System/Threads.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -109,6 +110,21 @@ FileStamp StampOfFile(std::string const& path)
 {
     struct stat status;
     return stat(path.c_str(), &status) == 0 ? stampOf(status) : FileStamp();
+}
+
+void FollowFiles(std::vector<FileVersion> known, std::atomic<bool>& isLooking, void (*changed)())
+{
+    if (known.empty() || isLooking.exchange(true))
+        return;
+    StartThread([known = std::move(known), &isLooking, changed] {
+        const bool isChanged = std::ranges::any_of(known, [](FileVersion const& version) {
+            const FileStamp now = StampOfFile(version.path);
+            return now != version.stamp && now != FileStamp();
+        });
+        isLooking = false;
+        if (isChanged)
+            CallOnMainThread(changed);
+    });
 }
 
 bool RepairLineEnds(std::string& text)

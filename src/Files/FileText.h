@@ -6,6 +6,7 @@
 #include <atomic>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct FileText
 {
@@ -16,6 +17,15 @@ struct FileText
 FileText ReadFileText(std::string const& path);
 // Nothing when there is none.
 FileStamp StampOfFile(std::string const& path);
+
+struct FileVersion
+{
+    std::string path;
+    FileStamp stamp;
+};
+// Looks on a thread of its own whether other programs have written any of them since, and says so on the main
+// thread. A folder that never answers is asked once.
+void FollowFiles(std::vector<FileVersion> known, std::atomic<bool>& isLooking, void (*changed)());
 
 // Programs that pass a notebook on may have put more than a line end between its lines; two lines of its
 // first comment show what. Answers whether there was something to mend.

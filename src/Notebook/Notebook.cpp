@@ -16,6 +16,7 @@
 #include "Notebook/ChangeTime.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
 #include "Options/Dynamic/SelectionOver.h"
@@ -124,8 +125,7 @@ StyleSheet* Notebook::styleSheet()
             styleDefinitions
                 ? styleDefinitions.get()
                 : GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
-        const SheetPlaces places =
-            !styleDefinitions || MayReachOut(*this) ? SheetPlaces::Anywhere : SheetPlaces::StyleSheetPath;
+        const SheetPlaces places = {FolderOfNotebook(*this), !styleDefinitions || MayReachOut(*this)};
         if (definitions->isCallOf("Notebook")) {
             privateSheet = std::make_unique<StyleSheet>();
             sheet = privateSheet.get(); // empty for what asks for it meanwhile, as messages do

@@ -4,11 +4,11 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
+#include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Streams/NoteStream.h"
-#include "Foundation/System/Threads.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
@@ -18,6 +18,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
+#include "Resources/Paths.h"
 
 #include <algorithm>
 #include <atomic>
@@ -28,13 +29,23 @@
 namespace {
 
 // Whoever chooses a sheet of others wants its looks, and none of its code in his notebooks.
-std::vector<StyleDefinition> definitionsIn(ExprObject const& notebook, bool isForeign)
+std::vector<StyleDefinition> definitionsIn(ExprObject const& notebook, std::string const& path,
+                                           bool isForeign)
 {
-    std::vector<StyleDefinition> definitions = ReadStyleDefinitions(&notebook);
+    std::vector<StyleDefinition> definitions = ReadStyleDefinitions(&notebook, {SplitPath(path).directory});
     for (StyleDefinition& definition : definitions)
         if (isForeign && definition.style)
             definition.style = StyleWithoutCode(definition.style);
     return definitions;
+}
+
+std::vector<StyleDefinition> definitionsIn(Notebook& notebook, std::string const& path, bool isForeign)
+{
+    std::vector<ExprRef> cells;
+    for (cellRecord& cell : notebook.cells)
+        if (cell.type == CellType::StyleData || !cell.isNative)
+            cells.push_back(ParseStringToExpr(WriteCellText(cell)));
+    return definitionsIn(*MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))), path, isForeign);
 }
 
 class SheetFiles final : public StyleSheetLoader
@@ -47,18 +58,18 @@ public:
         const FileStamp stamp = StampOfFile(path);
         // One that refers to itself is being loaded.
         if (known != files.end() && ((*known)->isEdited || (*known)->stamp == stamp))
-            return &(*known)->sheet;
+            return (*known)->isUnreadable ? nullptr : &(*known)->sheet;
         const std::string text = ReadFileText(path).text;
         const ExprRef notebook = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
-        if (!notebook && known == files.end())
-            return nullptr;
-        File& file = known == files.end() ? *files.emplace_back(std::make_unique<File>(path)) : **known;
+        const bool isNew = known == files.end();
+        File& file = isNew ? *files.emplace_back(std::make_unique<File>(path)) : **known;
         file.stamp = stamp;
-        if (!notebook)
-            return &file.sheet;
-        // Its definitions load the sheets on which it stands.
-        file.sheet.setDefinitions(
-            definitionsIn(*notebook, !IsInTrustedPlace(path) || IsMarkedAsForeign(text)));
+        const bool isForeign = !IsInTrustedPlace(path) || IsMarkedAsForeign(text);
+        if (notebook) // Its definitions load the sheets on which it stands.
+            file.sheet.setDefinitions(definitionsIn(*notebook, path, isForeign));
+        else if (isNew || file.isUnreadable)
+            return readDamaged(file, isForeign);
+        file.isUnreadable = false;
         return &file.sheet;
     }
 
@@ -89,14 +100,9 @@ public:
             }
     }
 
-    struct Version
+    std::vector<FileVersion> versions() const
     {
-        std::string path;
-        FileStamp stamp;
-    };
-    std::vector<Version> versions() const
-    {
-        std::vector<Version> versions;
+        std::vector<FileVersion> versions;
         for (auto const& file : files)
             if (!file->isEdited)
                 versions.push_back({file->sheet.name(), file->stamp});
@@ -110,8 +116,20 @@ private:
 
         StyleSheet sheet;
         FileStamp stamp;
-        bool isEdited = false;
+        bool isEdited = false, isUnreadable = false;
     };
+
+    // What is whole in it counts, as in any notebook. One that was whole before stays as it was meanwhile.
+    static StyleSheet* readDamaged(File& file, bool isForeign)
+    {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        notebook->isCopy = true;
+        file.isUnreadable = !ReadNoteFile(*notebook, file.sheet.name()) || notebook->cells.isEmpty();
+        if (file.isUnreadable)
+            return nullptr;
+        file.sheet.setDefinitions(definitionsIn(*notebook, file.sheet.name(), isForeign));
+        return &file.sheet;
+    }
 
     // Null for a file that nobody has taken styles from. Every key asks for the same one, and the disk may be
     // far away, or answer no more: only sheets themselves are looked up there.
@@ -250,12 +268,7 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
 void RefreshStyleSheetOf(Notebook& notebook)
 {
     sheetFiles().edit(notebook.filePath, [&notebook] {
-        std::vector<ExprRef> cells;
-        for (cellRecord& cell : notebook.cells)
-            if (cell.type == CellType::StyleData || !cell.isNative)
-                cells.push_back(ParseStringToExpr(WriteCellText(cell)));
-        const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
-        return definitionsIn(*definitions, !IsCodeTrusted(notebook));
+        return definitionsIn(notebook, notebook.filePath, !IsCodeTrusted(notebook));
     });
 }
 
@@ -276,19 +289,14 @@ void FindStyleSheetsAgain()
 
 void FollowStyleSheetFiles()
 {
-    static std::atomic<bool> isLooking = false; // a folder that never answers is asked once
-    if (isLooking.exchange(true))
-        return;
-    const auto look = [versions = sheetFiles().versions()] {
-        const bool isChanged = std::ranges::any_of(versions, [](SheetFiles::Version const& known) {
-            const FileStamp now = StampOfFile(known.path);
-            return now != known.stamp && now != FileStamp();
-        });
-        isLooking = false;
-        if (isChanged)
-            CallOnMainThread(FindStyleSheetsAgain);
-    };
-    StartThread(look);
+    static std::atomic<bool> isLooking = false;
+    FollowFiles(sheetFiles().versions(), isLooking, FindStyleSheetsAgain);
+}
+
+std::string FolderOfNotebook(Notebook const& notebook)
+{
+    // While it is read it has no path yet.
+    return SplitPath(notebook.filePath.empty() ? notebook.origin->file : notebook.filePath).directory;
 }
 
 std::string StyleSheetOfNotebook(Notebook const& notebook)
@@ -299,14 +307,21 @@ std::string StyleSheetOfNotebook(Notebook const& notebook)
     return {};
 }
 
+bool HasOwnStyleDefinitions(Notebook const& notebook)
+{
+    return std::ranges::any_of(ownDefinitions(notebook),
+                               [](ExprRef const& cell) { return !referenceIn(*cell); });
+}
+
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
 {
-    if (notebook.getStyleDefinitions() && StyleSheetOfNotebook(notebook) == name)
+    const bool isChosenAgain = notebook.getStyleDefinitions() && StyleSheetOfNotebook(notebook) == name;
+    if (isChosenAgain && !HasOwnStyleDefinitions(notebook))
         return;
     const ExprRef sheet = FileNameToExpression(name);
     std::vector<ExprRef> cells = ownDefinitions(notebook);
     std::erase_if(cells, [](ExprRef const& cell) { return referenceIn(*cell) != nullptr; });
-    if (cells.empty())
+    if (cells.empty() || isChosenAgain)
         return CellListEdit(notebook).setStyleDefinitions(sheet);
     cells.insert(cells.begin(), referenceTo(sheet));
     setOwnDefinitions(notebook, std::move(cells));

@@ -17,9 +17,13 @@ using DefinitionChange = std::function<sCellStyle*(char const* name, sCellStyle*
 void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
                           DefinitionChange const& change);
 
+// Where its file lies; empty without one.
+std::string FolderOfNotebook(Notebook const& notebook);
 // The sheet on which its own definitions stand, as the notebook names it.
 std::string StyleSheetOfNotebook(Notebook const& notebook);
-// With Undo. What the notebook itself says about styles stays.
+// Whether the notebook itself says anything about styles, besides which sheet it has.
+bool HasOwnStyleDefinitions(Notebook const& notebook);
+// With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again.
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
 
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.

@@ -108,6 +108,14 @@ TEST(StyleDefinitions, AreFoundByTheFolderAndNameOfTheSheet)
     EXPECT_TRUE(CellStyleHasValues(OwnStyleDefinition(*notebook, "Text")));
     notebook->changes().undo();
     EXPECT_EQ(fontSize(*notebook), 41);
+
+    // Chosen once more, the sheet stands alone.
+    EXPECT_TRUE(HasOwnStyleDefinitions(*notebook));
+    SetStyleSheetOfNotebook(*notebook, path);
+    EXPECT_FALSE(HasOwnStyleDefinitions(*notebook));
+    EXPECT_EQ(fontSize(*notebook), 41);
+    notebook->changes().undo();
+    EXPECT_TRUE(HasOwnStyleDefinitions(*notebook));
 }
 
 TEST(StyleDefinitions, FollowTheFileOfTheSheet)
@@ -131,6 +139,49 @@ TEST(StyleDefinitions, FollowTheFileOfTheSheet)
     SetStyleSheetOfNotebook(*next, path);
     EXPECT_EQ(fontSize(*next), 107);
     EXPECT_EQ(fontSize(*user), 107);
+}
+
+TEST(StyleDefinitions, AreTakenFromWhatIsWholeInADamagedSheet)
+{
+    test::loadDocuments();
+    const std::string whole = sheetWithFontSize(41);
+    const test::TemporaryDirectory folder;
+    const LiveOwner<Notebook> user = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    const FixCoord standard = fontSize(*user);
+    const auto use = [&](std::string const& name, std::string const& text) {
+        SetStyleSheetOfNotebook(*user, folder.write(name, text));
+        return fontSize(*user);
+    };
+    EXPECT_EQ(use("Cut.nb", whole.substr(0, whole.size() - 2)), 41);
+    EXPECT_EQ(use("Bracket.nb", R"(Notebook[{Cell[StyleData["Section"], FontSize -> 41],
+Cell[StyleData["Text"], FontSize -> 9}])"),
+              41);
+    EXPECT_EQ(use("Merged.nb", R"(Notebook[{
+Cell[StyleData["Section"], FontSize -> 41],
+<<<<<<< HEAD
+Cell[StyleData["Text"], FontSize -> 9]
+=======
+Cell[StyleData["Text"], FontSize -> 10]
+>>>>>>> design
+}])"),
+              41);
+    EXPECT_EQ(use("Empty.nb", ""), standard);
+}
+
+TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("Base of House.nb", sheetWithFontSize(41));
+    folder.write("House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base of House.nb"]]}])");
+    for (std::string const& name :
+         {R"("House.nb")", R"(FrontEnd`FileName[{$RootDirectory, "gone"}, "House.nb"])"}) {
+        const std::string path = folder.write(
+            "chapter.nb", R"(Notebook[{Cell["a", "Section"]}, StyleDefinitions -> )" + name + "]");
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        EXPECT_EQ(fontSize(*notebook), 41) << name;
+    }
 }
 
 TEST(StyleDefinitions, HoldWhileTheyShowAsText)

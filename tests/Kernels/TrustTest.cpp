@@ -335,7 +335,7 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
 
 TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)
 {
-    const std::string sheet = downloads + "/sheet.nb";
+    const std::string sheet = std::string(std::getenv("HOME")) + "/sheet.nb";
     std::ofstream(sheet) << R"(Notebook[{Cell[StyleData["Text"], FontSize -> 20]}])";
     for (Notebook* const notebook : {own.get(), foreign.get()}) {
         const bool isOwn = notebook == own.get();

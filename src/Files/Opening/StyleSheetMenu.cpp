@@ -66,9 +66,10 @@ bool choose(CommandCall& call)
 ItemMark markOfChoice(CommandCall const& call)
 {
     const std::string name = sheetOf(call);
-    return call.notebook() && !name.empty() && StyleSheetOfNotebook(*call.notebook()) == name
-               ? ItemMark::On
-               : ItemMark::None;
+    Notebook const* const notebook = call.notebook();
+    if (!notebook || name.empty() || StyleSheetOfNotebook(*notebook) != name)
+        return ItemMark::None;
+    return HasOwnStyleDefinitions(*notebook) ? ItemMark::Mixed : ItemMark::On;
 }
 
 std::vector<MenuListItem> sheets(MacWindow* window)
@@ -164,7 +165,7 @@ bool chooseFile(CommandCall& call)
         return false;
     const ExprRef sheet =
         ParseStringToExpr(ReadFileText(dialog.paths.front()).text, TextEncoding::Bytes, UnparsedAsNull);
-    if (!sheet || ReadStyleDefinitions(sheet.get()).empty()) {
+    if (!sheet || ReadStyleDefinitions(sheet.get(), {SplitPath(dialog.paths.front()).directory}).empty()) {
         ReportError(TextResource::styleSheetHasNoStyles);
         return false;
     }
@@ -179,7 +180,9 @@ bool chooseFile(CommandCall& call)
 
 std::string fileOfSheet(CommandCall const& call)
 {
-    return call.notebook() ? FindStyleSheetFile(StyleSheetOfNotebook(*call.notebook())) : std::string();
+    Notebook const* const notebook = call.notebook();
+    return notebook ? FindStyleSheetFile(StyleSheetOfNotebook(*notebook), FolderOfNotebook(*notebook))
+                    : std::string();
 }
 
 // What comes with the program stays as it is: changes of it are saved under a name of the user's.

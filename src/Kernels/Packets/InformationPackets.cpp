@@ -23,6 +23,7 @@
 #include "Notebook/Input/CompleteName.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -40,9 +41,10 @@ namespace {
 ExprRef openSheet(Notebook const& notebook)
 {
     ExprObject const* const definitions = notebook.getStyleDefinitions();
-    const std::string path = definitions && definitions->isString()
-                                 ? FindStyleSheetFile(NString(definitions->text()).toUTF8())
-                                 : std::string();
+    const std::string path =
+        definitions && definitions->isString()
+            ? FindStyleSheetFile(NString(definitions->text()).toUTF8(), FolderOfNotebook(notebook))
+            : std::string();
     Notebook const* const sheet = path.empty() ? nullptr : FindNotebookOfFile(path);
     return sheet ? MakeListExpr(NotebookReference(sheet)) : MakeSymbolExpr("None");
 }

@@ -6,7 +6,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
@@ -24,7 +23,7 @@ char const* nameOrAll(ExprObject const* name)
     return text && text != "All"sv ? InternCString(text) : nullptr;
 }
 
-StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, SheetPlaces places)
+StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, SheetPlaces const& places)
 {
     ExprObject const* const first = data.part(1);
     if (first && first->isRule()) {
@@ -39,7 +38,7 @@ StyleDefinition readDefinition(ExprObject const& cell, ExprObject const& data, S
     return {nameOrAll(first), nameOrAll(data.part(2)), ReadCellStyleFromExprs(rules, GetBaseCellStyle())};
 }
 
-void readCells(ExprObject const* cells, SheetPlaces places, std::vector<StyleDefinition>& definitions)
+void readCells(ExprObject const* cells, SheetPlaces const& places, std::vector<StyleDefinition>& definitions)
 {
     for (int i = 1; cells && i <= cells->length(); ++i) {
         ExprObject const* const cell = cells->part(i);
@@ -63,16 +62,13 @@ std::string NamedStyleSheet(ExprObject const* definitions)
     return FileNameExprToPath(definitions);
 }
 
-StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places)
+StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces const& places)
 {
-    if (places == SheetPlaces::Anywhere || !IsAbsoluteFileName(name))
-        return OpenStyleSheet(name);
-    const std::string standard =
-        FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
-    return OpenStyleSheet(standard);
+    const bool isFollowed = places.isAnywhere || !IsAbsoluteFileName(name);
+    return OpenStyleSheet(isFollowed ? std::string(name) : SplitPath(name).name, places.folder);
 }
 
-std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook, SheetPlaces places)
+std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook, SheetPlaces const& places)
 {
     std::vector<StyleDefinition> definitions;
     if (notebook)

@@ -4,20 +4,18 @@
 
 #include "Options/Styles/StyleSheet.h"
 
-// Where a document may take the sheets from that it names.
-enum class SheetPlaces
+// Where a document takes the sheets from that it names.
+struct SheetPlaces
 {
-    Anywhere,
-    StyleSheetPath // for one that the user does not trust
+    std::string folder;     // its own
+    bool isAnywhere = true; // else only from there and from StyleSheetPath, where the user does not trust it
 };
 // The file that StyleDefinitions names, in a notebook or a sheet; empty for definitions of the notebook's
 // own.
 std::string NamedStyleSheet(ExprObject const* definitions);
-// In place of one that it may not take, the default sheet serves.
-StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces places);
+StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces const& places);
 // In the order of the cells, those in groups too. A cell that defines no style is passed over.
-std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook,
-                                                  SheetPlaces places = SheetPlaces::Anywhere);
+std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook, SheetPlaces const& places = {});
 
 // The sheet that serves where no file does.
 StyleSheet& BuiltInStyleSheet();

@@ -249,25 +249,32 @@ void SetStyleSheetLoader(StyleSheetLoader const* loader)
     sheets().loader = loader;
 }
 
-std::string FindStyleSheetFile(std::string_view name)
+static std::string findInStyleSheetPath(std::string_view name)
 {
-    if (name.empty())
-        return {};
     const std::string path = ExpandDirectoryToken(
         SystemFileName(DirectoriesOfOption(CellStyleCommand::StyleSheetPath), name, InterfaceLanguage()));
     return FileExistsAndReadable(path) ? path : std::string();
 }
 
-StyleSheet* OpenStyleSheet(std::string_view name)
+std::string FindStyleSheetFile(std::string_view name, std::string_view folder)
 {
-    const std::string path = FindStyleSheetFile(name);
-    if (!path.empty()) {
-        StyleSheetLoader const* const loader = sheets().loader;
-        if (StyleSheet* const sheet = loader ? loader->load(path) : nullptr)
-            return sheet;
-    } else {
-        ReportError(TextResource::styleSheetNotFound, name);
-    }
+    if (name.empty())
+        return {};
+    if (std::string path = findInStyleSheetPath(name); !path.empty())
+        return path;
+    const std::string alone = SplitPath(name).name;
+    if (std::string path = AppendPathComponent(folder, alone); !folder.empty() && FileExistsAndReadable(path))
+        return path;
+    return IsAbsoluteFileName(name) ? findInStyleSheetPath(alone) : std::string();
+}
+
+StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder)
+{
+    const std::string path = FindStyleSheetFile(name, folder);
+    StyleSheetLoader const* const loader = sheets().loader;
+    if (StyleSheet* const sheet = loader && !path.empty() ? loader->load(path) : nullptr)
+        return sheet;
+    ReportError(TextResource::styleSheetNotFound, name);
     const std::string standard =
         FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
     return !standard.empty() && name != standard ? OpenStyleSheet(standard) : nullptr;

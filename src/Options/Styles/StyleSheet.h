@@ -114,8 +114,10 @@ public:
 void SetStyleSheetLoader(StyleSheetLoader const* loader);
 
 // The file of that name in the directories of StyleSheetPath; empty when there is none. A name that leads out
-// of the directory it is looked for in names no file.
-std::string FindStyleSheetFile(std::string_view name);
+// of the directory it is looked for in names no file. Sheets travel together with the documents that name
+// them: one that is nowhere else is looked for in the document's folder, and one whose folder has gone in
+// both.
+std::string FindStyleSheetFile(std::string_view name, std::string_view folder = {});
 // The sheet that everyone who names it shares. A missing one is reported, and the default sheet serves; null
 // when that is missing too.
-StyleSheet* OpenStyleSheet(std::string_view name);
+StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder = {});
