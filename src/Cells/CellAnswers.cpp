@@ -12,6 +12,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Controls/DynamicModuleBox.h"
+#include "Export/ReferencedPages.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/ReferencedFiles.h"
@@ -151,6 +152,10 @@ class CellAnswers final : public CellServices
         const bool isOwn = !reference.file || reference.file == ownFile;
         Notebook* const notebook =
             isOwn ? from.notebook : FindReferencedNotebook(*from.notebook, reference.file);
+        if (from.cell && isOwn)
+            from.notebook->rememberCounterReader(*from.cell);
+        else if (from.cell)
+            RememberReferringCell(*from.cell);
         if (notebook)
             place = {notebook, FindTaggedCell(*notebook, reference.tag, reference.index), from.box};
         return place;
@@ -174,9 +179,20 @@ class CellAnswers final : public CellServices
         cellRecord* const cell = context.cell();
         if (!cell || !name->text())
             return nullptr;
-        if (cellRecord* const reader = Place::current().cell)
+        cellRecord* const reader = Place::current().cell;
+        if (reader)
             reader->notebook().rememberCounterReader(*reader);
-        return MakeIntegerExpr(CellCounterValue(*cell, name->text()));
+        const std::string_view counter = name->text();
+        const bool isPage = counter == "Page" || counter == "LastPage";
+        if (!isPage || !reader || !isPrintedBeside(reader->notebook(), cell->notebook()))
+            return MakeIntegerExpr(CellCounterValue(*cell, counter));
+        const int page = counter == "Page" ? PageOnPaper(*cell) : LastPageOnPaper(cell->notebook());
+        return page > 0 ? MakeIntegerExpr(page) : nullptr;
+    }
+
+    static bool isPrintedBeside(Notebook const& notebook, Notebook const& other)
+    {
+        return &notebook != &other && notebook.display && notebook.display->isPaper();
     }
 };
 

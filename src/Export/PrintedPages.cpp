@@ -8,6 +8,7 @@
 #include "Drawing/Port.h"
 #include "Export/Looks.h"
 #include "Foundation/Transform2D.h"
+#include "Notebook/CellCounters.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
@@ -216,6 +217,14 @@ std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ran
         if (sheets.empty() || range.first - firstNumber < pageCount())
             add(range);
     return sheets;
+}
+
+std::vector<int> PrintedPages::pagesOfCells() const
+{
+    std::vector<int> numbers;
+    for (cellRecord* cell = pages.empty() ? nullptr : copy->cells.first(); cell; cell = cell->node.next)
+        numbers.push_back(CellCounterValue(*cell, "Page"));
+    return numbers;
 }
 
 NPoint PrintedPages::paper() const

@@ -39,6 +39,8 @@ public:
     int pageCount() const { return int(pages.size()); }
     // All without a range. Of ranges that begin behind the last page only the first counts, as that page.
     std::vector<PrintedSheet> sheets(std::vector<PageRange> const& ranges = {}) const;
+    // Their numbers, for each cell of the notebook; none where there are no pages.
+    std::vector<int> pagesOfCells() const;
     // That they ask for.
     NPoint paper() const;
     // In the middle of the paper that there is, and smaller where that has less room.

@@ -7,6 +7,7 @@
 #include "Drawing/LegibleText.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/InternedStrings.h"
@@ -116,6 +117,8 @@ void Notebook::letGo()
     for (CellList const* const list : {&cells, &dockedCells})
         for (cellRecord& cell : *list)
             cell.dispose();
+    if (!isCopy && !filePath.empty())
+        UpdateReferringCells();
 }
 
 StyleSheet* Notebook::styleSheet()
@@ -279,6 +282,8 @@ void Notebook::updateCounterReaders()
         if (cell)
             FormatCellAnew(*cell);
     }
+    if (!isCopy)
+        UpdateReferringCells();
 }
 
 NotebookVariables& Notebook::variables()

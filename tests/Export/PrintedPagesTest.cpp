@@ -11,6 +11,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
@@ -292,6 +293,25 @@ TEST(PrintedPages, HaveTheirNumbersInHeaders)
     ASSERT_NE(second, text.npos);
     EXPECT_EQ(countOf(text.substr(0, second), "\"1\""), 2) << text;
     EXPECT_EQ(countOf(text.substr(second), "\"2\""), 2) << text;
+}
+
+TEST(PrintedPages, KnowThoseOfOtherNotebooks)
+{
+    const test::TemporaryDirectory folder;
+    const auto reference = [](std::string const& file) {
+        return R"(Cell[TextData[{"see ", CounterBox["Page", {")" + file + R"(", "there"}]}], "Text"])";
+    };
+    const std::string last = folder.write("long.nb", "Notebook[{" + paragraphs(100) +
+                                                         R"(, Cell["a", "Text", CellTags -> "there"], )" +
+                                                         reference("short.nb") + "}]");
+    const std::string path = folder.write(
+        "short.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"], )" + reference("long.nb") + "}]");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make(), other = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, path) && ReadNoteFile(*other, last));
+    const int pages = PrintedPages(*other, PrintedPart::All).pageCount();
+    ASSERT_GT(pages, 1);
+    const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
+    EXPECT_NE(text.find('"' + std::to_string(pages) + '"'), text.npos) << text;
 }
 
 TEST(PrintedPages, EndOnPaperOfAnySize)

@@ -10,6 +10,7 @@
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellCounters.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -18,6 +19,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
@@ -37,6 +39,15 @@ std::string selected(Notebook const& notebook)
         if (cell.selectionLevel >= 0)
             places += std::to_string(notebook.cells.indexOf(cell));
     return places;
+}
+
+bool shows(cellRecord& cell, std::string_view text)
+{
+    LayoutCell(cell);
+    DumpGraphics graphics;
+    CellDraw(graphics, cell, LargeNRect);
+    CellDrawAttached(graphics, cell, LargeNRect);
+    return graphics.getText().find('"' + std::string(text) + '"') != std::string::npos;
 }
 
 std::string textOf(ExprRef const& expression)
@@ -292,18 +303,34 @@ TEST(CellCounters, ShowWhatTheyAreWhereverTheyStandAfterACellHasGone)
         const LiveOwner<Notebook> notebook = test::makeNotebook(
             R"(Cell["One", "Section"], Cell["Two", "Section"], Cell["a", "Text"], )" + std::string(numbered));
         cellRecord& cell = *notebook->cells.last();
-        const auto showsNumber = [&](std::string_view number) {
-            LayoutCell(cell);
-            DumpGraphics graphics;
-            CellDraw(graphics, cell, LargeNRect);
-            CellDrawAttached(graphics, cell, LargeNRect);
-            return graphics.getText().find('"' + std::string(number) + '"') != std::string::npos;
-        };
-        EXPECT_TRUE(showsNumber("2"));
+        EXPECT_TRUE(shows(cell, "2"));
         NoteSelectGap(*notebook, *notebook->cells.first(), NoteSelection::OnCell);
         ASSERT_TRUE(ClearSelectedCells(*notebook));
-        EXPECT_TRUE(showsNumber("1"));
+        EXPECT_TRUE(shows(cell, "1"));
     }
+}
+
+TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("other.nb", R"(Notebook[{Cell["One", "Section", CellTags -> "there"]}])");
+    const std::string path = folder.write("own.nb", R"(Notebook[{Cell["One", "Section"],
+        Cell[BoxData[CounterBox["Section", "later"]], "Text"],
+        Cell[BoxData[CounterBox["Section", {"other.nb", "there"}]], "Text"]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    cellRecord &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
+    EXPECT_TRUE(shows(own, "XXX"));
+    EXPECT_TRUE(shows(other, "1"));
+
+    folder.write("other.nb",
+                 R"(Notebook[{Cell["New", "Section"], Cell["One", "Section", CellTags -> "there"]}])");
+    const std::string tags[] = {"later"};
+    ASSERT_TRUE(CellAddTags(section, tags));
+    CellListEdit(*notebook).tagsChanged(section, {});
+    EXPECT_TRUE(shows(own, "1"));
+    EXPECT_TRUE(shows(other, "2"));
 }
 
 TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)

@@ -12,6 +12,7 @@
 #include "Files/Opening/Publish.h"
 #include "Files/Opening/RecentFiles.h"
 #include "Files/Opening/Recovery.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/Opening/RelatedFiles.h"
 #include "Files/Opening/StyleSheetMenu.h"
 #include "Files/ReadNotebook.h"
@@ -70,6 +71,7 @@ public:
         if (event.kind == EventKind::WindowActivated && !isClosed) {
             FollowFileOfNotebook(*owned);
             FollowStyleSheetFiles();
+            FollowReferencedFiles();
         }
         return NotebookWindow::handleEvent(event);
     }

@@ -1,5 +1,7 @@
 #include "Files/Opening/ReferencedFiles.h"
 
+#include "Cells/CellRecord.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Files/FileText.h"
 #include "Files/FileTypes.h"
 #include "Files/Opening/FileCommands.h"
@@ -12,6 +14,9 @@
 #include "Resources/Paths.h"
 
 #include <algorithm>
+#include <atomic>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -34,12 +39,24 @@ LiveOwner<Notebook> readUnseen(std::string const& path)
     return isRead ? std::move(notebook) : LiveOwner<Notebook>();
 }
 
-// Those asked for last stay, since each reference asks whenever it is laid out.
+std::vector<UnseenFile>& unseenFiles()
+{
+    static Everlasting<std::vector<UnseenFile>> only;
+    return *only;
+}
+
+std::unordered_set<LiveRef<cellRecord>>& referringCells()
+{
+    static Everlasting<std::unordered_set<LiveRef<cellRecord>>> only;
+    return *only;
+}
+
+// Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
+// out.
 Notebook* unseenNotebook(std::string const& path)
 {
-    constexpr std::size_t most = 8;
-    static Everlasting<std::vector<UnseenFile>> only;
-    std::vector<UnseenFile>& files = *only;
+    constexpr std::size_t most = 64;
+    std::vector<UnseenFile>& files = unseenFiles();
     const FileStamp stamp = StampOfFile(path);
     const auto known = std::ranges::find(files, path, &UnseenFile::path);
     if (known != files.end() && known->stamp == stamp)
@@ -77,4 +94,25 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
                                  ? beside
                                  : FindFileInPaths(name, CellStyleCommand::NotebookPath);
     return NotebookInFile(path);
+}
+
+void RememberReferringCell(cellRecord& cell)
+{
+    referringCells().insert(cell);
+}
+
+void UpdateReferringCells()
+{
+    for (LiveRef<cellRecord> const& cell : std::exchange(referringCells(), {}))
+        if (cell)
+            FormatCellAnew(*cell);
+}
+
+void FollowReferencedFiles()
+{
+    static std::atomic<bool> isLooking = false;
+    std::vector<FileVersion> known;
+    for (UnseenFile const& file : unseenFiles())
+        known.push_back({file.path, file.stamp});
+    FollowFiles(std::move(known), isLooking, UpdateReferringCells);
 }

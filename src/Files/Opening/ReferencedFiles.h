@@ -4,8 +4,15 @@
 #include <string>
 
 class Notebook;
+struct cellRecord;
 
 // The open one, else one that nobody sees and in which nothing acts. Null where there is none.
 Notebook* NotebookInFile(std::string const& path);
 // By its name in another notebook, which may not look everywhere.
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name);
+
+// The cell shows something of another notebook. It is laid out again when any notebook counts anew or closes,
+// and when another program has written such a file.
+void RememberReferringCell(cellRecord& cell);
+void UpdateReferringCells();
+void FollowReferencedFiles();
