@@ -128,8 +128,24 @@ ExprRef askForColor(Notebook& notebook, MenuCommandRecord const& record)
     return isPicked ? TypedColorToFullForm(TypedColor(color)) : nullptr;
 }
 
-bool setOption(Notebook& notebook, MenuCommandRecord const& record)
+// Two options of notebooks are commands of their own in menus.
+MenuCommandRecord asOption(MenuCommandRecord record)
 {
+    const bool isMagnification = record.command == NMenuCommand::MagnificationCommand;
+    const bool isOwnCommand = isMagnification || record.command == NMenuCommand::ShowPageBreaksCommand;
+    if (isOwnCommand)
+        record.command = isMagnification ? NMenuCommand::Magnification : NMenuCommand::ShowPageBreaks;
+    // What only notebooks have is theirs, whatever is selected.
+    const CellStyleCommand option = CommandCellStyleCommand(record.command);
+    const bool isOfNotebook = int(option) && StyleLevel(StyleOptionLevel(option)) == StyleLevel::Notebook;
+    if (isOwnCommand || (isOfNotebook && record.scope <= OptionScope::SelectionCell))
+        record.scope = OptionScope::NotebookDefault;
+    return record;
+}
+
+bool setOption(Notebook& notebook, MenuCommandRecord const& command)
+{
+    const MenuCommandRecord record = asOption(command);
     const bool isColor =
         record.command == NMenuCommand::FontColor || record.command == NMenuCommand::Background;
     if (record.argument || !isColor)
@@ -137,23 +153,6 @@ bool setOption(Notebook& notebook, MenuCommandRecord const& record)
     const LiveRef<Notebook> open = notebook;
     const ExprRef chosen = askForColor(notebook, record);
     return open && chosen && SetOptionInScope(notebook, record.scope, record.command, chosen.get());
-}
-
-// Two options of notebooks are commands of their own in menus.
-MenuCommandRecord asOption(MenuCommandRecord record)
-{
-    const bool isMagnification = record.command == NMenuCommand::MagnificationCommand;
-    if (!isMagnification && record.command != NMenuCommand::ShowPageBreaksCommand)
-        return record;
-    record.command = isMagnification ? NMenuCommand::Magnification : NMenuCommand::ShowPageBreaks;
-    record.scope = OptionScope::NotebookDefault;
-    return record;
-}
-
-bool setNotebookOption(Notebook& notebook, MenuCommandRecord const& record)
-{
-    MenuCommandRecord option = asOption(record);
-    return setOption(notebook, option);
 }
 
 bool setPlainFace(Notebook& notebook, MenuCommandRecord const& record)
@@ -215,7 +214,7 @@ const CommandHandler Handlers[] = {
     {NMenuCommand::Style, OnNotebook<setStyle>, nullptr, markOfStyle},
     {NMenuCommand::PlainFace, OnNotebook<setPlainFace>},
     {{NMenuCommand::ShowPageBreaksCommand, NMenuCommand::MagnificationCommand},
-     OnNotebook<setNotebookOption>,
+     OnNotebook<setOption>,
      nullptr,
      markOfOption},
     {{firstPublicCellStyleCom, lastPublicCellStyleCom}, OnNotebook<setOption>, nullptr, markOfOption},

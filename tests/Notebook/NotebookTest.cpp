@@ -19,6 +19,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -331,6 +332,19 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     CellListEdit(*notebook).tagsChanged(section, {});
     EXPECT_TRUE(shows(own, "1"));
     EXPECT_TRUE(shows(other, "2"));
+}
+
+TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
+    for (char const* const steps :
+         {"!PrintingStartingPageNumber:7", "!SelectAll !PrintingStartingPageNumber:13"}) {
+        RunNotebookSteps(*notebook, steps);
+        EXPECT_TRUE(std::string_view(steps).ends_with(std::to_string(
+            GetCellStyleInteger(notebook->style(), CellStyleCommand::PrintingStartingPageNumber))));
+    }
+    EXPECT_FALSE(CellStyleSetsOption(notebook->cells.first()->ownStyle(),
+                                     CellStyleCommand::PrintingStartingPageNumber));
 }
 
 TEST(FindInNotebook, GoesRoundOnceAndOpensGroups)
