@@ -104,6 +104,15 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
     window->view().update();
     EXPECT_EQ(window->globalContentBounds(), place);
 
+    // One with styles of its own has that sheet in part, until it is chosen once more.
+    notebook->setStyleDefinitions(
+        ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
+        Cell[StyleData["Text"], FontSize -> 9]}])")
+            .get());
+    EXPECT_TRUE(shown(NMenuCommand::StyleDefinitions, window.get()).starts_with("\u2013 Default|"));
+    choose(NMenuCommand::StyleDefinitions, u"\u2013 Default");
+    EXPECT_TRUE(shown(NMenuCommand::StyleDefinitions, window.get()).starts_with("*Default|"));
+
     EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "*Working|Presentation|Printout|");
     choose(NMenuCommand::ScreenStyleEnvironment, u"Presentation");
     EXPECT_EQ(shown(NMenuCommand::ScreenStyleEnvironment, window.get()), "Working|*Presentation|Printout|");

@@ -74,7 +74,12 @@ ItemMark markOfChoice(CommandCall const& call)
 
 std::vector<MenuListItem> sheets(MacWindow* window)
 {
-    return MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
+    std::vector<MenuListItem> items = MenuOfNotebooks(Path, NMenuCommand::StyleDefinitions, window);
+    // Lists know no mark for a part.
+    for (MenuListItem& item : items)
+        if (MarkOfCommand({item.record, window}) == ItemMark::Mixed)
+            item.title = NString(u"\u2013 " + std::u16string(item.title.view()));
+    return items;
 }
 
 struct Answers
