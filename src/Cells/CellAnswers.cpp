@@ -30,6 +30,12 @@
 
 namespace {
 
+std::set<std::string>& tagsWithoutCell()
+{
+    static Everlasting<std::set<std::string>> only;
+    return *only;
+}
+
 class CellAnswers final : public CellServices
 {
     // Cells.
@@ -158,6 +164,8 @@ class CellAnswers final : public CellServices
             RememberReferringCell(*from.cell);
         if (notebook)
             place = {notebook, FindTaggedCell(*notebook, reference.tag, reference.index), from.box};
+        if (!place.cell)
+            tagsWithoutCell().emplace(reference.tag);
         return place;
     }
     bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override
@@ -223,4 +231,9 @@ void ConnectBoxesToCells()
     SetCellServices(&*cellAnswers);
     SetEmbeddedCellReader(readInlineCell);
     ConnectTextsToCells();
+}
+
+std::set<std::string> const& TagsWithoutCell()
+{
+    return tagsWithoutCell();
 }

@@ -2,9 +2,11 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Cells/CellAnswers.h"
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Contents/InitContents.h"
+#include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/PageFile.h"
 #include "Export/ExportForms.h"
 #include "Files/NotebookScanner.h"
@@ -37,8 +39,9 @@ Each step is text to type in quotes, a key such as Shift-Left, a click such as @
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
 .pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The status is 1
-where standard error tells of a problem: a cell that cannot be read, a picture that cannot be drawn, two versions that
-version control has left, a file that cannot be written. When a step cannot be done, nothing is written.
+where standard error tells of a problem: a cell that cannot be read, a picture that cannot be drawn, a font, a style sheet
+or a number that a document lacks, two versions that version control has left, a file that cannot be written. When a step
+cannot be done, nothing is written.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -51,6 +54,25 @@ public:
             MacQuorvelline::shared().quit();
     }
 };
+
+// Words, programs and the notebook itself are whole without its style sheet and fonts.
+bool showsStyles(std::string const& target)
+{
+    return target != "-" && !target.ends_with(".nb") && !target.ends_with(".q");
+}
+
+// After a line for each that there is. Readers would stumble over them, but for letters of another font.
+bool isWithoutGaps()
+{
+    for (std::string const& family : AbsentFontFamilies())
+        std::fprintf(stderr, "The font \"%s\" is not installed, so another one stands in.\n", family.c_str());
+    const std::string characters = CharactersWithoutFont();
+    if (!characters.empty())
+        std::fprintf(stderr, "No font here has these characters: %s\n", characters.c_str());
+    for (std::string const& tag : TagsWithoutCell())
+        std::fprintf(stderr, "No cell has the tag \"%s\", to which a number refers.\n", tag.c_str());
+    return characters.empty() && TagsWithoutCell().empty();
+}
 
 bool isDrawing(std::string const& target)
 {
@@ -152,7 +174,9 @@ int main(int argumentCount, char** arguments)
     }
     if (!target.empty()) {
         const bool isWritten = isDone && writeResult(*notebook, window, target);
-        return isWritten && isReadable && CountOfLeftOutPictures() == 0 && !AreErrorsPrinted() ? 0 : 1;
+        const bool isWhole =
+            isReadable && CountOfLeftOutPictures() == 0 && (!showsStyles(target) || isWithoutGaps());
+        return isWritten && isWhole && !AreErrorsPrinted() ? 0 : 1;
     }
     window.setVisible(true);
     return MacQuorvelline::shared().run();

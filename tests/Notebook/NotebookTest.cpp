@@ -1,5 +1,6 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxDataBox.h"
+#include "Cells/CellAnswers.h"
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellLayout.h"
@@ -323,6 +324,7 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     ASSERT_TRUE(ReadNoteFile(*notebook, path));
     cellRecord &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
     EXPECT_TRUE(shows(own, "XXX"));
+    EXPECT_TRUE(TagsWithoutCell().contains("later"));
     EXPECT_TRUE(shows(other, "1"));
 
     folder.write("other.nb",

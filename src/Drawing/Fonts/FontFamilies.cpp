@@ -1,5 +1,6 @@
 #include "Drawing/Fonts/FontFamilies.h"
 
+#include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -95,6 +96,17 @@ std::string const& PlatformFamily(const char* family, FontCharacter const& chara
     if (isNew)
         place->second = findPlatformFamily(family ? family : "", character);
     return place->second;
+}
+
+std::vector<std::string> AbsentFontFamilies()
+{
+    constexpr std::string_view usual[] = {"monospace", "serif", "sans-serif"};
+    std::set<std::string> absent;
+    for (auto const& [asked, given] : platformFamilies)
+        if (!asked.first.empty() && asked.first != given &&
+            std::ranges::find(usual, given) != std::end(usual))
+            absent.insert(asked.first);
+    return {absent.begin(), absent.end()};
 }
 
 void ForgetPlatformFamilies()

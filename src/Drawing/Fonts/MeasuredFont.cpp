@@ -1,5 +1,6 @@
 #include "Drawing/Fonts/MeasuredFont.h"
 
+#include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/Faces/FormulaFont.h"
@@ -14,6 +15,7 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/Text/UTF8.h"
 
 #include <set>
 
@@ -28,6 +30,12 @@ constexpr char32_t FormulaM = 0xF3C0, FormulaX = 0xF3C1, FormulaMinus = 0xF3C2;
 bool hasCodesOfItsOwn(std::string_view encoding)
 {
     return encoding == GlyphSet::MathGlyphs || encoding == GlyphSet::PrivateShapes;
+}
+
+std::set<char32_t>& absentCharacters()
+{
+    static Everlasting<std::set<char32_t>> only;
+    return *only;
 }
 
 bool isPrivateUse(char32_t character)
@@ -218,8 +226,10 @@ int MeasuredFont::chooseComponent(char32_t character)
 int MeasuredFont::systemComponent(char32_t character)
 {
     const std::string family = SystemFamilyFor(character, key_->family, key_->style());
-    if (family.empty() || !FontFace::get(family, key_->style()).glyphOf(character))
+    if (family.empty() || !FontFace::get(family, key_->style()).glyphOf(character)) {
+        absentCharacters().insert(character);
         return InternalFontIndex();
+    }
     const int first = InternalFontIndex() + 1;
     const auto known = std::find(systemFamilies_.begin(), systemFamilies_.end(), family);
     const int index = first + int(known - systemFamilies_.begin());
@@ -367,4 +377,14 @@ void RebuildFontTables()
     ForgetSystemFonts();
     ForgetPlatformFamilies();
     InstallSpanCharacters();
+}
+
+std::string CharactersWithoutFont()
+{
+    std::string text;
+    for (char32_t const character : absentCharacters()) {
+        char bytes[4];
+        text.append(bytes, PutUTF8(bytes, character));
+    }
+    return text;
 }

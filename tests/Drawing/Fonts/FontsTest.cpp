@@ -2,6 +2,7 @@
 #include "Support/Desktop.h"
 #include "Support/StyleWith.h"
 
+#include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/FontMapping.h"
@@ -17,6 +18,7 @@
 #include "Images/PixelAccess.h"
 #include "Support/Fixtures.h"
 
+#include <algorithm>
 #include <functional>
 #include <gtest/gtest.h>
 #include <sstream>
@@ -112,6 +114,18 @@ TEST(Fonts, AMissingFamilyHasAStandIn)
     sNoteFont* const missing = fontOf("No Such Family At All");
     EXPECT_GT(GetWidthOfString(missing, u"text"), 0);
     EXPECT_GT(GetNoteFontMetrics(missing).xHeight, 0);
+    const std::vector<std::string> absent = AbsentFontFamilies();
+    EXPECT_EQ(std::ranges::count(absent, "No Such Family At All"), 1);
+    EXPECT_EQ(std::ranges::count(absent, "DejaVu Sans Mono"), 0);
+}
+
+TEST(Fonts, CharactersThatNoneHasAreKnown)
+{
+    sNoteFont* const font = GetCompositeNoteFont(fontOf("DejaVu Sans Mono"));
+    constexpr char32_t unassigned = 0x50000;
+    EXPECT_GT(GetWidthOfCharacter(font, U'a') + GetWidthOfCharacter(font, unassigned), 0);
+    EXPECT_NE(CharactersWithoutFont().find("\xF1\x90\x80\x80"), std::string::npos);
+    EXPECT_EQ(CharactersWithoutFont().find('a'), std::string::npos);
 }
 
 TEST(Fonts, EveryCharacterOfTheTableMeasuresAndDraws)
