@@ -12,6 +12,7 @@
 #include "Drawing/NGraphics.h"
 #include "Editing/UpdateInfo.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluator.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -88,8 +89,17 @@ void InputFieldBox::valueRefused()
     ControlBox::valueRefused();
 }
 
+// The name of a variable without a value is neither a text nor a number.
+bool InputFieldBox::isUnset() const
+{
+    FullFormPlusCache const& own = *value();
+    return isPlainText() && own.hasValue() && IsUnsetDynamicValue(own.written(), own.value(), false);
+}
+
 ExprRef InputFieldBox::shownBoxes() const
 {
+    if (isUnset())
+        return nullptr;
     FullFormPlusCache const& boxes = *value(SecondValue);
     const ExprRef given = boxes.hasValue() ? boxes.value() : nullptr;
     const bool isText =

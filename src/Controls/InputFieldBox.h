@@ -50,6 +50,7 @@ protected:
     bool standsOnBaseline() const override { return true; }
 
 private:
+    bool isUnset() const;
     ExprRef shownBoxes() const;
     ExprRef typedBoxes() const; // null for what the value shows anyhow
     void showValue(FormatInfo& info);
