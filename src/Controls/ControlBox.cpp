@@ -5,6 +5,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/DrawingWorld.h"
+#include "Boxes/EvaluationServices.h"
 #include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
@@ -100,9 +101,23 @@ bool ControlBox::hasValueOfItsOwn() const
 void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
 {
     EvaluationContext context(*this);
+    if (!mayAct(context))
+        GetEvaluationServices().whenTrusted(context, value()->written(), [] {});
+    if (!mayAct(context))
+        return;
     const bool isOwn = hasValueOfItsOwn();
     if (assign(context, newValue.get(), phase))
         valueChanged(isOwn);
+}
+
+bool ControlBox::mayAct(EvaluationContext& context) const
+{
+    Notebook const* const notebook = context.notebook();
+    if (hasValueOfItsOwn() || !notebook || GetEvaluationServices().isTrusted(*notebook))
+        return true;
+    ExprObject const* const dynamic = value()->written();
+    FullFormEvaluationData data(&context);
+    return dynamic->length() == 1 && GetFrontEndServices().isModuleTarget(data, dynamic->part(1));
 }
 
 bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase)

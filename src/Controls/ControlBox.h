@@ -88,7 +88,10 @@ public:
     // Where the expression has none.
     bool assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
     bool isGiven(ValueNumber which) const { return given[which]; }
-    // The only way to another value: it goes through the Dynamic, to whatever that stands for.
+    // Whether anything would follow it, which nothing does in a document that may not run.
+    bool mayAct(EvaluationContext& context) const;
+    // The only way to another value: it goes through the Dynamic, to whatever that stands for. Where that may
+    // not be, the user is asked, and it stays as it was.
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
     // The next layout asks for it again. WholeObjectSubID means all of them.
     virtual void markStale(EvaluationSubID subID);

@@ -69,6 +69,15 @@ bool IsInTrustedPlace(std::string const& path)
     }
 }
 
+bool IsPartOfProgram(std::string const& path)
+{
+    const std::vector<std::string> own = ExpandFileNameTokens({"~~top"});
+    for (std::filesystem::path place = path; place.has_relative_path(); place = place.parent_path())
+        if (isAmong(own, place))
+            return true;
+    return false;
+}
+
 bool IsFromTrustedPlace(Notebook const& notebook)
 {
     ContentOrigin const& origin = *notebook.origin;

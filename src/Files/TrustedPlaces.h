@@ -9,6 +9,8 @@ class Notebook;
 
 // The nearest named place around the file counts. From other files the user has to allow what runs by itself.
 bool IsInTrustedPlace(std::string const& path);
+// Whoever could write there could as well change the program.
+bool IsPartOfProgram(std::string const& path);
 // Whether what is in the notebook was read from such a place, or is the user's own.
 bool IsFromTrustedPlace(Notebook const& notebook);
 // The same, or the user has agreed to what it does. Others open no files, and cannot hide what they are.

@@ -1,7 +1,12 @@
 #include "Kernels/Dynamic/Trust.h"
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
@@ -26,7 +31,9 @@
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileNameTokens.h"
 #include "Support/Evaluating.h"
+#include "Support/FirstBox.h"
 
 #include <filesystem>
 #include <fstream>
@@ -73,6 +80,37 @@ TEST_F(TrustInDocuments, FollowsTheCodeNotThePlaceWhereItStands)
     // A link has led to another file in the same window.
     own->origin = ContentOrigin::ofFile(downloads + "/next.nb");
     EXPECT_FALSE(mayRun(*own));
+}
+
+TEST_F(TrustInDocuments, LetsTheReaderUseThePagesOfTheProgram)
+{
+    test::connectKernels();
+    const auto pageIn = [](std::string const& folder) {
+        LiveOwner<Notebook> page = test::makeNotebook(
+            R"(Cell[BoxData[SliderBox[Dynamic[used], {0, 10}]], "Output"], Cell["Dynamic[used]", "Input"])");
+        page->origin = ContentOrigin::ofDocumentation(folder + "/Page.nb");
+        LayoutCell(*page->cells.first());
+        return page;
+    };
+    const auto slideTo = [](Notebook& page, double value) {
+        const CellScope scope(*page.cells.first());
+        auto* const slider = test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox);
+        slider->setValue(MakeRealExpr(value));
+        return slider->value()->hasValue() && slider->value()->value() == MakeRealExpr(value);
+    };
+    const std::string own = ExpandFileNameTokens({"~~top"}).front();
+    const LiveOwner<Notebook> slid = pageIn(own), evaluated = pageIn(own), added = pageIn(downloads);
+    for (Notebook* const page : {slid.get(), evaluated.get(), added.get()})
+        EXPECT_FALSE(mayRun(*page));
+
+    EXPECT_TRUE(slideTo(*slid, 7));
+    EXPECT_TRUE(mayRun(*slid));
+    EXPECT_TRUE(test::evaluateAll(*evaluated));
+    EXPECT_TRUE(mayRun(*evaluated));
+    // Nobody has agreed to what others have added.
+    EXPECT_FALSE(slideTo(*added, 7));
+    EXPECT_TRUE(test::evaluateAll(*added));
+    EXPECT_FALSE(mayRun(*added));
 }
 
 TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)

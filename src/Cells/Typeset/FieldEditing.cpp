@@ -42,6 +42,10 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
         ExprRef typed;
         {
             const CellScope scope(*cell);
+            EvaluationContext context(field->control);
+            if (fieldOf(field).isEdited() && !fieldOf(field).mayAct(context))
+                return GetEvaluationServices().whenTrusted(context, field->control.value()->written(),
+                                                           [=] { takeValue(cell, field); });
             typed = fieldOf(field).takeTyped();
         }
         if (!typed)

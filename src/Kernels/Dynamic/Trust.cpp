@@ -54,6 +54,27 @@ TrustInContent& trustOf(Notebook const& notebook)
     return *origin.trust;
 }
 
+void decide(Notebook& notebook, Trust answer)
+{
+    TrustInContent& decided = trustOf(notebook);
+    decided.trust = answer;
+    decided.refused.clear();
+    GetOptionTriggers().fire(&decided.trigger);
+    if (FEObj const* const own = GetFEObj(&notebook))
+        NoteKeptValueChanged(own->number);
+    KeepNotebookEvaluated(notebook);
+}
+
+// The program's own pages wait for the reader to use them, since what is live there sets his variables.
+bool isAllowedByUse(Notebook& notebook)
+{
+    ContentOrigin const& origin = *notebook.origin;
+    if (origin.kind != ContentOrigin::Documentation || !IsPartOfProgram(origin.file))
+        return false;
+    decide(notebook, Trust::Given);
+    return true;
+}
+
 class TrustDialog final : public NoteDialog
 {
 public:
@@ -88,14 +109,8 @@ private:
                               chosen == Item::Preferences || chosen == CancelItem;
         if (!isAnswer || !notebook)
             return isAnswer;
-        TrustInContent& decided = trustOf(*notebook);
-        decided.trust = chosen == Item::Enable ? Trust::Given : Trust::Refused;
-        decided.refused.clear();
-        GetOptionTriggers().fire(&decided.trigger);
-        if (FEObj const* const own = GetFEObj(notebook.get()))
-            NoteKeptValueChanged(own->number);
-        KeepNotebookEvaluated(*notebook);
-        if (decided.trust != Trust::Given)
+        decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
+        if (!IsTrusted(*notebook))
             return true;
         // Now it gets the style sheet and the window that it asks for.
         notebook->setStyleDefinitions(notebook->getStyleDefinitions());
@@ -141,12 +156,21 @@ bool MayRunAt(LivePlace const& place, ExprObject const* expression)
 void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act)
 {
     Notebook* const notebook = context.notebook();
-    if (!notebook || IsTrusted(*notebook))
+    if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
         return act();
     if (notebook->window() && !NoDialogMode && !NoteDialog::isModalRunning())
         NoteDialog::create(
             FERef<TrustDialog>::make(*notebook, std::vector<ExprRef>{ExprRef(code)}, std::move(act)),
             {.owner = notebook->window()});
+}
+
+void AskForTrustAgain(Notebook& notebook)
+{
+    TrustInContent& known = trustOf(notebook);
+    if (known.trust != Trust::Refused || isAllowedByUse(notebook))
+        return;
+    known.trust = Trust::Open;
+    known.isAsked = false;
 }
 
 void AskForTrust()

@@ -26,5 +26,7 @@ bool MayRunAt(LivePlace const& place, ExprObject const* expression);
 // For what the user has clicked on: acts at once, or when he has seen the code and agreed.
 void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::function<void()> act);
 
+// The user has evaluated what is live. Where he has refused a notebook's code, he is asked again.
+void AskForTrustAgain(Notebook& notebook);
 // The idle task that asks.
 void AskForTrust();

@@ -1,6 +1,7 @@
 #include "Kernels/Output/OutputCells.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -11,6 +12,7 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/InternedStrings.h"
+#include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -226,6 +228,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     if (place.isMessages() && !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ShowCellLabel))
         SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::ShowCellLabel, true));
     cellRecord* next = nullptr;
+    if (task && task->isUsersAct && !IsTrusted(notebook) && ContentHoldsCode(cell))
+        AskForTrustAgain(notebook);
     if (input) {
         cell.isHidden = staysHidden(*input);
         // Who looks at output that is replaced goes on looking at the same place.
