@@ -49,6 +49,10 @@ constexpr DisplayedHead displayedHeads[] = {
     {"PopupMenu", "PopupMenuBox", Contents::Same},
     {"Setter", "SetterBox", Contents::Same},
     {"TabView", "TabViewBox", Contents::Same},
+    {"Toggler", "TogglerBox", Contents::Same},
+    {"PaneSelector", "PaneSelectorBox", Contents::Same},
+    {"DynamicModule", "DynamicModuleBox", Contents::Same},
+    {"Tooltip", "TooltipBox", Contents::Boxes},
     {"Panel", "PanelBox", Contents::Boxes, false},
     {"Button", "ButtonBox", Contents::Boxes},
     {"Grid", "GridBox", Contents::Cells, false},
@@ -382,11 +386,15 @@ ExprRef readButtonBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return MakeFunctionExpr("Button", fromBoxes(box->part(1)), action);
 }
 
-// Behind the locators something stands, or nothing.
-ExprRef withBackground(ExprRef pane, ExprFunction const& convert)
+// Behind locators, variables or what has a tip something stands, or nothing.
+ExprRef withSecondContent(ExprRef box, ExprFunction const& convert)
 {
-    const bool isThere = pane->length() > 1 && !pane->part(2)->isRule();
-    return isThere ? ExprReplacePart(pane, 2, convert(pane->part(2))) : pane;
+    const bool isThere = box->length() > 1 && !box->part(2)->isRule();
+    return isThere ? ExprReplacePart(box, 2, convert(box->part(2))) : box;
+}
+bool hasSecondContent(std::string_view head)
+{
+    return head == "LocatorPane" || head == "DynamicModule" || head == "Tooltip";
 }
 
 // Setter[x, value, label] has a list of values in its box.
@@ -410,13 +418,17 @@ ExprRef readSetterBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return MakeFunctionExpr(MakeSymbolExpr("Setter"), std::span(arguments));
 }
 
-// PopupMenu[x, {value -> label, …}]
-ExprRef withLabels(ExprRef control, ExprFunction const& convert)
+// PopupMenu[x, {value -> label, …}], Toggler[x, {value -> label, …}], PaneSelector[{value -> pane, …}, x]
+int placeOfChoices(std::string_view head)
 {
-    if (control->length() < 2 || !control->part(2)->isList())
+    return head == "PopupMenu" || head == "Toggler" ? 2 : head == "PaneSelector" ? 1 : 0;
+}
+ExprRef withChoices(ExprRef control, int place, ExprFunction const& convert)
+{
+    if (control->length() < place || !control->part(place)->isList())
         return control;
     return ExprReplacePart(
-        control, 2, ExprMapParts(control->part(2), [&](ExprObject const* choice) -> ExprRef {
+        control, place, ExprMapParts(control->part(place), [&](ExprObject const* choice) -> ExprRef {
             return choice->isRule() ? ExprReplacePart(choice, 2, convert(choice->part(2))) : ExprRef(choice);
         }));
 }
@@ -549,10 +561,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return nullptr;
     if (row->head == "Button")
         return makeButtonBox(expression, toBoxes);
-    if (row->head == "LocatorPane")
-        return withBackground(makeCounterpart(row->box, expression, expression->part(1)), toBoxes);
-    if (row->head == "PopupMenu")
-        return withLabels(makeCounterpart(row->box, expression, expression->part(1)), toBoxes);
+    if (const int place = placeOfChoices(row->head))
+        return withChoices(makeCounterpart(row->box, expression, expression->part(1)), place, toBoxes);
     if (row->head == "Setter")
         return makeSetterBox(expression, toBoxes);
     if (row->head == "TabView")
@@ -568,7 +578,9 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
                    ? nullptr
                    : MakeFunctionExpr(MakeSymbolExpr(row->box), toBoxes(expression->part(1)),
                                       toBoxes(expression->part(2)));
-    return makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
+    ExprRef box =
+        makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
+    return hasSecondContent(row->head) ? withSecondContent(std::move(box), toBoxes) : box;
 }
 
 ExprRef MakeGraphicsBoxes(ExprObject const* primitives, bool areInSpace, ExprFunction const& toBoxes)
@@ -585,15 +597,15 @@ ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)
         return nullptr;
     if (row->head == "Button")
         return readButtonBox(box, fromBoxes);
-    if (row->head == "LocatorPane")
-        return withBackground(makeCounterpart(row->head, box, box->part(1)), fromBoxes);
-    if (row->head == "PopupMenu")
-        return withLabels(makeCounterpart(row->head, box, box->part(1)), fromBoxes);
+    if (const int place = placeOfChoices(row->head))
+        return withChoices(makeCounterpart(row->head, box, box->part(1)), place, fromBoxes);
     if (row->head == "Setter")
         return readSetterBox(box, fromBoxes);
     if (row->head == "TabView")
         return readTabsBox(box, fromBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, false, fromBoxes).convert(row->head, box);
-    return makeCounterpart(row->head, box, readContents(box->part(1), row->contents, fromBoxes));
+    ExprRef expression =
+        makeCounterpart(row->head, box, readContents(box->part(1), row->contents, fromBoxes));
+    return hasSecondContent(row->head) ? withSecondContent(std::move(expression), fromBoxes) : expression;
 }

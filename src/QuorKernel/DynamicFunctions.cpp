@@ -193,7 +193,99 @@ ExprRef runEventHandlers(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+// DynamicModule[{x = 5, y}, content]: the variables are its own, which their names show by $$.
+ExprRef makeModule(ExprObject const* call, Data&)
+{
+    if (call->length() < 2 || !call->part(1)->isList())
+        return nullptr;
+    std::vector<ExprRef> owned, variables;
+    std::vector<ExprObject const*> names, own;
+    for (ExprRef const& given : ArgumentsOf(call->part(1))) {
+        const bool hasValue = given->isCallOf(Symbol::Set, 2);
+        ExprObject const* const name = hasValue ? given->part(1) : given.get();
+        if (!name->isSymbol())
+            return nullptr;
+        const std::string text = name->text();
+        owned.push_back(text.ends_with("$$") ? ExprRef(name) : MakeSymbolExpr(text + "$$"));
+        names.push_back(name);
+        own.push_back(owned.back().get());
+        variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, owned.back(), Evaluate(given->part(2)))
+                                     : owned.back());
+    }
+    const ExprRef content = Evaluate(ExprRebuildRecursive(call->part(2), names, own).get());
+    ExprRef made = ExprReplacePart(ExprReplacePart(call, 1, MakeListExpr(std::span(variables))), 2, content);
+    return made == call ? nullptr : made;
+}
+
+struct Steered
+{
+    ExprRef variable, start, label, control;
+};
+
+// {x, least, most}, {x, least, most, step}, {x, {value, …}}; {x, start} or {x, start, label} may stand for x.
+// Null variable: neither.
+Steered readSteered(ExprObject const* given, std::string_view slider)
+{
+    if (!given->isList() || given->length() < 2)
+        return {};
+    ExprObject const* const head = given->part(1);
+    const bool hasStart = head->isList() && head->length() > 1;
+    Steered steered{hasStart ? head->part(1) : head, nullptr, nullptr, nullptr};
+    if (!steered.variable->isSymbol())
+        return {};
+    const ExprRef first = Evaluate(given->part(2)),
+                  value = MakeFunctionExpr(Symbol::Dynamic, steered.variable);
+    const bool isChosen = first->isList() && first->length() > 0;
+    if (isChosen) {
+        steered.control = MakeFunctionExpr("PopupMenu", value, first);
+    } else if (given->length() > 2) {
+        std::vector<ExprRef> range = {first};
+        for (int i = 3; i <= given->length(); ++i)
+            range.push_back(Evaluate(given->part(i)));
+        steered.control = MakeFunctionExpr(MakeSymbolExpr(slider), value, MakeListExpr(std::span(range)));
+    } else {
+        return {};
+    }
+    steered.start = hasStart ? Evaluate(head->part(2)) : isChosen ? ExprRef(first->part(1)) : first;
+    const std::string_view name = steered.variable->text();
+    steered.label = hasStart && head->length() > 2 ? ExprRef(head->part(3))
+                                                   : MakeStringExpr(name.substr(name.rfind('`') + 1));
+    return steered;
+}
+
+// Manipulate[e, {x, 0, 1}, …]: e below controls for its variables.
+template <char const* Slider>
+ExprRef steer(ExprObject const* call, Data& data)
+{
+    std::vector<ExprRef> variables, rows;
+    for (int i = 2; i <= call->length(); ++i) {
+        const Steered steered = readSteered(call->part(i), Slider);
+        if (!steered.variable)
+            return nullptr;
+        variables.push_back(MakeFunctionExpr(Symbol::Set, steered.variable, steered.start));
+        rows.push_back(MakeListExpr(steered.label, steered.control,
+                                    MakeFunctionExpr(Symbol::Dynamic, steered.variable)));
+    }
+    if (rows.empty())
+        return nullptr;
+    // A plot is as large as it would be alone.
+    const ExprRef shown =
+        MakeFunctionExpr("Style", MakeFunctionExpr(Symbol::Dynamic, ExprRef(call->part(1))),
+                         MakeRuleExpr(MakeSymbolExpr("ImageSizeMultipliers"), MakeListExpr({1})));
+    const ExprRef parts[] = {MakeListExpr(MakeFunctionExpr("Grid", MakeListExpr(std::span(rows)))),
+                             MakeListExpr(shown)};
+    const ExprRef panel =
+        MakeFunctionExpr("Panel", MakeFunctionExpr("Grid", MakeListExpr(std::span<ExprRef const>(parts))));
+    return makeModule(MakeFunctionExpr("DynamicModule", MakeListExpr(std::span(variables)), panel).get(),
+                      data);
+}
+
+constexpr char SliderName[] = "Slider", AnimatorName[] = "Animator";
+
 constexpr FunctionRow rows[] = {
+    {"DynamicModule", makeModule, true},
+    {"Manipulate", steer<SliderName>, true},
+    {"Animate", steer<AnimatorName>, true},
     {"FrontEnd`SynchronousDynamicEvaluate", evaluateDynamic, true},
     {"Internal`DynamicEvaluate", evaluateDynamic, true},
     {"FrontEnd`AsynchronousDynamicEvaluate", evaluateForObject, true},

@@ -9,6 +9,7 @@
 #include "Expressions/NumberExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Synaptor/NumberText.h"
 
 #include <climits>
 #include <cmath>
@@ -165,7 +166,11 @@ ExprRef boxesOf(ExprObject const* value)
     if (!isMachineNumber(value))
         return MakeStringExpr(ExprToString(value));
     char buffer[LongestMachineNumber];
-    const std::string_view number = WriteNumber(value, buffer);
+    std::string_view number = WriteNumber(value, buffer);
+    // What the mark stands in is shown with as many digits as the reader wants to see.
+    char marked[LongestRealText + 1];
+    if (value->isMachineReal() && std::isfinite(value->realValue()))
+        number = {marked, std::size_t(WriteRealText(value->realValue(), PrecisionMark::Always, marked))};
     if (!number.starts_with('-'))
         return MakeStringExpr(number);
     return MakeFunctionExpr("RowBox", MakeListExpr(MakeStringExpr("-"), MakeStringExpr(number.substr(1))));
