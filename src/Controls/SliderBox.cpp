@@ -195,3 +195,10 @@ bool SliderBox::doKeyAction(KeyAction key)
     setValue(FloatIteratorValueExpr(range(), NextControlValue(range(), present, isForward, exclusions())));
     return true;
 }
+
+void SliderBox::setNumber(double wanted)
+{
+    const auto [least, most] = std::minmax({range().minimum, range().maximum});
+    const double snapped = SnapControlValue(range(), std::clamp(wanted, least, most), 0, exclusions());
+    setValue(FloatIteratorValueExpr(range(), snapped));
+}

@@ -20,6 +20,8 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
+    // The nearest value that it can have.
+    void setNumber(double wanted);
 
 protected:
     void measureContent(ControlFrame& frame) override;

@@ -195,6 +195,11 @@ void MacView::setDrawingHeld(bool isHeld)
         shown->setUpdatesEnabled(!isHeld);
 }
 
+bool MacView::hasReader()
+{
+    return IsScreenReaderActive();
+}
+
 void MacView::readableTextChanged() const
 {
     TellScreenReaders(*this);

@@ -71,6 +71,7 @@ public:
     virtual ReadableText readableText() const { return {}; }
     // It is another one now.
     void readableTextChanged() const;
+    static bool hasReader();
 
     // The toolkit's widget, for the platform's own code; null once the window is gone.
     QWidget* widget() const;

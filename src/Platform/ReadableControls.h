@@ -23,6 +23,7 @@ struct ReadableControl
     Role role = Role::Button;
     std::u16string name, value;
     double number = 0, least = 0, most = 0; // of a slider
+    int start = 0, end = 0;                 // what is selected in a field; the caret stands at its end
     bool isOn = false;
     bool isEnabled = true;
     bool hasKeys = false; // what is typed goes to it
@@ -42,6 +43,7 @@ class ReadableControls
 public:
     virtual std::vector<ReadableControl> readableControls() const = 0;
     virtual void operateControl(int number, ReadableAction action) = 0;
+    virtual void setSlider(int number, double value) = 0;
 
 protected:
     ~ReadableControls() = default;

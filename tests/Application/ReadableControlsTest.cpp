@@ -29,9 +29,9 @@ std::string told(QAccessibleInterface* control)
 TEST(ReadableControls, HaveRolesNamesValuesAndActions)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
-        R"(Cell[BoxData[RowBox[{"length", SliderBox[0.5, {0, 1, 0.25}], CheckboxBox[False], "agreed", )"
-        R"(ButtonBox["Send"], "name", InputFieldBox["Ann", String], )"
-        R"(PopupMenuBox[2, {1 -> "one", 2 -> "two"}]}]], "Output"])");
+        R"(Cell[BoxData[RowBox[{"\"length\"", SliderBox[0.5, {0, 1, 0.25}], CheckboxBox[False], "agreed", )"
+        R"(ButtonBox["Send"], "name", InputFieldBox["Ann", String], PopupMenuBox[2, {1 -> "one", 2 -> "two"}], )"
+        R"(SliderBox[Dynamic[speed]], GraphicsBox[LineBox[{{0, 0}, {1, 2}}]], "1.5"}]], "Output"])");
     ServeScreenReaders();
     notebook->filePath = "/Form.nb"; // without a name there is nothing to tell
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
@@ -46,14 +46,26 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
             controls.push_back(told(view->child(i)));
         return controls;
     };
-    ASSERT_EQ(view->childCount(), 5) << view->text(QAccessible::Name).toStdString();
-    EXPECT_EQ(all(), (std::vector<std::string>{"Slider|length|0.5||", "CheckBox|agreed|||", "Button|Send|||",
-                                               "EditableText|name|Ann||", "ComboBox||two||"}));
-    EXPECT_EQ(view->text(QAccessible::Value).toStdString(), "length 0.5  \u2610 agreed Send name Ann  two ");
+    ASSERT_EQ(view->childCount(), 6) << view->text(QAccessible::Name).toStdString();
+    EXPECT_EQ(all(),
+              (std::vector<std::string>{"Slider|length|0.5||", "CheckBox|agreed|||", "Button|Send|||",
+                                        "EditableText|name|Ann||", "ComboBox||two||", "Slider|speed|0||"}));
+    EXPECT_EQ(view->text(QAccessible::Value).toStdString(),
+              "length 0.5  \u2610 agreed Send name Ann  two   1.5");
 
     view->child(0)->actionInterface()->doAction(QAccessibleActionInterface::increaseAction());
     view->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(told(view->child(0)), "Slider|length|0.75||");
     EXPECT_EQ(told(view->child(1)), "CheckBox|agreed||on|focused");
     EXPECT_EQ(view->focusChild(), view->child(1));
+    view->child(0)->valueInterface()->setCurrentValue(0.3);
+    EXPECT_EQ(told(view->child(0)), "Slider|length|0.25||focused");
+
+    view->child(3)->actionInterface()->doAction(QAccessibleActionInterface::setFocusAction());
+    QAccessibleTextInterface* const typed = view->child(3)->textInterface();
+    ASSERT_TRUE(typed);
+    int start = -1, end = -1;
+    typed->selection(0, &start, &end);
+    EXPECT_EQ(typed->text(start, end).toStdString(), "Ann");
+    EXPECT_EQ(view->child(4)->textInterface()->text(0, 99).toStdString(), "two");
 }

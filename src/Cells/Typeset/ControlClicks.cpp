@@ -12,6 +12,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
+#include "Controls/SliderBox.h"
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
 #include "Editing/Undo.h"
@@ -449,4 +450,15 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
         notebook.display->selectionChanged(); // screen readers tell the new value
     // One that means nothing to the control is no text in its place either.
     return isDone || (key == KeyAction::Press && control->is(BoxFlag::Leaf));
+}
+
+void SetSelectedSlider(Notebook& notebook, double value)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    auto* const slider = dynamic_cast<SliderBox*>(selectedControl(notebook));
+    if (slider && slider->isEnabled())
+        operate(cell, *slider, [&] { slider->setNumber(value); });
+    if (notebook.display)
+        notebook.display->selectionChanged();
 }

@@ -39,6 +39,8 @@ bool SelectNextControl(Notebook& notebook, bool isForward);
 bool IsControlSelected(Notebook& notebook);
 // A key for the control that alone is selected. False when there is none, or when it has no use for the key.
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
+// To the nearest value that it can have.
+void SetSelectedSlider(Notebook& notebook, double value);
 // The button went down there, on a control or on a counter or value that leads to another place. Null when
 // that selects, as everywhere else.
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);

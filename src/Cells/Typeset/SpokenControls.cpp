@@ -20,6 +20,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
@@ -63,7 +64,12 @@ std::u16string_view shownCharacters(Box const& token)
     return info && info->implicit ? std::u16string_view() : token.characters();
 }
 
-// Without the quotes of strings, which do not show.
+// Those of strings do not show.
+void dropQuotes(std::u16string& text)
+{
+    std::erase_if(text, [](char16_t c) { return c == u'"' || c == InvisibleQuoteCharacter; });
+}
+
 std::u16string textIn(Box const& box)
 {
     std::u16string text;
@@ -72,7 +78,7 @@ std::u16string textIn(Box const& box)
             text += shownCharacters(each);
         return false;
     });
-    std::erase(text, u'"');
+    dropQuotes(text);
     const std::size_t first = text.find_first_not_of(u' '), last = text.find_last_not_of(u' ');
     return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
 }
@@ -129,7 +135,15 @@ NRect areaOf(Box const& box, cellRecord const& cell)
     return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
 }
 
-// The labels of controls stand before them, or behind the first one of a line.
+std::u16string variableOf(ControlBox const& control)
+{
+    ExprObject const* const written = control.value()->written();
+    return written->isCallOf(Symbol::Dynamic) && written->length() > 0 && written->part(1)->isSymbol()
+               ? textOf(written->part(1))
+               : std::u16string();
+}
+
+// The labels of controls stand before them, or behind what is checked. Who has none goes by its variable.
 class ControlTeller
 {
 public:
@@ -173,11 +187,17 @@ private:
     }
     void nameLast()
     {
-        if (!told.empty() && told.back().name.empty())
-            told.back().name = plain(std::exchange(text, {}));
+        if (told.empty() || !told.back().name.empty())
+            return;
+        ReadableControl& last = told.back();
+        if (last.role == Role::CheckBox || last.role == Role::RadioButton)
+            last.name = plain(std::exchange(text, {}));
+        if (last.name.empty())
+            last.name = variableOf(*controls.back());
     }
-    static std::u16string plain(std::u16string const& text)
+    static std::u16string plain(std::u16string text)
     {
+        dropQuotes(text);
         constexpr std::u16string_view signs = u" \"{}(),;:\n\t";
         const std::size_t first = text.find_first_not_of(signs), last = text.find_last_not_of(signs);
         return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
@@ -216,6 +236,16 @@ void speak(BoxSlot& slot)
         slot = std::move(content);
         slot->parent = parent;
     }
+    slot->recomputeFlags();
+}
+
+// Null for a number that none has.
+ControlBox* controlOfNumber(cellRecord& cell, CellScope const& scope, int number)
+{
+    ControlTeller teller(cell, nullptr);
+    teller.read(*scope.shown().boxTree());
+    return number >= 0 && std::size_t(number) < teller.found().size() ? teller.found()[std::size_t(number)]
+                                                                      : nullptr;
 }
 
 }
@@ -231,7 +261,7 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
         return {};
     speak(spoken);
     std::u16string text = ReadableText(*spoken);
-    std::erase(text, u'"');
+    dropQuotes(text);
     return text;
 }
 
@@ -241,9 +271,21 @@ std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
         return {};
     cellRecord& cell = *notebook.selection.theCell;
     const CellScope scope(cell);
-    ControlTeller teller(cell, ControlWithKeys(notebook));
+    ControlBox* const withKeys = ControlWithKeys(notebook);
+    ControlTeller teller(cell, withKeys);
     teller.read(*scope.shown().boxTree());
-    return teller.take();
+    std::vector<ReadableControl> controls = teller.take();
+    const auto typedInto = std::ranges::find(controls, true, &ReadableControl::hasKeys);
+    if (typedInto != controls.end() && typedInto->role == Role::Field) {
+        Selection const& selection = *SelectionInBoxes(notebook.selection);
+        const int before = withKeys->child(0)->ncharOffsetInAncestor(selection.root);
+        const auto placeOf = [&](int place) {
+            return std::clamp(place - before, 0, int(typedInto->value.size()));
+        };
+        typedInto->start = placeOf(selection.left());
+        typedInto->end = placeOf(selection.last());
+    }
+    return controls;
 }
 
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action)
@@ -252,14 +294,22 @@ void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action
         return;
     cellRecord& cell = *notebook.selection.theCell;
     const CellScope scope(cell);
-    ControlTeller teller(cell, nullptr);
-    teller.read(*scope.shown().boxTree());
-    if (number < 0 || std::size_t(number) >= teller.found().size())
-        return;
-    ControlBox& control = *teller.found()[std::size_t(number)];
-    if (!SelectControl(cell, control) || action == ReadableAction::Select || control.is(BoxFlag::InputField))
+    ControlBox* const control = controlOfNumber(cell, scope, number);
+    if (!control || !SelectControl(cell, *control) || action == ReadableAction::Select ||
+        control->is(BoxFlag::InputField))
         return;
     OperateSelectedControl(notebook, action == ReadableAction::Press      ? KeyAction::Press
                                      : action == ReadableAction::Increase ? KeyAction::Right
                                                                           : KeyAction::Left);
+}
+
+void SetSliderAtCaret(Notebook& notebook, int number, double value)
+{
+    if (!SelectionInBoxes(notebook.selection))
+        return;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
+    ControlBox* const control = controlOfNumber(cell, scope, number);
+    if (control && SelectControl(cell, *control))
+        SetSelectedSlider(notebook, value);
 }

@@ -14,3 +14,4 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
 std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook);
 // As a click on it or the keys do.
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action);
+void SetSliderAtCaret(Notebook& notebook, int number, double value);

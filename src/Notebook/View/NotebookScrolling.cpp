@@ -12,6 +12,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CellStyle.h"
@@ -273,6 +274,8 @@ void NotebookView::update()
         PreparePicturesBelow(*last);
     if (tellScrolled)
         tellScrolled();
+    if (GetCurrentTime1900() < toldUntil)
+        readableTextChanged();
 }
 
 NPoint NotebookView::sizeOfContent()

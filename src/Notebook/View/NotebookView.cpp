@@ -11,6 +11,7 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/WindowArea.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/Composition.h"
@@ -184,9 +185,25 @@ void NotebookView::operateControl(int number, ReadableAction action)
     OperateControlAtCaret(notebook, number, action);
 }
 
+void NotebookView::setSlider(int number, double value)
+{
+    SetSliderAtCaret(notebook, number, value);
+}
+
+// The user has done something. Screen readers hear of it once it shows; values may come a little later. What
+// moves by itself would never let them finish.
+void NotebookView::tellWhatComesOfIt()
+{
+    constexpr double patience = 1;
+    if (!hasReader())
+        return;
+    toldUntil = GetCurrentTime1900() + patience;
+    layoutChanged();
+}
+
 void NotebookView::selectionChanged()
 {
-    readableTextChanged();
+    tellWhatComesOfIt();
     if (takesKeys)
         caret.restart();
     markSelection();
@@ -319,6 +336,7 @@ bool NotebookView::handleKey(MacEvent const& event)
     if (!open)
         return true;
     OfferSelectedText(notebook);
+    tellWhatComesOfIt();
     scrollToSelection();
     caret.restart();
     shownTemplate.follow(event.text.isEmpty() ? u'\0' : event.text.view().back());

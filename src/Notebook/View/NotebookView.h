@@ -27,6 +27,7 @@ public:
     ReadableText readableText() const override;
     std::vector<ReadableControl> readableControls() const override;
     void operateControl(int number, ReadableAction action) override;
+    void setSlider(int number, double value) override;
 
     // How far down the view stands in the notebook, and how far it can go.
     std::int64_t scrollTop() const;
@@ -127,6 +128,7 @@ private:
     void focusChanged(bool hasFocus);
     void updateWhenSeen();
     void markSelection();
+    void tellWhatComesOfIt();
     struct Extent
     {
         std::int64_t top, bottom;
@@ -140,6 +142,7 @@ private:
     FixCoord left = 0;
     FixCoord wheelZoom = 0; // how far the wheel was turned with Ctrl since the size has changed
     FixCoord laidOutWidth = 0;
+    double toldUntil = 0;              // since 1900
     std::uint32_t drawnGeneration = 0; // of the notebook
     // What was there at the last update, to tell what looks different.
     struct Shown

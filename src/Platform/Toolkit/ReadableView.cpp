@@ -18,10 +18,58 @@ std::vector<ReadableControl> controlsIn(ViewWidget const* widget)
     return view ? view->readableControls() : std::vector<ReadableControl>();
 }
 
+// The reader follows the user; it doesn't lead.
+class FollowedText : public QAccessibleTextInterface
+{
+public:
+    QString attributes(int, int* start, int* end) const override
+    {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
+    void addSelection(int, int) override {}
+    void removeSelection(int) override {}
+    void setSelection(int, int, int) override {}
+    void setCursorPosition(int) override {}
+    void scrollToSubstring(int, int) override {}
+    int offsetAtPoint(QPoint const&) const override { return -1; }
+};
+
+// What a reader has heard of a text, who gets only what is new.
+struct ToldText
+{
+    void tell(QAccessibleInterface* teller, QString const& present, int caretNow, bool isOneWord)
+    {
+        int first = 0, last = 0; // characters that are the same at both ends
+        const int least = isOneWord && text != present ? 0 : int(std::min(text.size(), present.size()));
+        while (first < least && text[first] == present[first])
+            ++first;
+        while (last < least - first && text[text.size() - last - 1] == present[present.size() - last - 1])
+            ++last;
+        const QString before = text.mid(first, text.size() - last - first),
+                      now = present.mid(first, present.size() - last - first);
+        const bool isOther = !before.isEmpty() || !now.isEmpty();
+        text = present;
+        if (isOther) {
+            QAccessibleTextUpdateEvent change(teller, first, before, now);
+            QAccessible::updateAccessibility(&change);
+        }
+        if (std::exchange(caret, caretNow) != caretNow || isOther) {
+            QAccessibleTextCursorEvent place(teller, caret);
+            QAccessible::updateAccessibility(&place);
+        }
+    }
+
+    QString text;
+    int caret = 0;
+};
+
 // The control of that number, whichever it is at the time.
 class ReadableChild final : public QAccessibleInterface,
                             public QAccessibleActionInterface,
-                            public QAccessibleValueInterface
+                            public QAccessibleValueInterface,
+                            public FollowedText
 {
 public:
     ReadableChild(ViewWidget* widget, int number) : widget(widget), number(number) {}
@@ -39,9 +87,10 @@ public:
     QString text(QAccessible::Text kind) const override
     {
         const ReadableControl told = control();
-        return kind == QAccessible::Name    ? ToQString(told.name)
-               : kind == QAccessible::Value ? ToQString(told.value)
-                                            : QString();
+        return kind == QAccessible::Name                            ? ToQString(told.name)
+               : kind == QAccessible::Value                         ? ToQString(told.value)
+               : kind == QAccessible::Description && !hasText(told) ? ToQString(told.value)
+                                                                    : QString();
     }
     void setText(QAccessible::Text, QString const&) override {}
     QRect rect() const override
@@ -75,11 +124,28 @@ public:
     {
         if (type == QAccessible::ActionInterface)
             return static_cast<QAccessibleActionInterface*>(this);
-        const bool hasNumber = control().role == ReadableControl::Role::Slider;
-        return type == QAccessible::ValueInterface && hasNumber
+        const ReadableControl told = control();
+        if (type == QAccessible::TextInterface && hasText(told))
+            return static_cast<QAccessibleTextInterface*>(this);
+        return type == QAccessible::ValueInterface && told.role == ReadableControl::Role::Slider
                    ? static_cast<QAccessibleValueInterface*>(this)
                    : nullptr;
     }
+
+    QString text(int start, int end) const override
+    {
+        return ToQString(control().value).mid(start, end - start);
+    }
+    int characterCount() const override { return int(control().value.size()); }
+    int cursorPosition() const override { return control().end; }
+    int selectionCount() const override { return control().start != control().end; }
+    void selection(int, int* start, int* end) const override
+    {
+        const ReadableControl told = control();
+        *start = told.start;
+        *end = told.end;
+    }
+    QRect characterRect(int) const override { return rect(); }
 
     QStringList actionNames() const override
     {
@@ -103,12 +169,22 @@ public:
     QStringList keyBindingsForAction(QString const&) const override { return {}; }
 
     QVariant currentValue() const override { return control().number; }
-    void setCurrentValue(QVariant const&) override {}
+    void setCurrentValue(QVariant const& wanted) override
+    {
+        auto* const view = widget ? dynamic_cast<ReadableControls*>(widget->view()) : nullptr;
+        const CallbackScope scope;
+        if (view)
+            view->setSlider(number, wanted.toDouble());
+    }
     QVariant maximumValue() const override { return control().most; }
     QVariant minimumValue() const override { return control().least; }
     QVariant minimumStepSize() const override { return 0; }
 
 private:
+    static bool hasText(ReadableControl const& control)
+    {
+        return control.role == ReadableControl::Role::Field || control.role == ReadableControl::Role::Menu;
+    }
     ReadableControl control() const
     {
         const std::vector<ReadableControl> controls = controlsIn(widget);
@@ -119,7 +195,7 @@ private:
     int const number;
 };
 
-class ReadableView final : public QAccessibleWidget, public QAccessibleTextInterface
+class ReadableView final : public QAccessibleWidget, public FollowedText
 {
 public:
     explicit ReadableView(ViewWidget* widget) : QAccessibleWidget(widget, QAccessible::EditableText) {}
@@ -183,27 +259,48 @@ public:
         *start = shown.start;
         *end = shown.end;
     }
-    QString attributes(int, int* start, int* end) const override
-    {
-        *start = 0;
-        *end = characterCount();
-        return {};
-    }
-
-    // The reader follows the user; it doesn't lead.
-    void addSelection(int, int) override {}
-    void removeSelection(int) override {}
-    void setSelection(int, int, int) override {}
-    void setCursorPosition(int) override {}
-    void scrollToSubstring(int, int) override {}
     QRect characterRect(int) const override { return rect(); }
-    int offsetAtPoint(QPoint const&) const override { return -1; }
+
+    // What has changed, of the control with the keys or, without one, of the text.
+    void tellChanges()
+    {
+        const std::vector<ReadableControl> controls = controlsIn(view());
+        const auto found = std::ranges::find_if(controls, &ReadableControl::hasKeys);
+        const bool hasControl = found != controls.end();
+        const ReadableControl present = hasControl ? *found : ReadableControl();
+        const int number = hasControl ? int(found - controls.begin()) : -1;
+        const bool isOther = std::exchange(toldNumber, number) != number || told.name != present.name;
+        const ReadableControl before = std::exchange(told, present);
+        QAccessibleInterface* const teller = hasControl ? child(number) : this;
+        const QString text = ToQString(hasControl ? present.value : std::u16string(readable().text.view()));
+        if (isOther) {
+            toldText = {text, -1};
+            QAccessibleEvent focus(teller, QAccessible::Focus);
+            QAccessible::updateAccessibility(&focus);
+        }
+        if (teller->textInterface())
+            toldText.tell(teller, text, hasControl ? present.end : readable().end,
+                          present.role == ReadableControl::Role::Menu);
+        else if (before.isOn != present.isOn && !isOther) {
+            QAccessible::State changed;
+            changed.checked = true;
+            QAccessibleStateChangeEvent state(teller, changed);
+            QAccessible::updateAccessibility(&state);
+        } else if (before.value != present.value && !isOther) {
+            QAccessibleEvent description(teller, QAccessible::DescriptionChanged);
+            QAccessibleValueChangeEvent value(teller, teller->text(QAccessible::Value));
+            QAccessible::updateAccessibility(teller->valueInterface() ? &value : &description);
+        }
+    }
 
 private:
     ViewWidget* view() const { return static_cast<ViewWidget*>(widget()); }
     ReadableText readable() const { return view()->view() ? view()->view()->readableText() : ReadableText(); }
 
     mutable std::vector<QAccessible::Id> children; // made when somebody asks
+    ReadableControl told;                          // as a reader has last heard of it
+    int toldNumber = -1;
+    ToldText toldText;
 };
 
 QAccessibleInterface* readerOf(QString const&, QObject* object)
@@ -220,21 +317,16 @@ void ServeScreenReaders()
     QAccessible::installFactory(readerOf);
 }
 
+bool IsScreenReaderActive()
+{
+    return QAccessible::isActive();
+}
+
 void TellScreenReaders(MacView const& view)
 {
-    if (!QAccessible::isActive() || !view.widget())
+    if (!IsScreenReaderActive() || !view.widget())
         return;
-    const ReadableText shown = view.readableText();
-    QAccessibleTextUpdateEvent text(view.widget(), 0, QString(), ToQString(shown.text.view()));
-    QAccessible::updateAccessibility(&text);
-    QAccessibleTextCursorEvent caret(view.widget(), shown.end);
-    QAccessible::updateAccessibility(&caret);
-    QAccessibleInterface* const readable = QAccessible::queryAccessibleInterface(view.widget());
-    QAccessibleInterface* const control = readable ? readable->focusChild() : nullptr;
-    if (!control)
-        return;
-    QAccessibleEvent focus(control, QAccessible::Focus);
-    QAccessible::updateAccessibility(&focus);
-    QAccessibleValueChangeEvent value(control, control->text(QAccessible::Value));
-    QAccessible::updateAccessibility(&value);
+    if (auto* const reader =
+            dynamic_cast<ReadableView*>(QAccessible::queryAccessibleInterface(view.widget())))
+        reader->tellChanges();
 }
