@@ -155,10 +155,10 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
                                      : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());
     if (document.empty())
         return false;
-    const int error = job.send(document);
-    if (error != 0 && job.isForFile())
+    const std::string failure = job.send(document);
+    if (!failure.empty() && job.isForFile())
         ReportError(TextResource::fileTakesFewerBytes);
-    else if (error != 0)
-        ReportError(TextResource::printingFailed, error);
-    return error == 0;
+    else if (!failure.empty())
+        ReportError(TextResource::printingFailed, failure);
+    return failure.empty();
 }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <dlfcn.h>
 #include <limits>
 #include <QApplication>
@@ -54,17 +55,19 @@ public:
     {
         char const *name, *value;
     };
-    // 0, or the number that it gives the failure.
-    int print(QByteArray const& queue, QByteArray const& file, QByteArray const& title,
-              std::vector<Option> const& options) const
+    // Empty, or what it says about the failure.
+    std::string print(QByteArray const& queue, QByteArray const& file, QByteArray const& title,
+                      std::vector<Option> const& options) const
     {
         auto const printFile = function<int (*)(char const* queue, char const* file, char const* title,
                                                 int count, Option const* options)>("cupsPrintFile");
-        auto const lastError = function<int (*)()>("cupsLastError");
+        auto const lastError = function<char const* (*)()>("cupsLastErrorString");
         if (!printFile || !lastError)
-            return ENOSYS;
-        const int job = printFile(queue, file, title, int(options.size()), options.data());
-        return job > 0 ? 0 : std::max(lastError(), 1);
+            return std::strerror(ENOSYS);
+        if (printFile(queue, file, title, int(options.size()), options.data()) > 0)
+            return {};
+        char const* const reason = lastError();
+        return reason && *reason ? reason : std::strerror(EIO);
     }
 
 private:
@@ -329,15 +332,17 @@ NPoint PrintJob::sheet() const
     return {PointsToFixCoord(size.width()), PointsToFixCoord(size.height())};
 }
 
-int PrintJob::send(std::string const& document)
+std::string PrintJob::send(std::string const& document)
 {
     QPrinter const& device = printer->device;
     if (isForFile())
-        return ReplaceFile(device.outputFileName().toLocal8Bit().constData(), document) ? 0 : errno;
+        return ReplaceFile(device.outputFileName().toLocal8Bit().constData(), document)
+                   ? std::string()
+                   : std::strerror(errno);
     QTemporaryFile file;
     const qint64 size = qint64(document.size());
     if (!file.open() || file.write(document.data(), size) != size || !file.flush())
-        return ENOSPC;
+        return std::strerror(ENOSPC);
     std::vector<QByteArray> words;
     for (QString const& word : optionsOf(device))
         words.push_back(word.toLocal8Bit());

@@ -35,8 +35,9 @@ public:
     // Of what lies in the printer, as it is read.
     NPoint sheet() const;
 
-    // Takes all pages at once, as a PDF document of such sheets. 0 when the printer has them, or the file.
-    int send(std::string const& document);
+    // Takes all pages at once, as a PDF document of such sheets. Empty when the printer has them, or the
+    // file; else why not.
+    std::string send(std::string const& document);
     bool isForFile() const;
 
 private:
