@@ -15,6 +15,7 @@ constexpr std::chrono::milliseconds PollInterval(200);
 bool isInterruptPending = false;
 Clock::time_point lastPoll;
 TimeLimitScope* innermostLimit = nullptr;
+int interruptCount = 0;
 
 Clock::time_point endOf(std::chrono::duration<double> limit)
 {
@@ -22,9 +23,7 @@ Clock::time_point endOf(std::chrono::duration<double> limit)
     return Clock::now() + std::chrono::duration_cast<Clock::duration>(std::min(limit, forever));
 }
 
-}
-
-bool IsUserInterrupting()
+bool isInterrupting()
 {
     if (innermostLimit && innermostLimit->isPassed())
         return true;
@@ -36,6 +35,20 @@ bool IsUserInterrupting()
         return false;
     lastPoll = Clock::now();
     return IsStartupComplete() && CommandPeriodPending();
+}
+
+}
+
+bool IsUserInterrupting()
+{
+    const bool isInterrupted = isInterrupting();
+    interruptCount += isInterrupted;
+    return isInterrupted;
+}
+
+int UserInterruptCount()
+{
+    return interruptCount;
 }
 
 void RequestUserInterrupt()

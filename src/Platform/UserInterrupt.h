@@ -7,6 +7,8 @@
 bool IsUserInterrupting();
 // A kernel asks for it in the user's place.
 void RequestUserInterrupt();
+// How often the answer was yes: who gets nothing from a long operation knows by it whether that has failed.
+int UserInterruptCount();
 
 // An operation that is to take no longer: what passes the limit is interrupted as if the user had asked for
 // it.

@@ -11,6 +11,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/FullDisk.h"
@@ -210,6 +211,17 @@ TEST(PrintedPages, AreAllInSavedDocuments)
     ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
     EXPECT_LT(paragraphsIn(), 100);
     std::filesystem::remove(path);
+}
+
+TEST(PrintedPages, AreStoppedWithoutAComplaint)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(10));
+    const std::string path = testing::TempDir() + "stopped.pdf";
+    testing::internal::CaptureStderr();
+    RequestUserInterrupt();
+    EXPECT_FALSE(SaveNotebookInForm(*notebook, path, ClipboardFormat::PDF));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
 
 // What is cut through would show on both pages.

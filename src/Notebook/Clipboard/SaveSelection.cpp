@@ -19,6 +19,8 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/MacAlert.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 
@@ -146,10 +148,12 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
     const NoteDialogButton answer = asks ? AskAboutHiddenCells(*cells.notebook) : NoteDialogButton::Yes;
     if (answer == NoteDialogButton::Cancel)
         return false;
+    const int interrupts = UserInterruptCount();
     std::string data = cells.render(answer == NoteDialogButton::No ? shown : cells.copied, format);
     if (!data.empty())
         return SaveForOthers(path, std::move(data));
-    ReportError(TextResource::nothingToSaveAs);
+    if (interrupts == UserInterruptCount())
+        ReportError(TextResource::nothingToSaveAs);
     return false;
 }
 
