@@ -186,7 +186,8 @@ public:
         for (cellRecord& cell : cells) {
             body += "{\\pard";
             writeCell(cell);
-            body += cell.node.next ? "\\par}\n" : "}\n"; // it keeps tables apart, too
+            // One alone may go into a line. Others end as paragraphs, else the last would lose its look.
+            body += cells.size() > 1 ? "\\par}\n" : "}\n";
             if (IsUserInterrupting())
                 return {};
             progress.show(++done, cells.size());
@@ -205,9 +206,9 @@ private:
     void writeChildren(cellRecord& cell, Box const& box);
     void writeBoxPicture(cellRecord& cell, Box const& box);
     void writeTable(cellRecord& cell, GridBox const& table);
-    std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges, double scale);
+    std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges);
     void writeText(std::u16string_view text);
-    void writePicture(cellRecord& cell);
+    void writePicture(cellRecord& cell, FixCoord widest);
     // The second is that of the named style, which readers lay below.
     std::string fontWords(sNoteFont const* font, sNoteFont const* named = nullptr);
     std::string lookWords(sNoteFont const* font, sNoteFont const* named);
@@ -237,6 +238,7 @@ private:
     FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
     FixCoord left = 0;                  // of the cell that is written, behind that
     FixCoord room = UsualLine;          // for a picture
+    double scale = 1;                   // of what stands in a table that would be too wide
     Written inLine = Written::Nothing;
     std::string body;
     // Which threads compress while the rest is written.
@@ -449,7 +451,7 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
     } else if (content.isPlainText())
         writeText(content.asText(TextUse::Reading));
     else
-        writePicture(cell);
+        writePicture(cell, room);
 }
 
 // People go on working with what stands in lines; any other formula is a picture, as brackets are as high as
@@ -460,7 +462,7 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
         return writeText(ExportedText(textOf(box), cell));
     // The outermost ones are as wide as the lines into which the formula is broken.
     const bool isBroken = box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::LineWrapBox);
-    if (!isBroken && box.width <= room && !isInLine(box))
+    if (!isBroken && box.width <= UsualLine && !isInLine(box))
         return writeBoxPicture(cell, box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
@@ -496,7 +498,8 @@ void RTFWriter::writeBoxPicture(cellRecord& cell, Box const& box)
     const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
     alone->setOwnStyle(cell.ownStyle());
     alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
-    writePicture(*alone);
+    // Fractions in lines and tables are smaller than alone.
+    writePicture(*alone, box.width > 0 ? std::min(box.width, room) : room);
 }
 
 // The edges of its columns, in the middle between two.
@@ -511,7 +514,7 @@ std::vector<FixCoord> edgesOf(GridBox const& table)
     return edges;
 }
 
-std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoord const> edges, double scale)
+std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoord const> edges)
 {
     constexpr int gap = 2 * TwipsPerPoint;
     std::string words = "\\trowd" + word("trgaph", int(scale * gap)) + word("trleft", toTwips(left));
@@ -545,25 +548,23 @@ void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
     if (inLine == Written::Words)
         body += "\\par ";
     const std::vector<FixCoord> edges = edgesOf(table);
-    const FixCoord whole = room;
-    const double scale = std::min(1.0, double(whole) / (edges.back() - edges.front()));
+    scale = std::min(1.0, double(room) / (edges.back() - edges.front()));
     for (int item = 0; item < table.childCount(); ++item) {
         const auto [row, column] = table.placeOf(item);
         if (column == 0)
-            body += "\n{" + rowWords(table, row, edges, scale);
+            body += "\n{" + rowWords(table, row, edges);
         char const* const alignment = table.look().item(row, column).columnAlignment;
         const std::string_view side = alignment ? alignment : "";
         body += std::string("\\pard\\intbl") + (side == "Left" ? "\\ql" : side == "Right" ? "\\qr" : "\\qc");
-        room = FixCoord(scale * table.columns()[std::size_t(column)].width);
         Box const& content = *table.child(item);
         sNoteFont const* const font = content.cstyle->font;
         const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetNoteFontSize(font))));
+        const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
         if (!table.spans().isCovered(item))
-            writeGroup(font, fontWords(font) + word("fs", std::max(halfPoints, 2)),
-                       [&] { writeBoxes(cell, content); });
+            writeGroup(font, fontWords(font) + size, [&] { writeBoxes(cell, content); });
         body += column + 1 == table.columnCount() ? "\\cell\\row}" : "\\cell";
     }
-    room = whole;
+    scale = 1;
     inLine = Written::Table;
 }
 
@@ -645,7 +646,7 @@ void RTFWriter::writeText(std::u16string_view text)
     }
 }
 
-void RTFWriter::writePicture(cellRecord& cell)
+void RTFWriter::writePicture(cellRecord& cell, FixCoord widest)
 {
     constexpr std::size_t mostInWork = 16; // whose pixels are kept
     const std::function<std::string()> picture = DrawCellContent(cell);
@@ -654,15 +655,15 @@ void RTFWriter::writePicture(cellRecord& cell)
     CellMeasures const& measures = cell.measures;
     inLine = Written::Words;
     // Word processors cut off what is larger than a page.
-    const double scale = std::min({1.0, double(room) / std::max(measures.contentWidth, 1),
-                                   double(UsualPage) / std::max(measures.contentHeight, 1)});
+    const double size = std::min({scale, double(widest) / std::max(measures.contentWidth, 1),
+                                  double(UsualPage) / std::max(measures.contentHeight, 1)});
     // Its baseline stands on that of the text.
-    const auto below = FixCoord(scale * (measures.contentHeight - measures.baseline));
+    const auto below = FixCoord(size * (measures.contentHeight - measures.baseline));
     body += "{" + word("dn", int(std::lround(2 * FixCoordToPoints(below)))) + " {\\pict\\pngblip" +
             word("picw", int(std::lround(FixCoordToPoints(measures.contentWidth)))) +
             word("pich", int(std::lround(FixCoordToPoints(measures.contentHeight)))) +
-            word("picwgoal", toTwips(FixCoord(scale * measures.contentWidth))) +
-            word("pichgoal", toTwips(FixCoord(scale * measures.contentHeight))) + " ";
+            word("picwgoal", toTwips(FixCoord(size * measures.contentWidth))) +
+            word("pichgoal", toTwips(FixCoord(size * measures.contentHeight))) + " ";
     pictures.push_back({body.size(), WorkOnThread([picture] { return hexadecimal(picture()); })});
     if (pictures.size() > mostInWork)
         pictures[pictures.size() - mostInWork].digits.wait();
