@@ -43,6 +43,10 @@ TEST(RichText, IsReadWithItsLook)
          R"("\:05e9", StyleBox["\:0633", FontFamily->"B"], StyleBox["\:65e5", FontFamily->"C"])"},
         {R"({\u8364}5 euro)", R"("\[Euro]5 euro")"},
         {R"(1\cell 2\cell\row 3)", R"("1\t2\t\n3")"},
+        {R"(a {\field{\*\fldinst HYPERLINK "https://b.org/?c=1"}{\fldrslt\ul the {\b site}}} d)",
+         R"("a ", ButtonBox["the ", BaseStyle->"Hyperlink", ButtonData->{URL["https://b.org/?c=1"], None}], )"
+         R"(ButtonBox["site", BaseStyle->"Hyperlink", ButtonData->{URL["https://b.org/?c=1"], None}], " d")"},
+        {R"({\field{\*\fldinst HYPERLINK \\l "mark"}{\fldrslt here}})", R"("here")"},
     };
     for (auto const& [text, cell] : cases)
         EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
@@ -134,6 +138,13 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
         R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "cx", )~"
         R"~(StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}], "+1"}], "Text"] Cell[GraphicsData[)~"))
         << read;
+}
+
+TEST(RichText, KeepsLinksToTheWeb)
+{
+    const std::string cell =
+        R"(Cell[TextData[{"a ", ButtonBox["b", BaseStyle->"Hyperlink", ButtonData->{URL["https://c.org/{d}"], None}], " e"}], "Text"])";
+    EXPECT_EQ(cellsOf(WriteRTF(test::makeNotebook(cell)->cells)), cell);
 }
 
 // Pages divide these, and spreadsheets take them apart.

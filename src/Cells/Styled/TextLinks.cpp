@@ -205,7 +205,7 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
 }
 
 // The author's words could say another one.
-static std::u16string addressOnWeb(cellRecord& cell, VXRec const& text, HotText const& link)
+std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
     const ExprRef packet = call ? placeToGoTo(EvaluationContext(cell), *call) : ExprRef();
@@ -215,7 +215,7 @@ static std::u16string addressOnWeb(cellRecord& cell, VXRec const& text, HotText 
 
 std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
-    if (std::u16string address = addressOnWeb(cell, text, link); !address.empty())
+    if (std::u16string address = WebAddressOfLink(cell, text, link); !address.empty())
         return address;
     constexpr int valueName = 0;
     if (BoxMetaclass const* const options = optionsOfValue(link.style))

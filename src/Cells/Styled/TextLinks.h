@@ -20,5 +20,7 @@ ExprRef CallAtCaret(Notebook& notebook);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 
+// Where it leads on the web; empty for another place.
+std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link);
 // What the status line says of it: where it leads on the web, else what its author has written.
 std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link);

@@ -5,6 +5,7 @@
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/RTF/RTFWords.h"
+#include "Files/WebFiles.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
@@ -34,6 +35,7 @@ struct CharacterFormat
     std::uint16_t marks = 0;
     std::int8_t shift = 0;   // 1 for superscripts, -1 for subscripts
     std::int8_t heading = 0; // 1 in those of sections, 2 in those below; none in other paragraphs
+    int link = 0;            // 0 for none, else the number of an address
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
 };
@@ -183,6 +185,7 @@ private:
     char16_t signOf(std::uint8_t code) const;
     void endNote();
     void endField();
+    int linkOfField();
     void placeNotes();
     void endPicture();
     void endStyle();
@@ -212,7 +215,8 @@ private:
     PictureFacts picture;
     std::string objectClass, instruction; // of the last object, and of the last field
     std::size_t written = 0, writtenBeforeField = 0;
-    std::vector<Run> runs, notes; // notes wait for the end of their paragraph
+    std::vector<Run> runs, notes;       // notes wait for the end of their paragraph
+    std::vector<std::string> addresses; // of links
     int lastNote = 0;
     CharacterFormat usual; // of most characters
 };
@@ -276,6 +280,18 @@ void RTFReader::placeNotes()
 {
     for (Run& note : std::exchange(notes, {}))
         append(std::move(note));
+}
+
+// The number of the web address that the instruction holds.
+int RTFReader::linkOfField()
+{
+    std::istringstream words(instruction);
+    std::string name, address;
+    words >> name >> std::quoted(address);
+    if (name != "HYPERLINK" || !IsURL(address))
+        return 0;
+    addresses.push_back(std::move(address));
+    return int(addresses.size());
 }
 
 // A sign may stand in the instruction alone, and a formula of old programs.
@@ -442,6 +458,8 @@ void RTFReader::doWord(rtf::Word const& word, std::optional<int> parameter)
     switch (word.act) {
     case Act::Destination:
         group.destination = Destination(word.value);
+        if (group.destination == Destination::Text && !outer.empty() && outer.back().isField)
+            group.format.link = linkOfField();
         if (group.destination == Destination::Picture)
             picture = {};
         if (group.destination == Destination::ObjectClass)
@@ -555,7 +573,7 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         format.shift = std::int8_t(parameter == 0 ? 0 : word.value);
         break;
     case Act::Plain:
-        format = {.heading = format.heading};
+        format = {.heading = format.heading, .link = format.link};
         break;
     case Act::Heading:
         format.heading = std::int8_t(value >= 0 && value < LevelsOfHeadings ? value + 1 : 0);
@@ -690,10 +708,20 @@ ExprRef RTFReader::expressionOf(Run const& run) const
 {
     if (run.picture)
         return run.picture;
+    const auto rule = [](char const* option, ExprRef value) {
+        return MakeRuleExpr(MakeSymbolExpr(option), std::move(value));
+    };
+    if (run.format.link > 0) {
+        ExprRef address =
+            MakeFunctionExpr("URL", MakeStringExpr(addresses[std::size_t(run.format.link) - 1]));
+        return MakeFunctionExpr("ButtonBox", MakeStringExprFromUnicode(run.text),
+                                rule("BaseStyle", MakeStringExpr("Hyperlink")),
+                                rule("ButtonData", MakeListExpr(std::move(address), MakeSymbolExpr("None"))));
+    }
     std::vector<ExprRef> parts = {MakeStringExprFromUnicode(run.text)};
     const auto add = [&](char const* option, ExprRef value) {
         if (value)
-            parts.push_back(MakeRuleExpr(MakeSymbolExpr(option), std::move(value)));
+            parts.push_back(rule(option, std::move(value)));
     };
     const auto colorOf = [this](int number) {
         return number > 0 && number < int(colors.size()) ? colors[std::size_t(number)] : ColorEntry();
@@ -764,7 +792,8 @@ ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
         run.format = {.font = usual.font,
                       .halfPoints = usual.halfPoints,
                       .marks = std::uint16_t(run.format.marks & kept),
-                      .shift = run.format.shift};
+                      .shift = run.format.shift,
+                      .link = run.format.link};
         std::ranges::replace(run.text, u'\t', u' ');
     }
     std::u16string& first = paragraph.front().text;

@@ -10,6 +10,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Styled/TextLinks.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -27,6 +28,7 @@
 #include "Options/Values/OptionStyles.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
+#include "Text/Editing/HotText.h"
 #include "Text/TextSettings.h"
 #include "Text/VXRec.h"
 
@@ -201,7 +203,8 @@ private:
     void writeCell(cellRecord& cell);
     void writeLabelled(cellRecord& cell);
     void writeContent(cellRecord& cell, bool isAlone = false);
-    void writeRuns(Notebook& notebook, VXRec const& text);
+    void writeRuns(cellRecord& cell, VXRec const& text);
+    std::string linkWords(cellRecord& cell, VXRec const& text, int position);
     void writeBoxes(cellRecord& cell, Box const& box);
     void writeChildren(cellRecord& cell, Box const& box);
     void writeBoxPicture(cellRecord& cell, Box const& box);
@@ -441,7 +444,7 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     if (VXRec const* const text = content.styledText())
-        writeRuns(cell.notebook(), *text);
+        writeRuns(cell, *text);
     else if (GridBox const* const table = isAlone ? tableIn(content) : nullptr;
              table && !isPicture(cell, content))
         writeTable(cell, *table);
@@ -597,7 +600,20 @@ bool isLineAlone(VXRec const& text, int run)
     return (start == 0 || isBreak(start - 1)) && (end == text.length() || isBreak(end));
 }
 
-void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
+// What begins the field of a link; empty for other text.
+std::string RTFWriter::linkWords(cellRecord& cell, VXRec const& text, int position)
+{
+    const std::optional<HotText> link = HotTextAt(text, position);
+    const std::u16string address = link ? WebAddressOfLink(cell, text, *link) : std::u16string();
+    if (address.empty() || address.find(u'"') != address.npos)
+        return {};
+    std::string words = "{\\field{\\*\\fldinst HYPERLINK \"";
+    for (const char16_t character : address)
+        appendCharacter(words, character);
+    return words + "\"}{\\fldrslt ";
+}
+
+void RTFWriter::writeRuns(cellRecord& cell, VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
@@ -605,8 +621,11 @@ void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
             continue;
         sNoteFont const* const font = run.style ? run.style->font : around;
         sNoteFont const* named = nullptr;
-        std::string words = run.styleName ? word("cs", styleNumber(notebook, run.styleName, named)) : "";
+        std::string words =
+            run.styleName ? word("cs", styleNumber(cell.notebook(), run.styleName, named)) : "";
         words += fontWords(font, named);
+        const std::string link = linkWords(cell, text, run.start);
+        body += link;
         writeGroup(font, words, [&] {
             if (EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr)
                 writeContent(inside->cell(), isLineAlone(text, i));
@@ -615,6 +634,7 @@ void RTFWriter::writeRuns(Notebook& notebook, VXRec const& text)
             else
                 writeText(text.text(run.start, text.runs().endOf(i)));
         });
+        body += link.empty() ? "" : "}}";
     }
 }
 
