@@ -149,7 +149,7 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     PrintJob job(settingsOf(notebook));
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
-    PrintedPages pages(notebook, part);
+    PrintedPages pages(notebook, part, job.sheet());
     const std::string document = pages.pageCount() == 0 || !original
                                      ? std::string()
                                      : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());

@@ -98,6 +98,17 @@ LiveOwner<Notebook> copyOf(Notebook& notebook, PrintedPart part)
     return copy;
 }
 
+void turnLike(NPoint paper, Notebook& copy)
+{
+    const NRect own = PaperFor(copy.style());
+    if (paper.x == paper.y || (paper.x > paper.y) == (own.width() > own.height()))
+        return;
+    const NPoint size = GetCellStylePoint(copy.style(), PrintingOptionsPageSize);
+    sCellStyle* const style =
+        SetCellStyleBool(copy.ownStyle(), PaperOrientation, !GetPageOrientation(copy.style()));
+    copy.setOwnStyle(SetCellStylePoint(style, PrintingOptionsPageSize, {size.y, size.x}));
+}
+
 }
 
 NRect PaperFor(sCellStyle const* notebookStyle)
@@ -110,10 +121,12 @@ NRect PaperFor(sCellStyle const* notebookStyle)
     return paper;
 }
 
-PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part) : copy(copyOf(notebook, part))
+PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper)
+    : copy(copyOf(notebook, part))
 {
     if (!copy)
         return;
+    turnLike(chosenPaper, *copy);
     LookAsOnPaper(*copy);
     if (part == PrintedPart::Selection && copy->cells.size() == notebook.cells.size())
         hideOthers(*copy, placesOfSelected(notebook));

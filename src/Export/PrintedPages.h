@@ -34,7 +34,8 @@ class PrintedPages
 {
 public:
     // The notebook stays as it is. Without any sheets, the user has stopped it or there is nothing to print.
-    PrintedPages(Notebook& notebook, PrintedPart part);
+    // Pages lie or stand as the paper does that the user has chosen for them.
+    PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper = {});
 
     int pageCount() const { return int(pages.size()); }
     // All without a range. Of ranges that begin behind the last page only the first counts, as that page.

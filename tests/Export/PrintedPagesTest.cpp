@@ -1,6 +1,7 @@
 #include "Export/PrintNotebook.h"
 
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Export/Looks.h"
 #include "Expressions/ParseExpr.h"
@@ -211,6 +212,22 @@ TEST(PrintedPages, AreAllInSavedDocuments)
     ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
     EXPECT_LT(paragraphsIn(), 100);
     std::filesystem::remove(path);
+}
+
+// As the user has chosen behind the dialog's Properties.
+TEST(PrintedPages, LieAsThePaperDoes)
+{
+    constexpr NPoint upright = {300 * FixCoordsPerPoint, 400 * FixCoordsPerPoint},
+                     lying = {upright.y, upright.x};
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    for (NPoint const& own : {NPoint{AutomaticLength, AutomaticLength}, upright}) {
+        notebook->setOwnStyle(SetCellStylePoint(notebook->ownStyle(), PrintingOptionsPageSize, own));
+        const PrintedPages usual(*notebook, PrintedPart::All), standing(*notebook, PrintedPart::All, upright),
+            turned(*notebook, PrintedPart::All, lying);
+        EXPECT_EQ(standing.paper(), usual.paper());
+        EXPECT_EQ(turned.paper(), (NPoint{usual.paper().y, usual.paper().x}));
+        EXPECT_GT(turned.pageCount(), usual.pageCount());
+    }
 }
 
 TEST(PrintedPages, AreStoppedWithoutAComplaint)
