@@ -459,23 +459,6 @@ ExprRef readTabsBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return makeCounterpart("TabView", box, ExprMapParts(box->part(1), readTab));
 }
 
-// Style[x, 24, Bold]: boxes name the options that are meant.
-ExprRef makeStyleBox(ExprObject const* styled, ExprFunction const& toBoxes)
-{
-    std::vector<ExprRef> arguments = ArgumentsOf(styled);
-    arguments[0] = toBoxes(arguments[0].get());
-    for (ExprRef& argument : std::span(arguments).subspan(1)) {
-        const std::string_view word = argument->isSymbol() ? argument->text() : "";
-        char const* const option = argument->isNumber() ? "FontSize"
-                                   : word == "Bold"     ? "FontWeight"
-                                   : word == "Italic"   ? "FontSlant"
-                                                        : nullptr;
-        if (option)
-            argument = MakeRuleExpr(MakeSymbolExpr(option), argument);
-    }
-    return MakeFunctionExpr(MakeSymbolExpr("StyleBox"), std::span(arguments));
-}
-
 // Short rows end with empty cells.
 ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
 {
@@ -569,8 +552,6 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
-    if (row->head == "Style")
-        return makeStyleBox(expression, toBoxes);
     if (row->head == "HoldForm")
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
     if (row->contents == Contents::Pair)

@@ -50,6 +50,14 @@ TEST(GraphicsLooks, AreTheSameHoweverTheyAreSaid)
         {"GraphicsBox[CircleBox[], Frame -> {{False, False}, {False, True}}, FrameStyle -> {{RGBColor[1, 0, "
          "0], GrayLevel[0.5]}, {GrayLevel[0.6], GrayLevel[0.7]}}]",
          "GraphicsBox[CircleBox[], Frame -> {{False, False}, {False, True}}, FrameStyle -> GrayLevel[0.7]]"},
+        // Sizes and bold type, as kernels write them.
+        {"GraphicsBox[{CircleBox[], InsetBox[StyleBox[\"x\", 24, Italic], {0, 0}]}, Axes -> True, LabelStyle "
+         "-> "
+         "Directive[16, Bold], TicksStyle -> 7]",
+         "GraphicsBox[{CircleBox[], InsetBox[StyleBox[\"x\", FontSize -> 24, FontSlant -> \"Italic\"], {0, "
+         "0}]}, Axes -> True, LabelStyle -> {FontSize -> 16, FontWeight -> \"Bold\"}, TicksStyle -> "
+         "{FontSize -> "
+         "7}]"},
         // Directives around a graphic that stands in another.
         {"GraphicsBox[{RGBColor[1, 0, 0], AbsoluteThickness[3], Opacity[0.5], "
          "InsetBox[GraphicsBox[CircleBox[], "

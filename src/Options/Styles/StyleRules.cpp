@@ -104,6 +104,8 @@ void StyleReader::add(ExprObject const* expression, NMenuCommand group, int dept
         styleNames.emplace_back(expression);
         std::vector<ExprRef> all = styleNames;
         setValue({NMenuCommand::StyleNames, false, MakeListExpr(std::span(all))});
+    } else if (const ExprRef rule = group == NMenuCommand::None ? RuleMeantBy(expression) : nullptr) {
+        addNamed(rule.get(), group, depth);
     } else {
         addDirective(expression, group);
     }
@@ -323,6 +325,16 @@ sCellStyle* StyleReader::finish()
     return editor.finish();
 }
 
+}
+
+ExprRef RuleMeantBy(ExprObject const* word)
+{
+    if (word->isNumber())
+        return MakeRuleExpr(MakeSymbolExpr("FontSize"), word);
+    const std::string_view name = word->isSymbol() ? word->text() : "";
+    if (name != "Bold" && name != "Italic")
+        return nullptr;
+    return MakeRuleExpr(MakeSymbolExpr(name == "Bold" ? "FontWeight" : "FontSlant"), MakeStringExpr(name));
 }
 
 void SetPropertyReceiver(PropertyReceiver const* receiver)

@@ -54,6 +54,9 @@ sCellStyle* AddToCellStyle(sCellStyle* style, std::span<NoteCommandData const> r
 // One rule, directive or style name.
 sCellStyle* StyleWithRule(sCellStyle* style, ExprObject const* rule, Notebook* notebook);
 
+// Kernels write 24, Bold or Italic alone: the rule that is meant. Null for anything else.
+ExprRef RuleMeantBy(ExprObject const* word);
+
 // What a rule says whose name is that of no option; null when the style keeps none of that name.
 ExprObject const* UnknownRuleValue(sCellStyle const* style, std::string_view name);
 

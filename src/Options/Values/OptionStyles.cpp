@@ -79,7 +79,7 @@ public:
         } else if (expression->isList() || expression->isCallOf(Symbol::Directive)) {
             for (int i = 1; i <= expression->length(); ++i)
                 add(expression->part(i), style, depth + 1);
-        } else if (!expression->isSymbol()) {
+        } else if (!expression->isSymbol() || RuleMeantBy(expression)) {
             if (!style)
                 style = CellStyleWithoutValues(GetBaseCellStyle());
             style = StyleWithRule(style, expression, notebook);
