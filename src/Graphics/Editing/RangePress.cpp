@@ -43,7 +43,8 @@ public:
         const NoteCommandData options[] = {
             {NMenuCommand::GraphicsBoxOptionsPlotRange, false,
              MakeListExpr(side(range[0], start.x, now.x), side(range[1], start.y, now.y))},
-            {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)}};
+            {NMenuCommand::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
+            {NMenuCommand::GraphicsBoxOptionsPlotRangeClipping, false, BuiltinSymbol(Symbol::True)}};
         ChangeGraphicOptions(*graphic, options);
         return true;
     }
