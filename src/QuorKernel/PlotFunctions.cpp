@@ -20,6 +20,7 @@ using Data = FullFormEvaluationData;
 
 constexpr int SamplesOfCurve = 400, SamplesOfSurface = 25;
 constexpr int MostOfCurve = 100'000, MostOfSurface = 300;
+constexpr int MostWithEdges = 50; // more would leave nothing to be seen between them
 
 // What options say of a plot that its call leaves open.
 constexpr std::string_view OptionsOfPlots = "{AspectRatio -> 0.618, Axes -> True}";
@@ -217,7 +218,10 @@ ExprRef plotSurface(ExprObject const* call, Data&)
     const std::vector<ExprRef> functions = functionsIn(call->part(1));
     std::vector<ExprRef> surfaces;
     for (std::size_t i = 0; i < functions.size(); ++i) {
-        std::vector<ExprRef> styled = options.givenStyleOf(i, functions.size());
+        std::vector<ExprRef> styled;
+        if (count > MostWithEdges)
+            styled.push_back(MakeFunctionExpr("EdgeForm", MakeSymbolExpr("None")));
+        std::ranges::move(options.givenStyleOf(i, functions.size()), std::back_inserter(styled));
         styled.push_back(makeSurface(functions[i].get(), x, y, count));
         if (!styled.back())
             return nullptr;
