@@ -2,6 +2,8 @@
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
+#include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/NData.h"
 #include "Graphics/ForEachGraphic.h"
 #include "Graphics/PaperLooks.h"
 #include "Support/BoxText.h"
@@ -91,6 +93,23 @@ TEST(GraphicsLooks, KeepTheGroundOfLegends)
                      "], {0, 0}]}]");
     };
     EXPECT_NE(legend(", Background -> GrayLevel[1]"), legend(""));
+}
+
+// PostScript knows no opacity: only a picture shows what lies behind.
+TEST(GraphicsLooks, KeepWhatTranslucentAreasShowInPostScript)
+{
+    const auto holdsPicture = [](std::string const& directive) {
+        const BoxSlot box = laidOut("GraphicsBox[{" + directive + ", DiskBox[{0, 0}], DiskBox[{1, 0}]}]");
+        PostScriptGraphics graphics(nullptr, PostScriptOutput::Picture);
+        graphics.startDocument();
+        graphics.startPage({0, 0, 400 * FixCoordsPerPoint, 400 * FixCoordsPerPoint}, 1);
+        DrawBox(graphics, *box, 0, box->ascent, {}, LargeNRect);
+        graphics.endPage(1);
+        graphics.endDocument(1);
+        return std::string(graphics.getStreamData()->text()).find("colorimage") != std::string::npos;
+    };
+    EXPECT_TRUE(holdsPicture("Opacity[0.5]"));
+    EXPECT_FALSE(holdsPicture("RGBColor[1, 0, 0]"));
 }
 
 TEST(GraphicsLooks, TellWhatWasMadeForPaper)

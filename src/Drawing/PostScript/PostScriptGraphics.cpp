@@ -79,9 +79,10 @@ PostScriptGraphics::PostScriptGraphics(MacWindow* window, PostScriptOutput kind,
     : ConversionGraphics(window, stream), kind(kind), fonts(std::move(info))
 {}
 
+// The language has no opacity, and what lies behind translucent areas must show.
 ColorMode PostScriptGraphics::colorMode(bool opacity, bool vertexColors)
 {
-    return opacity || vertexColors ? ColorMode::Approximate : ColorMode::Draw;
+    return opacity ? ColorMode::Rasterize : vertexColors ? ColorMode::Approximate : ColorMode::Draw;
 }
 
 void PostScriptGraphics::startDocument()
