@@ -174,7 +174,7 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
     const test::TemporaryDirectory folder;
     folder.write("Base of House.nb", sheetWithFontSize(41));
     folder.write("House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base of House.nb"]]}])");
-    for (std::string const& name :
+    for (std::string const name :
          {R"("House.nb")", R"(FrontEnd`FileName[{$RootDirectory, "gone"}, "House.nb"])"}) {
         const std::string path = folder.write(
             "chapter.nb", R"(Notebook[{Cell["a", "Section"]}, StyleDefinitions -> )" + name + "]");

@@ -35,9 +35,12 @@ public:
     bool runUntil(Condition condition)
     {
         const double end = now() + double(Patience.count());
-        while (!condition() && now() < end)
+        while (!condition()) {
+            if (now() >= end)
+                return false;
             runOnce();
-        return condition();
+        }
+        return true;
     }
     // Whatever is due in that time happens, at once.
     void runFor(double seconds)
