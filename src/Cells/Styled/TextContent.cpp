@@ -365,7 +365,7 @@ bool TextContent::isEditable(ContentSelection const& selection) const
     return IsEditable(characters, {placeOf(selection).start, placeOf(selection).end});
 }
 
-// In a cell that shows as its expression words are names.
+// In input, and in a cell that shows as its expression, words are names.
 CompletionContext TextContent::completionContext(ContentSelection const& selection) const
 {
     const TextSpan selected = {placeOf(selection).start, placeOf(selection).end};
@@ -373,13 +373,16 @@ CompletionContext TextContent::completionContext(ContentSelection const& selecti
         if (const CompletionContext open = FindOpenName(characters, selected.start);
             open.kind != CompletionKind::None)
             return open;
-    const TextSpan name =
-        selected.start == selected.end ? NameAround(characters, selected.start, !isTextForm()) : selected;
+    const bool isCode = isTextForm() || cell.isOn(CellStyleCommand::Evaluatable);
+    const TextSpan name = selected.start == selected.end
+                              ? NameAround(characters, selected.start, !isCode,
+                                           isCode && cell.isOn(CellStyleCommand::TraditionalFunctionNotation))
+                              : selected;
     const std::u16string_view typed =
         characters.text().substr(std::size_t(name.start), std::size_t(name.end - name.start));
     if (typed.empty() || typed.find(ObjectCharacter) != typed.npos)
         return {};
-    return {isTextForm() ? CompletionKind::Name : CompletionKind::Word, {name.start, name.end - name.start}};
+    return {isCode ? CompletionKind::Name : CompletionKind::Word, {name.start, name.end - name.start}};
 }
 
 bool TextContent::findNext(ContentSelection& selection, ContentQuery const& query)

@@ -45,7 +45,7 @@ CompletionContext FindOpenName(VXRec const& text, int caret)
     return {};
 }
 
-TextSpan NameAround(VXRec const& text, int caret, bool isWhole)
+TextSpan NameAround(VXRec const& text, int caret, bool isWhole, bool hasUnderscores)
 {
     const std::u16string_view characters = text.text();
     const auto at = [&](int place) {
@@ -53,7 +53,8 @@ TextSpan NameAround(VXRec const& text, int caret, bool isWhole)
     };
     const auto isInName = [&](int place) {
         return at(place) != 0 && at(place) != ObjectCharacter &&
-               !IsNameDelimiter(at(place), at(place - 1), at(place + 1));
+               (!IsNameDelimiter(at(place), at(place - 1), at(place + 1)) ||
+                (hasUnderscores && at(place) == u'_'));
     };
     TextSpan name = {caret, caret};
     while (isInName(name.start - 1))

@@ -10,4 +10,4 @@ class VXRec;
 // behind << or >> at the start of the text.
 CompletionContext FindOpenName(VXRec const& text, int caret);
 // The name before the caret, or all of the word that it stands in. Empty without one.
-TextSpan NameAround(VXRec const& text, int caret, bool isWhole);
+TextSpan NameAround(VXRec const& text, int caret, bool isWhole, bool hasUnderscores = false);

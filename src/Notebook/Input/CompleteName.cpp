@@ -160,7 +160,9 @@ Names namesFor(TypedName const& typed, TextResource& message)
     const std::string start = EncodeLinkText(typed.text);
     switch (typed.context.kind) {
     case CompletionKind::Name:
-        addSystemNames(names, start);
+        // Who writes f(x) has names of his own.
+        if (!typed.cell->isOn(CellStyleCommand::TraditionalFunctionNotation))
+            addSystemNames(names, start);
         [[fallthrough]];
     case CompletionKind::FileName:
         message = askKernel(names, typed);
