@@ -33,11 +33,6 @@ enum CompletionAction
     ShowTiming = 2
 };
 
-bool isEvaluation(KernelTask const& task)
-{
-    return task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
-}
-
 int completionActions(Notebook& notebook)
 {
     return GetCellStyleInt(notebook.style(), CellStyleCommand::EvaluationCompletionAction);
@@ -45,7 +40,7 @@ int completionActions(Notebook& notebook)
 
 void showTiming(KernelTask const& task)
 {
-    if (!task.place.notebook || !isEvaluation(task))
+    if (!task.place.notebook || !task.isEvaluation())
         return;
     auto* const window = dynamic_cast<NotebookWindow*>(task.place.notebook->window());
     if (!window)
@@ -144,7 +139,7 @@ void leaveEmptyLevel(Kernel& kernel)
 void beepWhenDone(KernelTask const& task)
 {
     Notebook* const notebook = task.place.notebook.get();
-    if (notebook && isEvaluation(task) && (completionActions(*notebook) & BeepWhenDone) &&
+    if (notebook && task.isEvaluation() && (completionActions(*notebook) & BeepWhenDone) &&
         !IsErrorDialogActive())
         Beep();
 }
@@ -169,7 +164,7 @@ void CompleteTask(KernelRef kernel, TaskRef done)
 
     const bool isLast = isLastOfItsLevel(*done);
     const std::unique_ptr<KernelTask> task = TakeTask(*done);
-    if (isEvaluation(*task)) {
+    if (task->isEvaluation()) {
         if (task->place.cell) {
             queueEpilog(*kernel, *task);
             EmphasizeSyntaxErrors(*task->place.cell, task->hasSyntaxError);

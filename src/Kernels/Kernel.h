@@ -21,6 +21,15 @@
 #include <span>
 #include <sys/types.h>
 
+// Where a kernel says its prompts.
+enum class PromptPlace
+{
+    None,          // it has not begun yet
+    Unknown,       // it has not answered an input yet
+    BehindAnswers, // as it should
+    BeforeAnswers
+};
+
 class Kernel
 {
 public:
@@ -44,6 +53,8 @@ public:
     KernelTask root;          // the outermost level
     int dialogDepth = 0;      // subsessions that are open
     bool isStartingUp = true; // nothing was evaluated yet
+    std::unique_ptr<MainLoop::Timer> startTimer;
+    PromptPlace promptPlace = PromptPlace::None;
     bool isReadyForDynamics = false;
     bool knowsBoxes = true;     // old kernels do not
     ExprRef returnValue;        // of the last request

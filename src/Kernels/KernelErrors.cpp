@@ -6,6 +6,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelService.h"
 #include "Resources/TextResources.h"
+#include "Synaptor/Programs.h"
 
 #include <cerrno>
 #include <cstring>
@@ -22,20 +23,29 @@ std::string explanationOf(int error)
                : std::string();
 }
 
-// What was started, for who looks for the mistake in it, and what it has said itself.
+// What it has said itself, below a message.
+std::string lastWordsOf(Kernel const& kernel)
+{
+    const int program = kernel.process > 0 ? kernel.process : SYLinkProgram(kernel.links.main.get());
+    std::string words = program > 0 ? FELastWords(program) : std::string();
+    while (words.ends_with('\n'))
+        words.pop_back();
+    return words.empty() ? words : "\n\n" + words;
+}
+
+// What was started, for who looks for the mistake in it.
 std::string programOf(Kernel const& kernel)
 {
     EvaluatorConfig const& config = kernel.config;
-    if (config.isLocal)
-        return config.executable;
-    const std::string words = FELastWords(kernel.process);
-    return config.host + ':' + config.executable + (words.empty() ? "" : "\n\n" + words);
+    return (config.isLocal ? "" : config.host + ':') + config.executable + lastWordsOf(kernel);
 }
 
 // Of a program that the system did not start.
 std::string reasonFor(std::string const& program)
 {
-    return access(program.c_str(), X_OK) == 0 ? std::string() : std::string(": ") + std::strerror(errno);
+    return ": " + (access(program.c_str(), X_OK) == 0
+                       ? NString(GetTextResourceString(TextResource::fileIsNoProgram)).toUTF8()
+                       : std::string(std::strerror(errno)));
 }
 
 // First, since a message may run a loop that serves kernels.
@@ -67,7 +77,7 @@ bool CheckKernelLink(KernelRef kernel)
         return false;
     case SYErrorDead:
         return kernel->links.isConnected
-                   ? closeAndReport(kernel, TextResource::kernelLinkDied, name)
+                   ? closeAndReport(kernel, TextResource::kernelLinkDied, name, lastWordsOf(*kernel))
                    : closeAndReport(kernel, TextResource::kernelNeverConnected, name, programOf(*kernel));
     default:
         break;
@@ -90,6 +100,16 @@ bool SkipUnreadablePacket(KernelRef kernel, SYLink* link)
         if (side->get() == link)
             side->close();
     return true;
+}
+
+void ReportSlowStart(Kernel const& kernel)
+{
+    const TextResource missing = !kernel.links.isConnected ? TextResource::kernelNotConnected
+                                 : kernel.promptPlace == PromptPlace::None
+                                     ? TextResource::kernelWithoutPrompt
+                                     : TextResource::kernelWithoutAnswer;
+    ReportError(TextResource::kernelStartsSlowly, NString(kernel.name).toUTF8(),
+                NString(GetTextResourceString(missing)).toUTF8(), programOf(kernel));
 }
 
 void ReportOpenError(EvaluatorConfig const& config, int error)

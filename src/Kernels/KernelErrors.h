@@ -8,5 +8,7 @@ bool CheckKernelLink(KernelRef kernel);
 // A packet there could not be read, and is skipped. Another link than the main one is closed when it is
 // broken. False when the kernel has gone.
 bool SkipUnreadablePacket(KernelRef kernel, SYLink* link);
+// That the kernel keeps everybody waiting, and with what.
+void ReportSlowStart(Kernel const& kernel);
 // A kernel that could not be opened; the code is the link library's.
 void ReportOpenError(EvaluatorConfig const& config, int error);

@@ -47,6 +47,9 @@ struct KernelTask final : FEObject
     KernelTask(KernelTask const&) = delete;
     KernelTask& operator=(KernelTask const&) = delete;
 
+    // Its input has a number, and is answered by cells or text.
+    bool isEvaluation() const { return kind == TaskKind::Cell || kind == TaskKind::Selection; }
+
     int const serial; // unique in this run of the program
 
     TaskKind kind = TaskKind::Background;
@@ -76,6 +79,8 @@ struct KernelTask final : FEObject
 
     // What has happened since it was started.
     std::chrono::steady_clock::time_point startTime;
+    int packetCount = 0;                    // that have come from the kernel
+    int packetsWithPrompt = 0;              // when a prompt came that may not be the end; 0 for none
     std::optional<int> syntaxErrorPosition; // in characters, from the beginning of what was sent
     bool hasSyntaxError = false;
     bool bringsControls = false;                    // for game controllers, which work in what is selected

@@ -57,6 +57,7 @@ public:
 
     std::vector<PeerDevice*> peers;
     std::vector<pid_t> launched;
+    int programErrors = -1; // of those that are watched
 
 private:
     bool serveAll(Messages messages);

@@ -25,7 +25,7 @@ int Launch(SYEnvironment& environment, LinkArguments const& arguments, Opening& 
 {
     Descriptor socket;
     pid_t process;
-    if (const int error = LaunchProgram(arguments.name.c_str(), socket, process))
+    if (const int error = LaunchProgram(arguments.name.c_str(), environment.programErrors, socket, process))
         return error;
     environment.launched.push_back(process);
     opening = {PeerKind::Launched, arguments.name, std::make_unique<Meeting>()};
@@ -131,6 +131,11 @@ SYLink* SYOpenInEnv(SYEnvironment* environment, int wordCount, const char* const
     if (arguments.mode == LinkMode::Launch)
         link->program = environment->launched.back();
     return link;
+}
+
+void SYWatchPrograms(SYEnvironment* environment, int errors)
+{
+    environment->programErrors = errors;
 }
 
 void SYEndProgram(SYLink* link)

@@ -24,6 +24,7 @@
 
 #include <arpa/inet.h>
 #include <csignal>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -157,8 +158,8 @@ constexpr char const* Echo = R"(
 read -r settings; read -r more; printf '\001(%%i1) \002'
 trap 'sleep 0.5; stopped=1' INT
 number=1
-while read -r line; do
-    [ -n "$line" ] || continue
+while read -r line || [ -n "$stopped" ]; do
+    [ -n "$line" ] || { stopped=; continue; }
     stopped=
     case $line in
     spin*) while [ -z "$stopped" ]; do sleep 0.02; done ;;
@@ -204,6 +205,34 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     EXPECT_EQ(answerBelow(spin), R"(Cell["$Aborted")");
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Output Input Output");
     QuitKernel(kernel, true);
+}
+
+// docs/python-kernel.py
+TEST(Evaluation, TheKernelInPythonAnswersAndStops)
+{
+    test::connectKernels();
+    configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
+    const auto notebook = test::makeNotebook(R"nb(
+        Cell["x = 6\nx * 7", "Input", Evaluator -> "Python"],
+        Cell["print('gr\:00f6\:00dfe \:65e5')", "Input", Evaluator -> "Python"],
+        Cell["1 / 0", "Input", Evaluator -> "Python"],
+        Cell["while True: pass", "Input", Evaluator -> "Python"])nb");
+    cellRecord& endless = *notebook->cells.last();
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] {
+        Kernel* const kernel = FindKernel(InternCString("Python"), Launch::Never);
+        return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
+               kernel->currentTask()->place.cell.get() == &endless;
+    }));
+    AbortEvaluation(*FindKernel(InternCString("Python"), Launch::Never));
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    constexpr char const* answers[] = {"42", R"(gr\[ODiaeresis]\[SharpS]e \:65e5)",
+                                       "ZeroDivisionError: division by zero", "$Aborted"};
+    for (int i = 0; i < 4; ++i) {
+        const std::string shown = answerBelow(*notebook->cells.at(2 * i));
+        EXPECT_TRUE(shown.starts_with("Cell[\"" + std::string(answers[i]) + '"')) << shown;
+    }
+    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
 }
 
 TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
@@ -399,6 +428,28 @@ TEST(Evaluation, TellsWhyAKernelOfAnotherMachineDidNotStart)
     const std::string said = NString(GetLastError().text).toUTF8();
     EXPECT_NE(said.find("nowhere:kernel"), said.npos) << said;
     EXPECT_NE(said.find("nobody knows n\u00f6where"), said.npos) << said;
+}
+
+// A script with a mistake, a file that is none, and one that forgets its prompt.
+TEST(Evaluation, TellsTheAuthorOfAKernelWhatIsWrong)
+{
+    test::connectKernels();
+    const test::TemporaryDirectory folder;
+    constexpr char const* cases[][2] = {
+        {"#!/bin/sh\necho 'line 7: no bracket' >&2; exit 1\n", "line 7: no bracket"},
+        {"print('hello')\n", "#!/usr/bin/python3"},
+        {"#!/nowhere/python\n", "#!/usr/bin/python3"},
+    };
+    for (auto const& [program, answer] : cases) {
+        const std::string path = folder / "kernel";
+        std::ofstream(path) << program;
+        std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+        configureKernel("Mine", "\"Executable\" -> \"" + path + '"');
+        const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1"], "Input", Evaluator -> "Mine"])");
+        EXPECT_TRUE(test::evaluateAll(*notebook));
+        const std::string said = NString(GetLastError().text).toUTF8();
+        EXPECT_NE(said.find(answer), said.npos) << said;
+    }
 }
 
 // What a new kernel has to hear reaches it, also when the user stops at once what was to come behind.

@@ -1,10 +1,14 @@
 // A kernel that sends anything, in any order, and goes away in the middle: its own work is lost, nothing
 // else.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
+#include "Foundation/InternedStrings.h"
+#include "Foundation/Text/UTF8.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/CommandTable.h"
@@ -22,12 +26,12 @@ namespace {
 class PretendedKernel
 {
 public:
-    explicit PretendedKernel(Notebook& notebook)
+    PretendedKernel()
     {
         char const* const listen[] = {"-linkmode", "listen"};
         int error = 0;
         end.reset(SYOpenInEnv(ExprLinkEnvironment(), 2, listen, &error));
-        Kernel& made = AddKernel("Pretended");
+        Kernel& made = AddKernel(InternCString("Pretended"));
         made.links.main.link =
             OpenKernelLink({"-linkmode", "connect", "-linkname", SYLinkName(end.get())}, error);
         kernel = made;
@@ -35,11 +39,15 @@ public:
         SYConnect(end.get());
         made.links.isConnected = SYConnect(made.links.main.get());
 
+        made.promptPlace = PromptPlace::Unknown; // its first prompt has come
+    }
+    PretendedKernel(Notebook& notebook) : PretendedKernel()
+    {
         auto task = std::make_unique<KernelTask>();
         task->kind = TaskKind::Cell;
         task->place = {notebook, notebook.cells.first()};
         task->isStarted = true;
-        AddTask(made.root, std::move(task));
+        AddTask(kernel->root, std::move(task));
     }
     ~PretendedKernel()
     {
@@ -76,6 +84,27 @@ public:
         }
         return answers;
     }
+    // Says for each input and for each request what the signs stand for, and a text for any other: >, the
+    // next prompt; =, the input itself as its answer; r, a ReturnPacket.
+    void evaluate(Notebook& notebook, std::string const& toInput, std::string const& toRequest)
+    {
+        EvaluateSelectedCells(notebook, {.wholeNotebook = true});
+        const auto isDone = [&] {
+            while (SYReady(end.get()))
+                if (const ExprRef asked = ReadExprFromLink(end.get()))
+                    answer(*asked, asked->hasHead("EvaluatePacket") ? toRequest : toInput);
+            return !HasEvaluation(notebook);
+        };
+        EXPECT_TRUE(test::serveUntil(isDone)) << toInput << ", " << toRequest;
+    }
+    void answer(ExprObject const& asked, std::string const& signs)
+    {
+        for (const char sign : signs)
+            send(sign == '>'   ? MakeFunctionExpr("InputNamePacket", MakeStringExpr("Next: "))
+                 : sign == '=' ? MakeFunctionExpr("ReturnInputFormPacket", ExprRef(asked.part(1)))
+                 : sign == 'r' ? MakeFunctionExpr("ReturnPacket", MakeSymbolExpr("Null"))
+                               : MakeFunctionExpr("TextPacket", MakeStringExpr(std::string(1000, sign))));
+    }
     void serve()
     {
         for (int turn = 0; turn < 3; ++turn)
@@ -85,6 +114,11 @@ public:
     SYLinkHandle end;
     KernelRef kernel;
 };
+
+std::string textOf(cellRecord& cell)
+{
+    return ToUTF8(CellScope(cell).shown().asText(TextUse::Input));
+}
 
 void closeDialogs()
 {
@@ -224,4 +258,40 @@ TEST(HostileKernel, EveryCallIsAnsweredOnce)
     for (auto const& [packet, answer] : cases)
         EXPECT_EQ(pretended.ask(packet), answer) << packet;
     EXPECT_FALSE(SYReady(pretended.end.get()));
+}
+
+// Wherever a kernel says its prompts.
+TEST(HostileKernel, EachInputHasItsOwnAnswer)
+{
+    constexpr char const* manners[][2] = {
+        {"=>", "r"}, {">=", "r"}, {"=>>", "r"}, {"=>", "r>"}, {">=>", ">r>"}};
+    for (auto const& [toInput, toRequest] : manners) {
+        SCOPED_TRACE(std::string(toInput) + ", " + toRequest);
+        PretendedKernel pretended;
+        const auto notebook = test::makeNotebook(R"(
+            Cell["one", "Input", Evaluator -> "Pretended"], Cell["two", "Input", Evaluator -> "Pretended"],
+            Cell["three", "Input", Evaluator -> "Pretended"])");
+        pretended.evaluate(*notebook, toInput, toRequest);
+        std::string shown;
+        for (cellRecord& cell : notebook->cells)
+            shown += textOf(cell) + ' ';
+        EXPECT_EQ(shown, "one one two two three three ");
+    }
+}
+
+// An evaluation that never stops writing takes no more than its share of the memory, and its result still
+// comes.
+TEST(HostileKernel, OutputHasAnEnd)
+{
+    const std::size_t most = std::exchange(MostOutput, 20'000);
+    PretendedKernel pretended;
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    pretended.evaluate(*notebook, std::string(1000, 'x') + "=>", "r");
+    std::size_t size = 0;
+    for (cellRecord& cell : notebook->cells)
+        size += textOf(cell).size();
+    EXPECT_GT(size, 20'000U);
+    EXPECT_LT(size, 25'000U);
+    EXPECT_EQ(textOf(*notebook->cells.last()), "one");
+    MostOutput = most;
 }

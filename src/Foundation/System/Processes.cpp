@@ -6,7 +6,6 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
-#include "Synaptor/Peers/Descriptor.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -14,6 +13,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <map>
+#include <poll.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
@@ -43,6 +43,7 @@ struct RunningCommand
     Descriptor errors; // open until everybody has closed it
     Descriptor input;  // what we write; only of those that have a session of their own
     bool hasSession;
+    bool passesOn; // what it writes, instead of having it reported
     std::unique_ptr<MainLoop::Watcher> watcher;
     bool hasEnded = false;
 };
@@ -97,10 +98,11 @@ pid_t startShell(std::string const& command, int input, int output, int errors, 
     return error == 0 ? process : -1;
 }
 
-void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSession)
+void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSession, bool passesOn = false)
 {
     ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
-    auto command = std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession);
+    auto command =
+        std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession, passesOn);
     if (MainLoop* const loop = GetMainLoop())
         command->watcher = loop->watch(command->errors.get(), [loop] { loop->postTickle(); });
     runningCommands().add(std::move(command));
@@ -117,13 +119,25 @@ pid_t startWatched(std::string const& command, int input, int output)
     return process;
 }
 
+// Whole lines, but of one that is too long by itself.
 void keepLastWords(pid_t process, std::string_view written)
 {
     constexpr std::size_t mostKept = 300;
     std::string& kept = lastWords()[process];
     kept += written;
-    if (kept.size() > mostKept)
-        kept.erase(0, kept.size() - mostKept);
+    if (kept.size() <= mostKept)
+        return;
+    kept.erase(0, kept.size() - mostKept);
+    if (const std::size_t line = kept.find('\n'); line < kept.size() - 1)
+        kept.erase(0, line + 1);
+}
+
+// Nobody waits here for a reader who does not read.
+void passOn(std::string_view written)
+{
+    pollfd ours{STDERR_FILENO, POLLOUT, 0};
+    if (::poll(&ours, 1, 0) > 0 && (ours.revents & POLLOUT))
+        (void)!::write(STDERR_FILENO, written.data(), written.size());
 }
 
 // One message for each pass, with the beginning of what the command wrote; the rest is dropped.
@@ -138,9 +152,13 @@ void reportErrors(RunningCommand& command)
         size = ::read(command.errors.get(), block, sizeof block);
         if (size <= 0)
             break;
-        text.append(block, std::min(std::size_t(size), mostReported - text.size()));
-        if (command.hasSession)
-            keepLastWords(command.process, {block, std::size_t(size)});
+        const std::string_view written(block, std::size_t(size));
+        if (command.passesOn)
+            passOn(written);
+        else
+            text += written.substr(0, mostReported - text.size());
+        if (command.passesOn || command.hasSession)
+            keepLastWords(command.process, written);
     }
     const bool isAtEnd = size == 0 || (size < 0 && errno != EAGAIN && errno != EINTR);
     if (!text.empty())
@@ -203,6 +221,24 @@ std::string FELastWords(pid_t process)
             reportErrors(*command);
     auto const found = lastWords().find(process);
     return found == lastWords().end() ? std::string() : found->second;
+}
+
+ProgramErrors::ProgramErrors()
+{
+    Pipe errors;
+    if (!errors.open())
+        return;
+    readEnd = std::move(errors.readEnd);
+    writeEnd = std::move(errors.writeEnd);
+}
+
+void ProgramErrors::listenTo(pid_t process)
+{
+    writeEnd.close();
+    if (!readEnd)
+        return;
+    lastWords().erase(process); // of an older one
+    watchErrors(process, std::move(readEnd), {}, false, true);
 }
 
 void FEEndCommands()

@@ -2,6 +2,8 @@
 // reported as a message.
 #pragma once
 
+#include "Synaptor/Peers/Descriptor.h"
+
 #include <cstdio>
 #include <string>
 #include <string_view>
@@ -18,8 +20,21 @@ std::FILE* FEPopen(std::string const& command, char const* mode, pid_t* process 
 int FERunCommand(std::string const& command, std::string_view input = {});
 // To all that such a command has started, while it runs.
 void FESignalCommand(pid_t process, int signal);
-// What it has written last to its standard error, also when it has ended.
+// What such a command, or a program that is listened to, has written last to its standard error, also when it
+// has ended.
 std::string FELastWords(pid_t process);
+
+// The standard error of a program that somebody else starts. What is written there goes on to ours.
+class ProgramErrors
+{
+public:
+    ProgramErrors();
+    int descriptor() const { return writeEnd.get(); } // -1 when there is none
+    void listenTo(pid_t process);
+
+private:
+    Descriptor readEnd, writeEnd;
+};
 // At the end of the program: asks those that still run to end, and ends those that don't within a second.
 void FEEndCommands();
 

@@ -67,9 +67,14 @@ bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
 bool openLink(Kernel& kernel, std::vector<std::string> const& words)
 {
     int error = 0;
+    ProgramErrors errors;
+    SYWatchPrograms(ExprLinkEnvironment(), errors.descriptor());
     kernel.links.main.link = OpenKernelLink(words, error);
+    SYWatchPrograms(ExprLinkEnvironment(), -1);
     if (!kernel.links.main)
         ReportOpenError(kernel.config, error);
+    else if (const int program = SYLinkProgram(kernel.links.main.get()))
+        errors.listenTo(program);
     return bool(kernel.links.main) && WatchKernelLink(kernel.links.main);
 }
 
@@ -85,6 +90,20 @@ bool runLoginScript(Kernel& kernel)
     if (kernel.process == CommandNotStarted)
         ReportError(TextResource::loginScriptFailed, command);
     return kernel.process != CommandNotStarted;
+}
+
+// Who waits for nothing hears what is missing.
+void watchStart(Kernel& kernel)
+{
+    constexpr double patience = 20;
+    MainLoop* const loop = GetMainLoop();
+    if (!loop)
+        return;
+    kernel.startTimer = loop->makeTimer([started = KernelRef(kernel)] {
+        if (started && started->isStartingUp)
+            ReportSlowStart(*started);
+    });
+    kernel.startTimer->start(patience, false);
 }
 
 void queueQuietly(Kernel& kernel, TaskKind kind, TaskContent content)
@@ -137,6 +156,8 @@ Kernel* LaunchKernel(char const* name, LivePlace const& asker)
     }
     SYSetMessageHandler(kernel.links.main.get(), ReceiveKernelMessage);
     queueStartupRequests(kernel);
+    if (kernel.config.usesPackets)
+        watchStart(kernel);
     UpdateDebuggerWindows();
     InvalidateMenus();
     return &kernel;

@@ -4,7 +4,9 @@
 #include "Cells/Pictures/PictureContent.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/ConversionResults.h"
 #include "Kernels/Output/InputDialog.h"
 #include "Kernels/Output/OutputCells.h"
@@ -17,6 +19,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/TextResources.h"
 
 #include <cmath>
 
@@ -28,6 +31,37 @@ OutputKind takeKind(PacketCall const& call)
     return link ? std::exchange(link->nextOutput, OutputKind::Print) : OutputKind::Print;
 }
 
+// About the memory that a cell takes, and a number or name in a formula.
+constexpr std::size_t CellSize = 1000, PartSize = 20;
+
+std::size_t sizeOf(ExprObject const& expression)
+{
+    if (expression.isAtom())
+        return PartSize + (expression.text() ? std::string_view(expression.text()).size() : 0);
+    std::size_t size = PartSize;
+    for (int i = 1; i <= expression.length(); ++i)
+        size += sizeOf(*expression.part(i));
+    return size;
+}
+
+// An evaluation that never stops writing would fill all memory. There is still room for its result.
+bool isTooMuch(PacketCall& call, OutputKind kind, std::size_t size)
+{
+    TaskOutput& output = call.task ? call.task->output : call.kernel->output.unasked;
+    if (output.size <= (kind == OutputKind::Result ? 2 * MostOutput : MostOutput)) {
+        output.size += size;
+        return false;
+    }
+    if (kind == OutputKind::PrintTemporary)
+        call.replyFailed();
+    if (!std::exchange(output.isCut, true)) {
+        FlushPendingOutput(*call.kernel);
+        ShowText(call, NString(GetTextResourceString(TextResource::outputLeftOut)).view(),
+                 OutputKind::Message);
+    }
+    return true;
+}
+
 void announce(PacketCall const& call, OutputKind kind)
 {
     FlushPendingOutput(*call.kernel);
@@ -37,17 +71,66 @@ void announce(PacketCall const& call, OutputKind kind)
 
 // Names.
 
+// Answered behind all that the kernel still says for the input.
+void askForEnd(PacketCall const& call)
+{
+    SYPutFunction(call.link, "EvaluatePacket", 1);
+    SYPutSymbol(call.link, "Null");
+    SYEndPacket(call.link);
+    SYFlush(call.link);
+}
+
+// A prompt ends the start and every input. One that comes before anything was said for an input may be left
+// from before, or stand in front of the answer, which would be taken for that of the next input.
+bool endsWithPrompt(PacketCall const& call, std::string const& lastPrompt)
+{
+    Kernel& kernel = *call.kernel;
+    if (!call.task || !call.isMainLink() || !kernel.config.usesPackets || kernel.interrupt.wantsAbort)
+        return true;
+    KernelTask& task = *call.task;
+    if (kernel.promptPlace == PromptPlace::None) {
+        kernel.promptPlace = PromptPlace::Unknown;
+        return true;
+    }
+    if (!task.isEvaluation())
+        return false; // its end is a ReturnPacket
+    if (task.packetsWithPrompt > 0) {
+        ++task.packetsWithPrompt;
+        return false;
+    }
+    const bool isAnswered = task.packetCount > 1;
+    if (isAnswered && kernel.promptPlace == PromptPlace::Unknown)
+        kernel.promptPlace = PromptPlace::BehindAnswers;
+    const bool isNext =
+        kernel.promptPlace == PromptPlace::BehindAnswers && kernel.output.inputName != lastPrompt;
+    if (isAnswered || isNext || kernel.dialogDepth > 0)
+        return true;
+    task.packetsWithPrompt = task.packetCount;
+    askForEnd(call);
+    return false;
+}
+
+void endDoubtedAnswer(PacketCall& call)
+{
+    KernelTask const& task = *call.task;
+    call.endsTask = true;
+    if (task.packetCount == task.packetsWithPrompt + 1 ||
+        std::exchange(call.kernel->promptPlace, PromptPlace::BeforeAnswers) == PromptPlace::BeforeAnswers)
+        return;
+    ReportErrorToKernel(TextResource::promptBeforeAnswer, NString(call.kernel->name).toUTF8());
+}
+
 void inputName(PacketCall& call)
 {
     const std::string name = call.text();
     FlushPendingOutput(*call.kernel);
     KernelOutput& output = call.kernel->output;
-    output.inputName = name;
+    const std::string lastPrompt = std::exchange(output.inputName, name);
     output.isInputNameUsed = false;
     if (std::exchange(output.opensSubsession, false) && call.task)
         OpenSubsession(*call.kernel, *call.task);
     else
-        call.endsTask = true;
+        call.endsTask = endsWithPrompt(call, lastPrompt);
 }
 
 void reassignInputName(PacketCall& call)
@@ -71,6 +154,8 @@ void outputName(PacketCall& call)
 void returnText(PacketCall& call)
 {
     const std::string text = call.text();
+    if (isTooMuch(call, OutputKind::Result, CellSize + text.size()))
+        return;
     const std::optional<std::string> inputForm = std::exchange(call.kernel->output.inputForm, {});
     FlushPendingOutput(*call.kernel);
     call.kernel->output.text = text;
@@ -82,6 +167,8 @@ void returnText(PacketCall& call)
 void returnInputForm(PacketCall& call)
 {
     const std::string text = call.text();
+    if (isTooMuch(call, OutputKind::Result, CellSize + text.size()))
+        return;
     FlushPendingOutput(*call.kernel);
     call.kernel->output.inputForm = text;
 }
@@ -89,6 +176,8 @@ void returnInputForm(PacketCall& call)
 void showExpression(PacketCall& call, OutputKind kind)
 {
     const ExprRef expression = call.argument();
+    if (isTooMuch(call, kind, CellSize + sizeOf(*expression)))
+        return;
     FlushPendingOutput(*call.kernel);
     const bool namesForm = call.argumentsLeft() > 0 && expression->isCallOf("BoxData", 1);
     cellRecord* const cell = ShowExpression(
@@ -115,6 +204,8 @@ void returnValue(PacketCall& call)
         --link->lateAnswers;
         return;
     }
+    if (call.task && call.task->packetsWithPrompt > 0)
+        return endDoubtedAnswer(call);
     const ExprRef value = call.hasArgument() ? call.argument() : ExprRef();
     takeKind(call);
     KernelTask* const task = call.task.get();
@@ -137,6 +228,8 @@ void text(PacketCall& call)
 {
     const NString characters{std::string_view(call.text())};
     const OutputKind kind = takeKind(call);
+    if (isTooMuch(call, kind, characters.view().size() + (kind == OutputKind::Print ? 0 : CellSize)))
+        return;
     if (kind == OutputKind::Print)
         return PrintText(call, characters.view());
     FlushPendingOutput(*call.kernel);
@@ -208,15 +301,14 @@ void setPictureSize(PacketCall& call)
 
 void display(PacketCall& call)
 {
-    if (call.task)
-        call.task->output.postScript += call.text();
+    const std::string piece = call.text();
+    if (call.task && !isTooMuch(call, OutputKind::Picture, piece.size()))
+        call.task->output.postScript += piece;
 }
 
 void displayEnd(PacketCall& call)
 {
-    if (!call.task)
-        return;
-    call.task->output.postScript += call.text();
+    display(call);
     FlushPendingOutput(*call.kernel);
     if (call.task)
         ShowHeldPicture(call);

@@ -1,3 +1,6 @@
+// Characters that a task may write; its results may be so long again.
+inline std::size_t MostOutput = 64'000'000;
+
 // What a task has brought so far, as far as what still comes depends on it.
 #pragma once
 
@@ -17,4 +20,6 @@ struct TaskOutput
     bool owesLineFeed = false;     // between it and the next printed text
     std::vector<LiveRef<cellRecord>> temporaryCells;
     std::string postScript; // of a picture that arrives in pieces
+    std::size_t size = 0;   // of all that was said, in characters
+    bool isCut = false;     // what was too much is left out
 };

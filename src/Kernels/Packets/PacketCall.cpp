@@ -373,6 +373,8 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
     if (!origin.isMainLink())
         origin.task = {};
     PrintTrafficOnLink("Received a packet", kernel, link, packet.get());
+    if (origin.task)
+        ++origin.task->packetCount;
     const PacketEnd end = serveOne(origin, packet.get());
     if (end.answer && origin.holder())
         send(*end.answer, origin);

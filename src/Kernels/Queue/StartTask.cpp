@@ -176,13 +176,12 @@ bool hasNothingToSend(KernelTask const& task)
 void write(Kernel& kernel, KernelTask& task, SYLink* link)
 {
     const CellContextScope context(link, task.place);
-    const bool isInput = task.kind == TaskKind::Cell || task.kind == TaskKind::Selection;
     if (task.kind == TaskKind::Conversion)
         putConversion(kernel, link, task);
     else if (std::holds_alternative<std::monostate>(task.content))
         putCell(kernel, link, task);
     else
-        std::visit(ContentWriter{kernel, link, isInput}, task.content);
+        std::visit(ContentWriter{kernel, link, task.isEvaluation()}, task.content);
 }
 
 // Who looks at the traffic sees the packet as it goes out.

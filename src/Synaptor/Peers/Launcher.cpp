@@ -10,21 +10,26 @@
 #include <spawn.h>
 #include <string>
 #include <string_view>
+#include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 namespace {
 
 constexpr const char* LinkVariable = "SYNAPTOR_LINK";
+constexpr const char* ParentVariable = "SYNAPTOR_PARENT"; // of a program that is not to outlive it
 constexpr int ChildDescriptor = 3;
 
 class SpawnSettings
 {
 public:
-    explicit SpawnSettings(int childSocket)
+    SpawnSettings(int childSocket, int errors)
     {
         posix_spawn_file_actions_init(&actions);
+        if (errors >= 0)
+            posix_spawn_file_actions_adddup2(&actions, errors, STDERR_FILENO);
         posix_spawn_file_actions_adddup2(&actions, childSocket, ChildDescriptor);
         posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
         posix_spawn_file_actions_addclosefrom_np(&actions, ChildDescriptor + 1);
@@ -48,22 +53,45 @@ public:
     posix_spawnattr_t attributes;
 };
 
-std::vector<char*> ChildEnvironment(std::string& linkEntry)
+// The variables of this program, but for those that tell of a link.
+class ChildEnvironment
 {
-    linkEntry = std::string(LinkVariable) + "=" + std::to_string(ChildDescriptor);
-    const std::string_view name = std::string_view(linkEntry).substr(0, std::strlen(LinkVariable) + 1);
+public:
+    explicit ChildEnvironment(bool endsWithParent)
+        : own{std::string(LinkVariable) + "=" + std::to_string(ChildDescriptor)}
+    {
+        if (endsWithParent)
+            own.push_back(std::string(ParentVariable) + "=" + std::to_string(getpid()));
+        for (char** entry = environ; *entry; ++entry)
+            if (!isOf(*entry, LinkVariable) && !isOf(*entry, ParentVariable))
+                entries.push_back(*entry);
+        for (std::string& entry : own)
+            entries.push_back(entry.data());
+        entries.push_back(nullptr);
+    }
+
     std::vector<char*> entries;
-    for (char** entry = environ; *entry; ++entry)
-        if (!std::string_view(*entry).starts_with(name))
-            entries.push_back(*entry);
-    entries.push_back(linkEntry.data());
-    entries.push_back(nullptr);
-    return entries;
+
+private:
+    static bool isOf(std::string_view entry, std::string_view name)
+    {
+        return entry.starts_with(name) && entry.substr(name.size()).starts_with('=');
+    }
+
+    std::vector<std::string> own;
+};
+
+void EndWithParent()
+{
+    const char* const parent = std::getenv(ParentVariable);
+    if (parent && std::to_string(getppid()) == parent)
+        prctl(PR_SET_PDEATHSIG, SIGTERM);
+    unsetenv(ParentVariable);
 }
 
 }
 
-int LaunchProgram(const char* command, Descriptor& socket, pid_t& process)
+int LaunchProgram(const char* command, int errors, Descriptor& socket, pid_t& process)
 {
     const std::size_t length = std::strlen(command);
     std::string buffer(length + 1, 0);
@@ -78,11 +106,10 @@ int LaunchProgram(const char* command, Descriptor& socket, pid_t& process)
         return SYErrorLaunch;
     socket = Descriptor(ends[0]);
     const Descriptor childEnd(ends[1]);
-    const SpawnSettings settings(childEnd.get());
-    std::string linkEntry;
-    std::vector<char*> environment = ChildEnvironment(linkEntry);
+    const SpawnSettings settings(childEnd.get(), errors);
+    ChildEnvironment environment(errors >= 0);
     const int result = posix_spawnp(&process, words[0], &settings.actions, &settings.attributes, words.data(),
-                                    environment.data());
+                                    environment.entries.data());
     return result == 0 ? SYErrorNone : SYErrorLaunch;
 }
 
@@ -100,6 +127,7 @@ int TakeParentSocket(Descriptor& socket)
     const char* const end = text + std::strlen(text);
     const bool isNumber = std::from_chars(text, end, number).ptr == end && number > STDERR_FILENO;
     unsetenv(LinkVariable);
+    EndWithParent();
     struct stat status;
     if (!isNumber || fstat(number, &status) != 0 || !S_ISSOCK(status.st_mode))
         return SYErrorArguments;
