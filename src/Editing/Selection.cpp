@@ -53,6 +53,7 @@ void Selection::setCursor(int position, SelectionType cursor)
 {
     segments.set(position, position);
     type = cursor;
+    isAcceptedAsIs = false;
 }
 
 void Selection::setRange(int left, int right)
@@ -60,6 +61,7 @@ void Selection::setRange(int left, int right)
     segments.set(left, right);
     type = Rectangle;
     movingEnd = MovingEnd::None;
+    isAcceptedAsIs = false;
 }
 
 void Selection::clearSegments()

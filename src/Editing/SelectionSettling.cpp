@@ -71,6 +71,7 @@ void Selection::restructureAndCompute(RetryAction action)
         FormatBoxInEnvironment(borrowed.slot(), place, BoxContext::Any,
                                GetCellServices().environmentStyle(place), nullptr);
     }
+    const bool staysAsItIs = isAcceptedAsIs;
     retryAction = action;
     clearStyleWrappers();
     box = dragBox = nullptr;
@@ -91,7 +92,8 @@ void Selection::restructureAndCompute(RetryAction action)
     } while (isChanged && steps.goesOn(segments));
 
     bool isAccepted = root->selectionAllowed(*this, 0);
-    if (isAcceptedAsIs) {
+    if (staysAsItIs) {
+        isAcceptedAsIs = true;
         computeSelectedBox();
         return;
     }

@@ -1,4 +1,7 @@
 // What screen readers get of the controls in a notebook, by way of the toolkit.
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/Typeset/SpokenControls.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/Toolkit/ReadableView.h"
@@ -68,4 +71,27 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     typed->selection(0, &start, &end);
     EXPECT_EQ(typed->text(start, end).toStdString(), "Ann");
     EXPECT_EQ(view->child(4)->textInterface()->text(0, 99).toStdString(), "two");
+}
+
+// Whatever was used before it in the same cell.
+TEST(ReadableControls, ShowTheCaretWhereItIs)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GridBox[{{SliderBox[0.5], InputFieldBox["Ann", String]}}]], "Output"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    window->view().update();
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    const NRect slider = ControlsAtCaret(*notebook).at(0).area, field = ControlsAtCaret(*notebook).at(1).area;
+    const auto press = [&](NRect const& area) {
+        const NPoint middle{(area.left + area.right) / 2 / FixCoordsPerPoint,
+                            (area.top + area.bottom) / 2 / FixCoordsPerPoint};
+        test::runNotebookSteps(*notebook, "@1:" + std::to_string(middle.x) + "," + std::to_string(middle.y));
+    };
+    press(slider);
+    press(field);
+    const CellScope scope(*notebook->cells.first());
+    const NRect caret = scope.shown().selectionRect(*notebook->selection.content);
+    EXPECT_GE(caret.left, field.left) << "the slider ends at " << slider.right;
+    EXPECT_LE(caret.right, field.right);
 }
