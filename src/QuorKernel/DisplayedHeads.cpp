@@ -459,7 +459,7 @@ ExprRef readTabsBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return makeCounterpart("TabView", box, ExprMapParts(box->part(1), readTab));
 }
 
-// Short rows end with empty cells.
+// Short rows end with cells that show nothing; without a text they would be places to fill in.
 ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
 {
     int width = 0;
@@ -469,7 +469,7 @@ ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
     for (ExprRef const& row : ArgumentsOf(rows)) {
         std::vector<ExprRef> cells = row->isList() ? ArgumentsOf(row.get()) : std::vector<ExprRef>{row};
         std::ranges::transform(cells, cells.begin(), toBoxes, &ExprRef::get);
-        cells.resize(std::size_t(width), MakeStringExpr(""));
+        cells.resize(std::size_t(width), MakeStringExpr("\"\""));
         made.push_back(MakeListExpr(std::span(cells)));
     }
     return MakeListExpr(std::span(made));

@@ -219,7 +219,8 @@ ExprRef makeModule(ExprObject const* call, Data&)
 
 struct Steered
 {
-    ExprRef variable, start, label, control;
+    ExprRef variable, start;
+    std::vector<ExprRef> row; // of the table of controls
 };
 
 // {x, least, most}, {x, least, most, step}, {x, {value, …}}; {x, start} or {x, start, label} may stand for x.
@@ -230,26 +231,29 @@ Steered readSteered(ExprObject const* given, std::string_view slider)
         return {};
     ExprObject const* const head = given->part(1);
     const bool hasStart = head->isList() && head->length() > 1;
-    Steered steered{hasStart ? head->part(1) : head, nullptr, nullptr, nullptr};
+    Steered steered{hasStart ? head->part(1) : head, nullptr, {}};
     if (!steered.variable->isSymbol())
         return {};
+    const std::string_view name = steered.variable->text();
+    steered.row.push_back(hasStart && head->length() > 2 ? ExprRef(head->part(3))
+                                                         : MakeStringExpr(name.substr(name.rfind('`') + 1)));
     const ExprRef first = Evaluate(given->part(2)),
                   value = MakeFunctionExpr(Symbol::Dynamic, steered.variable);
     const bool isChosen = first->isList() && first->length() > 0;
-    if (isChosen) {
-        steered.control = MakeFunctionExpr("PopupMenu", value, first);
-    } else if (given->length() > 2) {
-        std::vector<ExprRef> range = {first};
-        for (int i = 3; i <= given->length(); ++i)
-            range.push_back(Evaluate(given->part(i)));
-        steered.control = MakeFunctionExpr(MakeSymbolExpr(slider), value, MakeListExpr(std::span(range)));
-    } else {
+    if (!isChosen && given->length() < 3)
         return {};
-    }
     steered.start = hasStart ? Evaluate(head->part(2)) : isChosen ? ExprRef(first->part(1)) : first;
-    const std::string_view name = steered.variable->text();
-    steered.label = hasStart && head->length() > 2 ? ExprRef(head->part(3))
-                                                   : MakeStringExpr(name.substr(name.rfind('`') + 1));
+    if (isChosen) {
+        steered.row.push_back(MakeFunctionExpr("PopupMenu", value, first));
+        return steered;
+    }
+    std::vector<ExprRef> range = {first};
+    for (int i = 3; i <= given->length(); ++i)
+        range.push_back(Evaluate(given->part(i)));
+    steered.row.push_back(MakeFunctionExpr(MakeSymbolExpr(slider), value, MakeListExpr(std::span(range))));
+    // As wide as ever, so that the slider stays under the pointer.
+    steered.row.push_back(MakeFunctionExpr("InputField", value, MakeSymbolExpr("Number"),
+                                           MakeRuleExpr(MakeSymbolExpr("FieldSize"), MakeIntegerExpr(5))));
     return steered;
 }
 
@@ -263,8 +267,7 @@ ExprRef steer(ExprObject const* call, Data& data)
         if (!steered.variable)
             return nullptr;
         variables.push_back(MakeFunctionExpr(Symbol::Set, steered.variable, steered.start));
-        rows.push_back(MakeListExpr(steered.label, steered.control,
-                                    MakeFunctionExpr(Symbol::Dynamic, steered.variable)));
+        rows.push_back(MakeListExpr(std::span(steered.row)));
     }
     if (rows.empty())
         return nullptr;
