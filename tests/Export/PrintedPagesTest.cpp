@@ -253,8 +253,11 @@ TEST(PrintedPages, EndBetweenLinesAndRows)
          {"RowBox[{\"{\", RowBox[{" + row + "}], \"}\"}]", "GridBox[{" + rows + "}]",
           "FormBox[RowBox[{\"m\", \"=\", RowBox[{\"(\", GridBox[{" + rows +
               "}], \")\"}]}], TraditionalForm]"}) {
-        const std::string text = pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"Output\"]}]");
+        const std::string text = pagesOf("Notebook[{Cell[\"Before\", \"Text\"], Cell[BoxData[" + boxes +
+                                         "], \"Output\", PageBreakWithin -> False]}]");
         EXPECT_GT(countOf(text, "end of page"), 1);
+        // What no page can hold whole need not wait for a new one.
+        EXPECT_LT(text.find("n1000"), text.find("end of page"));
         for (int i = 1000; i < 1100; ++i)
             EXPECT_EQ(countOf(text, "n" + std::to_string(i)), 1) << i;
     }

@@ -49,6 +49,13 @@ bool isKeptTogether(cellRecord const* before, cellRecord const& cell, FixCoord p
            heightOfGroup(*cell.parentCell) <= pageHeight;
 }
 
+// Its style may ask for it, as long as a page has room for all of it.
+bool isKeptWhole(cellRecord const& cell, FixCoord pageHeight)
+{
+    return says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) &&
+           cell.measures.height <= pageHeight;
+}
+
 // Where a text that begins so far down the page lets its last lines go; 0 for one that stays whole.
 FixCoord lastPlaceWithin(cellRecord& cell, FixCoord top)
 {
@@ -108,8 +115,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
     };
     // A text behind a heading begins there, when lines of it fit.
     const auto beginsOnPage = [&](cellRecord& cell) {
-        if (says(&cell, CellStyleCommand::PageBreakWithin, OptionCode::False) ||
-            (!onPage.empty() && isKeptTogether(onPage.back(), cell, height)))
+        if (isKeptWhole(cell, height) || (!onPage.empty() && isKeptTogether(onPage.back(), cell, height)))
             return false;
         const std::vector<FixCoord> places = CellPageBreaks(cell, height, offset);
         return !places.empty() && places.front() > 0;
@@ -126,7 +132,7 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         if (offset > 0 && offset + cell->measures.height > height) {
             const auto [first, within] = beginsOnPage(*cell) ? End{onPage.size()} : placeToBreak(*cell);
             const bool takesOthersAlong = first < onPage.size();
-            if (takesOthersAlong || says(cell, CellStyleCommand::PageBreakWithin, OptionCode::False)) {
+            if (takesOthersAlong || isKeptWhole(*cell, height)) {
                 beginPage(takesOthersAlong ? *onPage[first] : *cell, within);
                 onPage.erase(onPage.begin(), onPage.begin() + std::ptrdiff_t(first));
                 offset = -within;
