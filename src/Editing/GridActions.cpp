@@ -203,6 +203,42 @@ int AddGridRow(Selection& selection)
     return 1;
 }
 
+bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
+{
+    Box const* const selected = selection.type > SelectNone ? selection.computeSelectedBox() : nullptr;
+    const FoundGrid found = selected && IsPlaceholder(*selected)
+                                ? gridAround(selection, selection.left(), selection.last())
+                                : FoundGrid();
+    if (!found || !found.grid->spans().all().empty())
+        return false;
+    GridBox const& grid = *found.grid;
+    const GridPlace first = grid.placeOf(itemWith(selection, found));
+    // A table that was made for them gets their size.
+    const bool isNew =
+        first.row + first.column == 0 &&
+        std::ranges::all_of(grid.children(), [](BoxSlot const& item) { return IsPlaceholder(*item); });
+    int columns = isNew ? 1 : grid.columnCount();
+    for (auto const& row : rows)
+        columns = std::max(columns, first.column + int(row.size()));
+    const int lastRow = std::max(isNew ? 0 : grid.rowCount(), first.row + int(rows.size()));
+    std::vector<BoxSlot> items;
+    for (int row = 0; row < lastRow; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const std::size_t i = std::size_t(row - first.row), j = std::size_t(column - first.column);
+            if (i < rows.size() && j < rows[i].size())
+                items.push_back(std::move(rows[i][j]));
+            else if (row < grid.rowCount() && column < grid.columnCount())
+                items.push_back(grid.child(grid.indexOf({row, column}))->clone());
+            else
+                items.push_back(grid.newDefaultItem());
+        }
+    BoxSlot filled = MakeGridBox(items, columns, BoxMetaclassRef(grid.metaclass()));
+    const int end = filled->nChars;
+    selection.setRange(found.start, found.start + grid.nChars);
+    replaceAndSelect(selection, std::move(filled), {end, 0}, false);
+    return true;
+}
+
 int NewRow(Selection& selection, int count)
 {
     return addGridRowOrColumn(selection, count, GridAxis::Rows);

@@ -513,6 +513,36 @@ TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
     NoDialogMode = false;
 }
 
+TEST(PastedText, OfColumnsFillsAnEmptyTable)
+{
+    NoDialogMode = true;
+    MacDragItem columns;
+    columns.addFlavor(Flavor::Text, "l (m)\tT\n0,5\t1,42\n1,0\n");
+    copyElsewhere(columns);
+    constexpr struct
+    {
+        std::string_view before, after;
+    } cases[] = {{R"({"\[Placeholder]", "\[Placeholder]", "\[Placeholder]"})",
+                  R"(
+   {"\"l (m)\"", "\"T\""},
+    {"0.5", "1.42"},
+    {"1.0", "\[Placeholder]"}
+)"},
+                 {R"({"a", "b"}, {"c", "\[Placeholder]"})",
+                  R"(
+   {"a", "b", "\[Placeholder]"},
+    {"c", "\"l (m)\"", "\"T\""},
+    {"\[Placeholder]", "0.5", "1.42"},
+    {"\[Placeholder]", "1.0", "\[Placeholder]"}
+)"}};
+    for (auto const& each : cases) {
+        const std::string cell = "Cell[BoxData[GridBox[{" + std::string(each.before) + "}]], \"Input\"]";
+        const std::string shown = pasted(cell, "Down !MoveNextPlaceHolder !Paste");
+        EXPECT_NE(shown.find(each.after), shown.npos) << shown;
+    }
+    NoDialogMode = false;
+}
+
 TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"], Cell["y", "Text"])");

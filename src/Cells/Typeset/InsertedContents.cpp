@@ -9,6 +9,7 @@
 #include "Cells/PieceUse.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -38,6 +39,23 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell)
     if (isSpaced && selection.cstyle && GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable))
         text = ListOfValues(std::move(text));
     return CreateBoxFromCString(text, selection.cstyle, false, isSpaced);
+}
+
+// Columns of a spreadsheet that are pasted into an empty table.
+bool fillTable(Selection& selection, cellRecord& pasted)
+{
+    const CellScope scope(pasted);
+    CellContent const& content = scope.shown();
+    if (!selection.cstyle || content.boxTree() || !content.isPlainText())
+        return false;
+    std::vector<std::vector<BoxSlot>> rows;
+    const bool isCode = GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable);
+    for (auto const& row : EntriesOfTable(content.asText(TextUse::Input), isCode)) {
+        rows.emplace_back();
+        for (std::u16string const& entry : row)
+            rows.back().push_back(CreateBoxFromCString(entry, selection.cstyle, false, true));
+    }
+    return !rows.empty() && FillGridItems(selection, std::move(rows));
 }
 
 BoxSlot boxesFor(Selection& selection, CellList const& cells)
@@ -77,6 +95,8 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
         !selection.isInsideTextBox())
         return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
+    if (cells.size() == 1 && fillTable(selection, first))
+        return true;
     BoxSlot inserted = boxesFor(selection, cells);
     if (TakesElements(selection, *inserted))
         return PasteElements(selection, std::move(inserted));

@@ -274,3 +274,21 @@ std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)
     const bool isCode = GetCellStyleBool(style, CellStyleCommand::Evaluatable) && IsOtherLanguage(style);
     return isCode ? listOfValues(std::move(text), OtherNotation) : text;
 }
+
+std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text, bool isCode)
+{
+    std::vector<std::vector<std::u16string>> rows;
+    if (text.find(u'\t') == text.npos)
+        return rows;
+    ValueReader reader(text, u'\t', OwnNotation.exponent);
+    for (std::u16string_view const line : divided(text, u'\n')) {
+        auto& row = rows.emplace_back();
+        for (std::u16string_view const entry : divided(line, u'\t')) {
+            std::u16string number = isCode ? reader.read(entry) : std::u16string(entry);
+            row.push_back(number.empty() && !entry.empty() ? quoted(entry) : std::move(number));
+        }
+    }
+    while (!rows.empty() && rows.back() == std::vector<std::u16string>{u""})
+        rows.pop_back();
+    return rows;
+}

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct sCellStyle;
 
@@ -26,3 +27,7 @@ std::u16string ListOfValues(std::u16string text);
 // The same for what goes into a text cell of that style: it is left alone unless the text is code in a
 // language that writes [[1, 2.5e-3], [3, 4]]. That would calculate with the names, so these go.
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style);
+
+// The entries of a table from a spreadsheet, row by row; none where the text has no columns. As code each is
+// a number or a string.
+std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text, bool isCode);
