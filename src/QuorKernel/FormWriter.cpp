@@ -129,7 +129,11 @@ struct BoxPieces
     {
         return MakeFunctionExpr("SuperscriptBox", base, exponent);
     }
-    Piece displayed(ExprObject const* expression) const { return MakeDisplayedBox(expression, MakeBoxes); }
+    Piece displayed(ExprObject const* expression) const
+    {
+        return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
+                                               : MakeDisplayedBox(expression, MakeBoxes);
+    }
     static bool isSomething(Piece const& piece) { return piece != nullptr; }
 };
 
