@@ -106,6 +106,8 @@ public:
         for (auto const& file : files)
             if (!file->isEdited)
                 versions.push_back({file->sheet.name(), file->stamp});
+        for (std::string const& path : PathsOfMissingStyleSheets())
+            versions.push_back({path, {}});
         return versions;
     }
 
@@ -281,6 +283,7 @@ void FindStyleSheetsAgain()
 {
     constexpr unsigned everyWindow = NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo;
     const StyleSheetChanges together;
+    PathsOfMissingStyleSheets().clear();
     sheetFiles().loadAgain();
     for (MacWindow* const window : MatchingWindows(everyWindow))
         if (Notebook* const notebook = window->notebook())

@@ -210,6 +210,7 @@ TEST(StyleDefinitions, AreFoundWhenTheirSheetComes)
     const FixCoord standard = fontSize(*user);
     SetStyleSheetOfNotebook(*user, folder / "House.nb");
     EXPECT_EQ(fontSize(*user), standard) << "it has not been sent yet";
+    EXPECT_TRUE(PathsOfMissingStyleSheets().contains(folder / "House.nb"));
     folder.write("House.nb", sheetWithFontSize(41));
     FindStyleSheetsAgain();
     EXPECT_EQ(fontSize(*user), 41);

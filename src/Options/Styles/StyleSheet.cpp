@@ -11,6 +11,7 @@
 #include "Resources/FileNameTokens.h"
 #include "Resources/InterfaceLanguage.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 #include "Resources/ResourceFiles.h"
 
 #include <algorithm>
@@ -268,6 +269,26 @@ std::string FindStyleSheetFile(std::string_view name, std::string_view folder)
     return IsAbsoluteFileName(name) ? findInStyleSheetPath(alone) : std::string();
 }
 
+std::set<std::string>& PathsOfMissingStyleSheets()
+{
+    static Everlasting<std::set<std::string>> only;
+    return *only;
+}
+
+static void rememberMissing(std::string_view name, std::string_view folder)
+{
+    const PathParts parts = SplitPath(name);
+    std::vector<std::string> folders = DirectoriesOfOption(CellStyleCommand::StyleSheetPath);
+    folders.emplace_back(folder);
+    if (IsAbsoluteFileName(name))
+        folders.push_back(parts.directory);
+    for (std::string const& each : folders) {
+        const std::string path = AppendPathComponent(ExpandDirectoryToken(each), parts.name);
+        if (!each.empty() && !FileAccess(path, AccessMode::Exists))
+            PathsOfMissingStyleSheets().insert(path);
+    }
+}
+
 StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder)
 {
     const std::string path = FindStyleSheetFile(name, folder);
@@ -275,6 +296,8 @@ StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder)
     if (StyleSheet* const sheet = loader && !path.empty() ? loader->load(path) : nullptr)
         return sheet;
     ReportError(TextResource::styleSheetNotFound, name);
+    if (path.empty())
+        rememberMissing(name, folder);
     const std::string standard =
         FileNameExprToPath(GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions));
     return !standard.empty() && name != standard ? OpenStyleSheet(standard) : nullptr;

@@ -10,6 +10,7 @@
 #include "Options/CellStyle.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -121,3 +122,5 @@ std::string FindStyleSheetFile(std::string_view name, std::string_view folder = 
 // The sheet that everyone who names it shares. A missing one is reported, and the default sheet serves; null
 // when that is missing too.
 StyleSheet* OpenStyleSheet(std::string_view name, std::string_view folder = {});
+// Where a missing sheet would be found once it comes. Whoever has all of them looked for again clears it.
+std::set<std::string>& PathsOfMissingStyleSheets();
