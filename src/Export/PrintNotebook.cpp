@@ -42,7 +42,11 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets
                 .view());
     }
     graphics.endDocument(drawn);
-    return drawn == count;
+    if (drawn < count)
+        return false;
+    if (const int page = pages.firstCutPage(sheets))
+        ReportError(TextResource::pageCutOff, page);
+    return true;
 }
 
 template <class Document>

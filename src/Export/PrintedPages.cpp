@@ -198,15 +198,32 @@ void PrintedPages::divide()
     }
 }
 
-int PrintedPages::columnsOf(Page const& page) const
+FixCoord PrintedPages::widthOf(Page const& page) const
 {
-    if (!copy->isOn(PrintingOptionsPrintMultipleHorizontalPages))
-        return 1;
-    constexpr int most = 100;
     FixCoord width = 0;
     for (Piece const& piece : page)
         width = std::max(width, piece.cell->frame.content.left + piece.cell->measures.contentWidth);
-    return std::clamp((width + textSize.x - 1) / textSize.x, 1, most);
+    return width;
+}
+
+int PrintedPages::columnsOf(Page const& page) const
+{
+    constexpr int most = 100;
+    return copy->isOn(PrintingOptionsPrintMultipleHorizontalPages)
+               ? std::clamp((widthOf(page) + textSize.x - 1) / textSize.x, 1, most)
+               : 1;
+}
+
+int PrintedPages::firstCutPage(std::vector<PrintedSheet> const& sheets) const
+{
+    sCellStyle const* const style = copy->style();
+    const auto isCut = [&](PrintedSheet const& sheet) {
+        Page const& page = pages[std::size_t(sheet.page) - 1];
+        const FixCoord room = PaperFor(style).right - areas.on(IsLeftPage(style, sheet.page)).left;
+        return columnsOf(page) == 1 && widthOf(page) > divided(room, scale);
+    };
+    const auto cut = std::ranges::find_if(sheets, isCut);
+    return cut == sheets.end() ? 0 : cut->page + GetCellStyleInteger(style, PrintingStartingPageNumber) - 1;
 }
 
 std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ranges) const

@@ -42,6 +42,8 @@ public:
     std::vector<PrintedSheet> sheets(std::vector<PageRange> const& ranges = {}) const;
     // Their numbers, for each cell of the notebook; none where there are no pages.
     std::vector<int> pagesOfCells() const;
+    // The number of the first of them that has something wider than the paper; 0 for none.
+    int firstCutPage(std::vector<PrintedSheet> const& sheets) const;
     // That they ask for.
     NPoint paper() const;
     // In the middle of the paper that there is, and smaller where that has less room.
@@ -59,6 +61,7 @@ private:
 
     bool layOut();
     void divide();
+    FixCoord widthOf(Page const& page) const;
     int columnsOf(Page const& page) const;
     int lastPage() const;
     void drawPieces(NGraphics& graphics, PrintedSheet const& sheet) const;
