@@ -313,6 +313,30 @@ TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
     EXPECT_NE(text.find("\"2\""), text.npos);
 }
 
+TEST(PrintedPages, TellWhichIsWiderThanThePaper)
+{
+    std::string columns = "\"some words\"", text;
+    for (int i = 0; i < 30; ++i) {
+        columns += ", \"some words\"";
+        text += "some words and ";
+    }
+    const std::string wide = "Notebook[{Cell[\"on the first\", \"Text\"], Cell[BoxData[GridBox[{{" + columns +
+                             "}}]], \"Output\", PageBreakAbove -> True]}, PrintingStartingPageNumber -> 5";
+    struct Case
+    {
+        std::string notebook;
+        int cut;
+    };
+    const Case cases[] = {{wide + "]", 6},
+                          {wide + ", PrintingOptions -> {\"PrintMultipleHorizontalPages\" -> True}]", 0},
+                          {"Notebook[{Cell[\"" + text + "\", \"Text\"]}]", 0}};
+    for (Case const& each : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(each.notebook);
+        const PrintedPages pages(*notebook, PrintedPart::All);
+        EXPECT_EQ(pages.firstCutPage(pages.sheets()), each.cut) << each.notebook;
+    }
+}
+
 // Also in cells that stand inside of the header.
 TEST(PrintedPages, HaveTheirNumbersInHeaders)
 {
