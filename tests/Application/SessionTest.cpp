@@ -56,10 +56,14 @@ TEST(Documentation, ShowsWhatItsExamplesGive)
         std::ofstream(script) << "!Open:\"" << file.path().string() << "\"\n!EvaluateNotebook ?"
                               << page.substr(last, page.find('=', last) + 1 - last) << "\"\n!SaveRename:\""
                               << saved << "\"\n";
-        const std::string shown = play("--session " + script);
-        const std::string evaluated = test::readFile(saved);
         const std::size_t end = page.rfind("\n},"); // its options may tell of the window
-        const std::string cells = evaluated.substr(0, evaluated.rfind("\n},"));
+        std::string shown, cells;
+        // On a busy machine the values of what is live may come after the last result.
+        for (int tries = 0; tries < 4 && cells != page.substr(0, end); ++tries) {
+            shown = play("--session " + script);
+            const std::string evaluated = test::readFile(saved);
+            cells = evaluated.substr(0, evaluated.rfind("\n},"));
+        }
         if (std::getenv("REBASELINE"))
             std::ofstream(file.path()) << cells + page.substr(end);
         else

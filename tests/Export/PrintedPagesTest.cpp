@@ -26,11 +26,16 @@ namespace {
 using enum CellStyleCommand;
 
 // What the drawing calls say of texts and pages; where the lines of a page stand is theirs.
+LiveOwner<Notebook> notebookOf(std::string_view text)
+{
+    LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
+    return notebook;
+}
+
 std::string pagesOf(std::string_view text, PrintedPart part = PrintedPart::All)
 {
-    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, FERef<StoredText>::make(std::string(text)), ContentOrigin::ofUser());
-    return DrawPrintedPages(*notebook, part, FileFormat::Text);
+    return DrawPrintedPages(*notebookOf(text), part, FileFormat::Text);
 }
 
 std::string paragraphs(int count)
@@ -315,25 +320,17 @@ TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
 
 TEST(PrintedPages, TellWhichIsWiderThanThePaper)
 {
-    std::string columns = "\"some words\"", text;
-    for (int i = 0; i < 30; ++i) {
-        columns += ", \"some words\"";
-        text += "some words and ";
-    }
-    const std::string wide = "Notebook[{Cell[\"on the first\", \"Text\"], Cell[BoxData[GridBox[{{" + columns +
-                             "}}]], \"Output\", PageBreakAbove -> True]}, PrintingStartingPageNumber -> 5";
-    struct Case
-    {
-        std::string notebook;
-        int cut;
-    };
-    const Case cases[] = {{wide + "]", 6},
-                          {wide + ", PrintingOptions -> {\"PrintMultipleHorizontalPages\" -> True}]", 0},
-                          {"Notebook[{Cell[\"" + text + "\", \"Text\"]}]", 0}};
-    for (Case const& each : cases) {
-        const LiveOwner<Notebook> notebook = test::makeNotebook(each.notebook);
+    const std::string wide =
+        R"(Notebook[{Cell["p", "Text"], Cell[BoxData["x"], "Output", CellSize -> {1000, 20}, PageBreakAbove -> True]},
+           PrintingStartingPageNumber -> 5)";
+    const std::pair<std::string, int> cases[] = {
+        {wide + "]", 6},
+        {wide + R"(, PrintingOptions -> {"PrintMultipleHorizontalPages" -> True}])", 0},
+        {"Notebook[{" + paragraphs(100) + "}]", 0}};
+    for (auto const& [text, cut] : cases) {
+        const LiveOwner<Notebook> notebook = notebookOf(text);
         const PrintedPages pages(*notebook, PrintedPart::All);
-        EXPECT_EQ(pages.firstCutPage(pages.sheets()), each.cut) << each.notebook;
+        EXPECT_EQ(pages.firstCutPage(pages.sheets()), cut) << text;
     }
 }
 
