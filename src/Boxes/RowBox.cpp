@@ -129,12 +129,15 @@ void RowBox::recomputeFlags()
     if (kind > RowKind::Plain)
         return;
     const std::span<BoxSlot const> all = children();
-    const auto isToken = [](BoxSlot const& end, RowCharacter character) {
-        return end && isTokenOf(*end, LexicalInfoFor(character));
+    const auto tokenClass = [](BoxSlot const& end) {
+        Box const* const token = end && end->isWrapper() ? StripWrapperBoxes(end.get()) : end.get();
+        return token && token->is(BoxTypeNumber::BasicBox) ? LexInfoOf(*token) : nullptr;
     };
+    LexicalInfo const* const first = all.empty() ? nullptr : tokenClass(all.front());
+    LexicalInfo const* const last = all.empty() ? nullptr : tokenClass(all.back());
     const bool hasMark =
-        !all.empty() && (isToken(all.front(), InvisibleMark1) || isToken(all.back(), InvisibleMark2) ||
-                         isToken(all.front(), CasesBrace));
+        (first && (first == LexicalInfoFor(InvisibleMark1) || first == LexicalInfoFor(CasesBrace))) ||
+        (last && last == LexicalInfoFor(InvisibleMark2));
     lexInfo = hasMark ? nullptr : &OperandLexInfo;
 }
 

@@ -134,7 +134,8 @@ void SYLink::takeBackMark(SYMark* mark)
     if (place == 0)
         return;
     std::swap(marks[place - 1], marks[--usedMarks]);
-    mark->position = {};
+    mark->position.block = nullptr;
+    mark->position.array.reset();
 }
 
 void SYLink::takeBackText(const void* text)

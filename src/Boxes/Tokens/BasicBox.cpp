@@ -156,6 +156,9 @@ BoxSlot BasicBox::tokenized(sCellStyle* style) const
 // Whether another box stands here from now on, laid out.
 bool BasicBox::giveWay(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo& info)
 {
+    const bool isOrdinary = lexInfo != DefaultLexInfo && lexInfo != MarkedNumberLexInfo;
+    if (isOrdinary && !cstyle && !ShowsSpecialCharactersAnew(nullptr, style))
+        return false;
     BoxSlot other;
     const int length = nChars;
     if (lexInfo == DefaultLexInfo) {

@@ -79,12 +79,11 @@ std::shared_ptr<char> AllocateTokenBytes(std::size_t size)
 // A long chain must not be released by one destructor inside the other.
 TokenBlock::~TokenBlock()
 {
-    while (next && next.use_count() == 1)
+    while (next && next.isLast())
         next = std::exchange(next->next, nullptr);
 }
 
-TokenStore::TokenStore()
-    : last(std::make_shared<TokenBlock>(AllocateTokenBytes(FirstBlockSize), 0)), lastComplete(last)
+TokenStore::TokenStore() : last(BlockRef::make(AllocateTokenBytes(FirstBlockSize), 0)), lastComplete(last)
 {
     at = last->bytes.get();
     limit = at + FirstBlockSize;
@@ -108,7 +107,7 @@ void TokenStore::beginBlock(std::size_t size)
 
 void TokenStore::goOnIn(std::shared_ptr<char> memory, char* itsLimit)
 {
-    linkBlock(std::make_shared<TokenBlock>(std::move(memory), 0));
+    linkBlock(BlockRef::make(std::move(memory), 0));
     limit = itsLimit;
 }
 
@@ -117,14 +116,14 @@ void TokenStore::appendContents(std::shared_ptr<char> bytes, std::size_t size)
 {
     const std::shared_ptr<char> rest(last->bytes, at);
     char* const restLimit = limit;
-    linkBlock(std::make_shared<TokenBlock>(std::move(bytes), 0));
+    linkBlock(BlockRef::make(std::move(bytes), 0));
     at += size;
     goOnIn(rest, restLimit);
 }
 
 void TokenStore::appendRun(std::shared_ptr<char> bytes, std::size_t size)
 {
-    linkBlock(std::make_shared<TokenBlock>(std::move(bytes), 0));
+    linkBlock(BlockRef::make(std::move(bytes), 0));
     at += size;
     limit = at;
 }
@@ -150,6 +149,6 @@ void TokenStore::dropUnfinished(bool mayWriteOver)
 
 void TokenStore::clear()
 {
-    last = lastComplete = std::make_shared<TokenBlock>(nullptr, 0);
+    last = lastComplete = BlockRef::make(nullptr, 0);
     at = limit = nullptr;
 }

@@ -8,6 +8,36 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <utility>
+
+struct TokenBlock;
+
+// One reference to a block. A link belongs to one thread, with all that it has handed out, so the references
+// are counted by a plain number.
+class BlockRef
+{
+public:
+    constexpr BlockRef() = default;
+    constexpr BlockRef(std::nullptr_t) {}
+    template <class... Arguments>
+    static BlockRef make(Arguments&&... arguments);
+    BlockRef(BlockRef const& other);
+    BlockRef(BlockRef&& other) noexcept : block(std::exchange(other.block, nullptr)) {}
+    ~BlockRef();
+    BlockRef& operator=(BlockRef other) noexcept
+    {
+        std::swap(block, other.block);
+        return *this;
+    }
+
+    TokenBlock* operator->() const { return block; }
+    explicit operator bool() const { return block != nullptr; }
+    bool isLast() const;
+    friend bool operator==(BlockRef const&, BlockRef const&) = default;
+
+private:
+    TokenBlock* block = nullptr;
+};
 
 // A token never straddles two blocks, but for contents that have a block of their own after its head.
 struct TokenBlock
@@ -21,11 +51,34 @@ struct TokenBlock
     std::uint64_t start;         // the stream offset of its first byte
     std::size_t used = 0;        // final once there is a next block
     std::size_t readable = 0;    // bytes of complete expressions
-    std::shared_ptr<TokenBlock> next;
+    BlockRef next;
+    int references = 0;
 
     const char* begin() const { return bytes.get(); }
 };
-using BlockRef = std::shared_ptr<TokenBlock>;
+
+template <class... Arguments>
+BlockRef BlockRef::make(Arguments&&... arguments)
+{
+    BlockRef made;
+    made.block = new TokenBlock(std::forward<Arguments>(arguments)...);
+    made.block->references = 1;
+    return made;
+}
+inline BlockRef::BlockRef(BlockRef const& other) : block(other.block)
+{
+    if (block)
+        ++block->references;
+}
+inline BlockRef::~BlockRef()
+{
+    if (block && --block->references == 0)
+        delete block;
+}
+inline bool BlockRef::isLast() const
+{
+    return block->references == 1;
+}
 
 class TokenStore
 {
