@@ -85,6 +85,21 @@ TEST(PrintedPages, SayNothingOfWhatIsHidden)
         pagesOf(R"(Notebook[{Cell["a", "Section"]}])"));
 }
 
+TEST(PrintedPages, ShowWordsInFormulasWithoutQuotes)
+{
+    const auto hasQuotes = [](std::string const& cell) {
+        const std::string page = pagesOf("Notebook[{" + cell + "}]");
+        EXPECT_EQ(countOf(page, "mol"), 1) << page;
+        return page.find(R"(\")") != page.npos;
+    };
+    for (char const* const cell :
+         {R"(Cell[BoxData["\"mol\""], "DisplayFormula"])",
+          R"(Cell[BoxData[FormBox["\"mol\"", TraditionalForm]], "DisplayFormulaNumbered"])",
+          R"(Cell[TextData[{"5 ", Cell[BoxData[FormBox["\"mol\"", TraditionalForm]]]}], "Text"])"})
+        EXPECT_FALSE(hasQuotes(cell)) << cell;
+    EXPECT_TRUE(hasQuotes(R"(Cell[BoxData["\"mol\""], "Input"])"));
+}
+
 TEST(PrintedPages, LeaveTheNotebookAsItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
