@@ -21,7 +21,7 @@ constexpr int CallPrecedence = 750;
 
 // Where a op (b op c) is (a op b) op c.
 constexpr std::u16string_view AssociativeOperators[] = {
-    u"+", u"*", u"\u00D7", u"\u22C5", u"&&", u"||", u"\u2227", u"\u2228", u"<>", u".", u";"};
+    u"+", u"*", u"\u00B7", u"\u00D7", u"\u22C5", u"&&", u"||", u"\u2227", u"\u2228", u"<>", u".", u";"};
 
 // A token or structure of a line, whatever rows the parser has made.
 struct Unit
