@@ -103,7 +103,7 @@ std::vector<std::string> AbsentFontFamilies()
     constexpr std::string_view usual[] = {"monospace", "serif", "sans-serif"};
     std::set<std::string> absent;
     for (auto const& [asked, given] : platformFamilies)
-        if (!asked.first.empty() && asked.first != given &&
+        if (!asked.first.empty() && asked.first != InternalFontFamily && asked.first != given &&
             std::ranges::find(usual, given) != std::end(usual))
             absent.insert(asked.first);
     return {absent.begin(), absent.end()};
