@@ -141,6 +141,13 @@ private:
     std::span<ExprRef const> operands;
 };
 
+// As for a spreadsheet, or a pocket calculator.
+bool hasSignOfResult(std::string_view source)
+{
+    const std::size_t first = source.find_first_not_of(' '), last = source.find_last_not_of(' ');
+    return first != source.npos && (source[first] == '=' || source[last] == '=');
+}
+
 // A comma there is that of a call in round brackets, or of a number.
 [[noreturn]] void refuseRest(std::string_view source, int place)
 {
@@ -150,7 +157,9 @@ private:
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
     throw SyntaxFault{place, isThere ? "There is no place for a comma here. Functions are called with square "
                                        "brackets, f[1, 2], and numbers have a point: 3.5."
-                                     : "The expression is incomplete, or cannot be read here."};
+                             : hasSignOfResult(source)
+                                 ? "The expression is incomplete. A result needs no =, only Shift-Return."
+                                 : "The expression is incomplete, or cannot be read here."};
 }
 
 std::string_view withoutBlanksBefore(std::string_view text)
@@ -163,17 +172,23 @@ bool isInWord(char c)
     return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.';
 }
 
-// 2.5E-3 is meant as a number, and would be a product less three. Boxes don't tell whether there were blanks.
-void refuseExponent(std::string_view source, std::size_t letter)
+// The number that ends there, also before blanks, which boxes don't tell of.
+std::string_view numberBefore(std::string_view source, std::size_t end)
 {
-    std::string_view before = source.substr(0, letter);
+    std::string_view before = source.substr(0, end);
     before = before.substr(0, before.find_last_not_of(' ') + 1);
     const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
     before.remove_suffix(number.size());
+    return before.empty() || !isInWord(before.back()) ? number : std::string_view();
+}
+
+// 2.5E-3 is meant as a number, and would be a product less three.
+void refuseExponent(std::string_view source, std::size_t letter)
+{
+    const std::string_view number = numberBefore(source, letter);
     const std::string_view signedPower = withoutBlanksBefore(source.substr(letter + 1));
     const bool isNegative = signedPower.starts_with('-');
-    if (number.empty() || (!before.empty() && isInWord(before.back())) ||
-        (!isNegative && !signedPower.starts_with('+')))
+    if (number.empty() || (!isNegative && !signedPower.starts_with('+')))
         return;
     const std::string_view rest = withoutBlanksBefore(signedPower.substr(1));
     const std::string_view power = rest.substr(0, rest.find_first_not_of("0123456789"));
@@ -186,7 +201,18 @@ void refuseExponent(std::string_view source, std::size_t letter)
                           typed.substr(number.size()) + "."};
 }
 
-void refuseExponents(std::string_view source)
+// 25% is meant as a quarter, and would be a product with the last result.
+void refusePercent(std::string_view source, std::size_t sign)
+{
+    const std::string number(numberBefore(source, sign));
+    if (!number.empty())
+        throw SyntaxFault{characterCount(source.substr(0, sign)), number + "% is written " + number +
+                                                                      "/100, and the product with the last "
+                                                                      "result " +
+                                                                      number + "*%."};
+}
+
+void refuseOtherNumbers(std::string_view source)
 {
     for (std::size_t at = 0; at < source.size(); ++at) {
         const std::size_t behind = behindQuoted(source, at);
@@ -194,12 +220,14 @@ void refuseExponents(std::string_view source)
             at = behind - 1;
         else if (source[at] == 'E')
             refuseExponent(source, at);
+        else if (source[at] == '%')
+            refusePercent(source, at);
     }
 }
 
 std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> operands)
 {
-    refuseExponents(text);
+    refuseOtherNumbers(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)

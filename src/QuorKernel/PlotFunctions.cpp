@@ -12,6 +12,7 @@
 #include <cmath>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 namespace {
@@ -237,11 +238,19 @@ bool isHeading(ExprObject const* row)
     return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
 }
 
+// An empty field of a spreadsheet.
+bool isGap(ExprRef const& value)
+{
+    return value->isString() && *value->text() == '\0';
+}
+
 // Heights, or points. False where something else stands among them.
 bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
 {
     for (ExprRef const& element : ArgumentsOf(data)) {
         if (points.empty() && isHeading(element.get()))
+            continue;
+        if (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), isGap))
             continue;
         if (element->isVector(2))
             points.push_back(element);
@@ -253,10 +262,32 @@ bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
     return true;
 }
 
-// {{1, 2}, {3, 4}} are two points; longer lists, and lists of points, are a series each.
+bool isText(ExprRef const& value)
+{
+    return value->isString() && !isGap(value);
+}
+
+// {{1, 2}, {3, 4}} are two points; longer lists, and lists of points, are a series each. What has a name or a
+// date among its numbers is a row of a spreadsheet.
 bool isSeries(ExprObject const* element)
 {
-    return element->isList() && element->length() > 0 && !element->isVector(2) && !isHeading(element);
+    return element->isList() && element->length() > 0 && !element->isVector(2) &&
+           std::ranges::none_of(ArgumentsOf(element), isText);
+}
+
+// Says which text stands where a number should.
+void reportText(char const* plot, ExprObject const* data)
+{
+    for (ExprRef const& row : ArgumentsOf(data)) {
+        const std::vector<ExprRef> values = ArgumentsOf(row.get());
+        const auto text = std::ranges::find_if(values, isText);
+        if (text == values.end() || isHeading(row.get()) || Kernel::running().dynamics.current())
+            continue;
+        Kernel::running().report(plot, "text",
+                                 std::string("Only numbers can be plotted, and \"") + (*text)->text() +
+                                     "\" is a text.");
+        return;
+    }
 }
 
 template <bool isJoined>
@@ -274,8 +305,10 @@ ExprRef plotList(ExprObject const* call, Data&)
     std::vector<double> places, heights;
     for (std::size_t i = 0; i < series.size(); ++i) {
         std::vector<ExprRef> points, drawn = options.styleOf(i, series.size());
-        if (!readPoints(series[i].get(), points))
+        if (!readPoints(series[i].get(), points)) {
+            reportText(isJoined ? "ListLinePlot" : "ListPlot", series[i].get());
             return nullptr;
+        }
         for (ExprRef const& point : points) {
             places.push_back(point->partReal(1));
             heights.push_back(point->partReal(2));

@@ -22,8 +22,9 @@ constexpr std::string_view formulas[] = {
     "Log",   "Log10", "Max",   "Min",   "Mod",  "N",     "Not",     "Or",           "Part",   "Plus",
     "Power", "Round", "SameQ", "Sin",   "Sqrt", "Tan",   "Times",   "Unequal",      "UnsameQ"};
 // What people write with a small letter and round brackets.
-constexpr std::string_view calledFunctions[] = {"Abs", "Cos",   "Exp",  "Integrate", "Log", "Plot",
-                                                "Sin", "Solve", "Sqrt", "Simplify",  "Tan"};
+constexpr std::string_view calledFunctions[] = {"Abs",   "Cos",      "Exp",  "Integrate", "Log",
+                                                "Log10", "Mean",     "Plot", "Sin",       "Solve",
+                                                "Sqrt",  "Simplify", "Tan"};
 
 // In other languages these constants have small letters.
 struct Constant
