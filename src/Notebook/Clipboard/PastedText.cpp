@@ -75,10 +75,19 @@ bool isTeXFormula(std::string_view text)
     return text.size() <= 4 || (text[1] == '$') == (text[text.size() - 2] == '$');
 }
 
-std::u16string_view trimmed(std::u16string_view text)
+constexpr std::u16string_view InnerBlanks = u" \u00A0\u2009\u202F";
+
+std::u16string_view trimmed(std::u16string_view text, std::u16string_view blanks)
 {
-    const std::size_t start = text.find_first_not_of(u" \t\r"), end = text.find_last_not_of(u" \t\r");
+    const std::size_t start = text.find_first_not_of(blanks), end = text.find_last_not_of(blanks);
     return start == text.npos ? std::u16string_view() : text.substr(start, end + 1 - start);
+}
+
+// Files have quotes around what holds a divider.
+std::size_t findDivider(std::u16string_view text, char16_t divider)
+{
+    const std::size_t quote = text.starts_with(u'"') ? text.find(u'"', 1) : text.npos;
+    return text.find(divider, quote == text.npos ? 0 : quote);
 }
 
 // Several blanks divide no more than one.
@@ -86,11 +95,29 @@ std::vector<std::u16string_view> divided(std::u16string_view text, char16_t divi
 {
     std::vector<std::u16string_view> parts;
     for (std::size_t end = 0; end != text.npos; text.remove_prefix(std::min(end + 1, text.size()))) {
-        end = text.find(divider);
-        if (const std::u16string_view part = trimmed(text.substr(0, end)); divider != u' ' || !part.empty())
+        end = findDivider(text, divider);
+        const std::u16string_view part = trimmed(text.substr(0, end), u" \r");
+        if (divider != u' ' || !part.empty())
             parts.push_back(part);
     }
     return parts;
+}
+
+// Without empty lines at the end, and empty columns at the sides.
+std::vector<std::u16string_view> linesOfValues(std::u16string_view text)
+{
+    std::vector<std::u16string_view> lines = divided(text, u'\n');
+    while (!lines.empty() && trimmed(lines.back(), u" \t").empty())
+        lines.pop_back();
+    const auto begins = [](std::u16string_view line) { return line.starts_with(u'\t'); };
+    const auto ends = [](std::u16string_view line) { return line.ends_with(u'\t'); };
+    while (!lines.empty() && std::ranges::all_of(lines, begins))
+        for (std::u16string_view& line : lines)
+            line.remove_prefix(1);
+    while (!lines.empty() && std::ranges::all_of(lines, ends))
+        for (std::u16string_view& line : lines)
+            line.remove_suffix(1);
+    return lines;
 }
 
 char16_t dividerOf(std::u16string_view line)
@@ -109,33 +136,30 @@ struct ListNotation
 constexpr ListNotation OwnNotation = {u"{", u"}", u"*^", true};
 constexpr ListNotation OtherNotation = {u"[", u"]", u"e", false};
 
-// The numbers of one text, which agree on the sign in front of their fractions.
+// Numbers as people write them: 1,234.5 or 1.234,5, with money and percents.
 class ValueReader
 {
 public:
-    ValueReader(std::u16string_view text, char16_t divider, std::u16string_view exponent)
-        : exponent(exponent), mark(divider == u',' || text.find(u'.') != text.npos ? u'.' : u',')
+    ValueReader(char16_t fractionMark, std::u16string_view exponentSign)
+        : mark(fractionMark), exponent(exponentSign)
     {}
 
     // As code has it; empty for what is no number.
-    std::u16string read(std::u16string_view value)
+    std::u16string read(std::u16string_view entry) const
     {
+        std::u16string_view value = withoutMoney(entry);
         std::u16string number;
         if (!value.empty() && std::u16string_view(u"+-\u2212").find(value.front()) != value.npos) {
             number = value.front() == u'+' ? u"" : u"-";
-            value.remove_prefix(1);
+            value = withoutMoney(value.substr(1));
         }
-        const std::size_t whole = takeDigits(value, number);
-        std::size_t fraction = 0;
+        std::size_t digits = takeWhole(value, number);
         if (!value.empty() && value.front() == mark) {
             value.remove_prefix(1);
             number += u'.';
-            fraction = takeDigits(value, number);
-            constexpr std::size_t thousands = 3;
-            isCertain |= mark == u'.' || fraction != thousands;
-            hasFractions = true;
+            digits += takeDigits(value, number);
         }
-        if (whole + fraction > 0 && !value.empty() && (value.front() | 0x20) == u'e') {
+        if (digits > 0 && !value.empty() && (value.front() | 0x20) == u'e') {
             value.remove_prefix(1);
             number += exponent;
             if (!value.empty() && (value.front() == u'-' || value.front() == u'+')) {
@@ -145,12 +169,20 @@ public:
             if (takeDigits(value, number) == 0)
                 return {};
         }
-        return whole + fraction > 0 && value.empty() ? number : std::u16string();
+        if (digits > 0 && trimmed(value, InnerBlanks) == u"%")
+            return number + u"/100";
+        return digits > 0 && value.empty() ? number : std::u16string();
     }
-    // A comma may stand between thousands as well.
-    bool areFractionsCertain() const { return isCertain || !hasFractions; }
 
 private:
+    static std::u16string_view withoutMoney(std::u16string_view value)
+    {
+        const std::u16string_view signs = u"$\u00A3\u00A5\u20AC";
+        const bool isBefore = !value.empty() && signs.find(value.front()) != signs.npos;
+        const bool isBehind = !value.empty() && signs.find(value.back()) != signs.npos;
+        return isBefore || isBehind ? trimmed(trimmed(value, signs), InnerBlanks) : value;
+    }
+
     static std::size_t takeDigits(std::u16string_view& value, std::u16string& number)
     {
         const auto end = std::ranges::find_if_not(value, IsASCIIDigit);
@@ -160,10 +192,37 @@ private:
         return count;
     }
 
-    std::u16string_view const exponent;
-    char16_t const mark;
-    bool hasFractions = false, isCertain = false;
+    // Thousands may stand apart.
+    std::size_t takeWhole(std::u16string_view& value, std::u16string& number) const
+    {
+        constexpr std::size_t thousands = 3;
+        const bool beginsWithZero = value.starts_with(u'0');
+        std::size_t digits = takeDigits(value, number);
+        if (digits == 0 || digits > thousands || beginsWithZero)
+            return digits;
+        const std::u16string_view between =
+            mark == u'.' ? u",'\u2019 \u00A0\u2009\u202F" : u".'\u2019 \u00A0\u2009\u202F";
+        while (!value.empty() && between.find(value.front()) != between.npos) {
+            std::u16string_view rest = value.substr(1);
+            std::u16string group;
+            if (takeDigits(rest, group) != thousands)
+                break;
+            number += group;
+            digits += thousands;
+            value = rest;
+        }
+        return digits;
+    }
+
+    char16_t mark;
+    std::u16string_view exponent;
 };
+
+std::u16string_view withoutQuotes(std::u16string_view entry)
+{
+    const bool isQuoted = entry.size() > 1 && entry.starts_with(u'"') && entry.ends_with(u'"');
+    return isQuoted ? entry.substr(1, entry.size() - 2) : entry;
+}
 
 std::u16string quoted(std::u16string_view name)
 {
@@ -174,6 +233,15 @@ std::u16string quoted(std::u16string_view name)
     return text + u'"';
 }
 
+// Names, dates and gaps among the numbers of a spreadsheet. Code whose lines are aligned has other signs.
+bool isWords(std::u16string_view entry)
+{
+    return std::ranges::all_of(entry, [](char16_t c) {
+        return IsASCIIDigit(c) || ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 0x80 ||
+               std::u16string_view(u" -/.,:%'()#&$").find(c) != std::u16string_view::npos;
+    });
+}
+
 std::u16string listOf(std::vector<std::u16string> const& elements, ListNotation const& notation)
 {
     std::u16string list;
@@ -182,37 +250,80 @@ std::u16string listOf(std::vector<std::u16string> const& elements, ListNotation 
     return list.append(notation.close);
 }
 
+struct ValueTable
+{
+    std::vector<std::u16string> names, rows;
+    std::size_t numbers = 0;
+};
+
+// Without rows where something else stands among the numbers.
+ValueTable readTable(std::vector<std::u16string_view> const& lines, char16_t divider, char16_t mark,
+                     ListNotation const& notation)
+{
+    const std::size_t columns = divided(lines.back(), divider).size();
+    const ValueReader reader(mark, notation.exponent);
+    ValueTable table;
+    for (std::u16string_view const line : lines) {
+        const std::vector<std::u16string_view> entries = divided(line, divider);
+        std::vector<std::u16string> row;
+        for (std::u16string_view const entry : entries)
+            row.push_back(reader.read(withoutQuotes(entry)));
+        const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
+        table.numbers += row.size() - missing;
+        if (missing == columns && columns > 1 && table.rows.empty() && table.names.empty()) {
+            std::ranges::transform(entries, std::back_inserter(table.names), quoted);
+            continue;
+        }
+        if (row.size() != columns ||
+            (missing > 0 && (divider != u'\t' || !std::ranges::all_of(entries, isWords))))
+            return {};
+        for (std::size_t i = 0; i < columns; ++i)
+            if (row[i].empty())
+                row[i] = quoted(entries[i]);
+        table.rows.push_back(columns == 1 ? row.front() : listOf(row, notation));
+    }
+    const bool fitsNames = table.names.empty() || table.names.size() == columns;
+    return fitsNames && table.numbers > 0 ? table : ValueTable();
+}
+
+// The one that makes more of the entries numbers.
+char16_t fractionMarkIn(std::vector<std::u16string_view> const& lines)
+{
+    std::ptrdiff_t gain = 0; // of a point over a comma
+    bool hasPoint = false;
+    for (std::u16string_view const line : lines)
+        for (std::u16string_view const entry : divided(line, u'\t')) {
+            gain += !ValueReader(u'.', {}).read(entry).empty();
+            gain -= !ValueReader(u',', {}).read(entry).empty();
+            hasPoint |= entry.find(u'.') != entry.npos;
+        }
+    return gain > 0 || (gain == 0 && hasPoint) ? u'.' : u',';
+}
+
 std::u16string listOfValues(std::u16string text, ListNotation const& notation)
 {
-    std::vector<std::u16string_view> lines = divided(text, u'\n');
-    while (!lines.empty() && lines.back().empty())
-        lines.pop_back();
+    const std::vector<std::u16string_view> lines = linesOfValues(text);
     constexpr std::size_t fewestRows = 2;
     if (lines.size() < fewestRows)
         return text;
     const char16_t divider = dividerOf(lines.back());
-    const std::size_t columns = divided(lines.back(), divider).size();
-    ValueReader reader(text, divider, notation.exponent);
-    std::vector<std::u16string> rows, names;
-    for (std::u16string_view const line : lines) {
-        const std::vector<std::u16string_view> entries = divided(line, divider);
-        std::vector<std::u16string> row;
-        std::ranges::transform(entries, std::back_inserter(row),
-                               [&](auto entry) { return reader.read(entry); });
-        const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
-        if (missing == columns && columns > 1 && rows.empty() && names.empty())
-            std::ranges::transform(entries, std::back_inserter(names), quoted);
-        else if (missing > 0 || row.size() != columns)
+    ValueTable table = readTable(lines, divider, u'.', notation);
+    if (divider == u',' && table.rows.empty()) {
+        table = readTable(lines, u'\n', u'.', notation); // the commas are those of thousands
+    } else if (divider != u',') {
+        ValueTable other = readTable(lines, divider, u',', notation);
+        const bool hasPoints = text.find(u'.') != text.npos;
+        // 1,250 may have thousands or a fraction.
+        if (other.numbers == table.numbers && other.rows != table.rows && !hasPoints)
             return text;
-        else
-            rows.push_back(columns == 1 ? row.front() : listOf(row, notation));
+        if (other.numbers > table.numbers)
+            table = std::move(other);
     }
-    if (rows.size() < fewestRows || (!names.empty() && names.size() != columns) ||
-        !reader.areFractionsCertain())
+    if (table.rows.size() < fewestRows)
         return text;
-    if (!names.empty() && notation.hasNames)
-        rows.insert(rows.begin(), listOf(names, notation));
-    return listOf(rows, notation);
+    if (!table.names.empty() && notation.hasNames)
+        table.rows.insert(table.rows.begin(), listOf(table.names, notation));
+    return listOf(table.rows, notation);
 }
 
 }
@@ -280,8 +391,9 @@ std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text
     std::vector<std::vector<std::u16string>> rows;
     if (text.find(u'\t') == text.npos)
         return rows;
-    ValueReader reader(text, u'\t', OwnNotation.exponent);
-    for (std::u16string_view const line : divided(text, u'\n')) {
+    const std::vector<std::u16string_view> lines = divided(text, u'\n');
+    const ValueReader reader(fractionMarkIn(lines), OwnNotation.exponent);
+    for (std::u16string_view const line : lines) {
         auto& row = rows.emplace_back();
         for (std::u16string_view const entry : divided(line, u'\t')) {
             std::u16string number = isCode ? reader.read(entry) : std::u16string(entry);
