@@ -275,6 +275,31 @@ bool isSeries(ExprObject const* element)
            std::ranges::none_of(ArgumentsOf(element), isText);
 }
 
+// Below the names of several columns: the first has the places, and each other one is a series.
+std::vector<ExprRef> seriesOfColumns(ExprObject const* table)
+{
+    std::vector<ExprRef> rows = ArgumentsOf(table), series;
+    const int columns = rows.front()->length();
+    for (int column = 2; column <= columns; ++column) {
+        std::vector<ExprRef> points;
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            const std::vector<ExprRef> values = ArgumentsOf(rows[i].get());
+            if (int(values.size()) != columns)
+                return {ExprRef(table)};
+            points.push_back(MakeListExpr(values[0], values[std::size_t(column) - 1]));
+        }
+        series.push_back(MakeListExpr(std::span(points)));
+    }
+    return series;
+}
+
+bool hasNamedColumns(ExprObject const* data)
+{
+    constexpr int fewest = 3; // two are points
+    return data->length() > 1 && data->part(1)->isList() && data->part(1)->length() >= fewest &&
+           isHeading(data->part(1));
+}
+
 // Says which text stands where a number should.
 void reportText(char const* plot, ExprObject const* data)
 {
@@ -298,7 +323,7 @@ ExprRef plotList(ExprObject const* call, Data&)
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
     std::vector<ExprRef> series = ArgumentsOf(data.get());
     if (series.empty() || !std::ranges::all_of(series, isSeries, &ExprRef::get))
-        series = {data};
+        series = hasNamedColumns(data.get()) ? seriesOfColumns(data.get()) : std::vector{data};
     PlotOptions options(isJoined ? "ListLinePlot" : "ListPlot", call, 2);
     std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5)),
                                      MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
