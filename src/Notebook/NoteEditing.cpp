@@ -497,6 +497,32 @@ bool beginsAliasLater(Notebook& notebook)
     return true;
 }
 
+// Whether only the ends of exponents, fractions and the like follow the caret. Tables have lines of their
+// own.
+bool isBehindAll(Selection const& selection)
+{
+    Selection place = selection;
+    for (int end = EnclosingStructureEnd(place); end == place.last() + 1;
+         end = EnclosingStructureEnd(place)) {
+        if (FindBoxAround(*place.root, place.left() - 1, end,
+                          [](Box const& box) { return box.is(BoxTypeNumber::GridBox); }))
+            return false;
+        place.setCursor(end);
+    }
+    return place.isCursor() && place.left() > 0 && place.last() == place.root->nChars;
+}
+
+// A new line behind the formula of a text is one of the text.
+void leaveFinishedFormula(Notebook& notebook)
+{
+    cellRecord* const cell = notebook.selection.theCell;
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    const bool isInText =
+        boxes && cell->isInline() && cell->parentCell && cell->parentCell->type == CellType::Text;
+    if (isInText && isBehindAll(*boxes))
+        LeaveInlineCell(notebook, NMenuCommand::MoveNext);
+}
+
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
     if (command == NMenuCommand::ShortNameDelimiter && (LeaveGraphic(notebook) || beginsAliasLater(notebook)))
@@ -511,6 +537,8 @@ int carryOut(Notebook& notebook, NMenuCommand command, int count)
     }
     if (isForControl(notebook, command))
         return count - 1;
+    if (command == NMenuCommand::Linebreak)
+        leaveFinishedFormula(notebook);
     if (command == NMenuCommand::Linebreak && StartCellByReturn(notebook))
         return count - 1;
     if (command == NMenuCommand::Tab && FEShiftKeyDown())
