@@ -375,6 +375,9 @@ int editContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return 0;
+    const ContentSelection::Range place = notebook.selection.content->range();
+    if (IsFormulaCommand(command) && place.isCaret())
+        TakeOpenBracketIntoFormula(*notebook.selection.theCell, place.end);
     int left = count;
     // The cell in the text that it makes goes with what is typed there.
     const bool makesCell = IsFormulaCommand(command) && notebook.selection.theCell->type == CellType::Text;

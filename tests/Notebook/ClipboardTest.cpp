@@ -112,6 +112,15 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
          R"~(FractionBox["3",RowBox[{"x","-",RowBox[{"2.5e-31","*","%pi"}]}]])~"},
         {"", R"~("3" Shift-Home Command-/ "2b-3")~",
          R"~(FractionBox["3",RowBox[{RowBox[{"2","b"}],"-","3"}]])~"},
+        // The bracket was opened among the text, whether the one behind it stands there or in a formula.
+        {"", R"~("3*(a+2" Command-^ "b" Right ")" Command-/ "c" Right "+1")~",
+         R"~(TextData[{"3*",Cell[BoxData[RowBox[{FractionBox[RowBox[{"(",RowBox[{"a","+",SuperscriptBox["2","b"]}],")"}],"c"],"+","1"}]]]}])~"},
+        {"", R"~("log(2.5e-3*x_1" Command-^ "b" Right*2 ")" Command-^ "c")~",
+         R"~(SuperscriptBox[RowBox[{"log","(",RowBox[{"2.5e-3","*",SuperscriptBox["x_1","b"]}],")"}],"c"])~"},
+        {"", R"~("a+x" Command-^ "2" Right*2 "*b" Command-/ "3")~",
+         R"~(TextData[{"a+",Cell[BoxData[SuperscriptBox["x","2"]]],"*",Cell[BoxData[FractionBox["b","3"]]]}])~"},
+        {"", R"~("a+x" Command-^ "2" Right*2 "+b" Shift-Home Command-/ "3")~",
+         R"~(FractionBox[RowBox[{"a","+",SuperscriptBox["x","2"],"+","b"}],"3"])~"},
     };
     const auto written = [](Notebook& notebook) {
         std::string text = WriteCellText(*notebook.cells.last());

@@ -1,6 +1,8 @@
 #include "Cells/Styled/TextFormulas.h"
 
 #include "Boxes/Box.h"
+#include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
@@ -8,10 +10,12 @@
 #include "Cells/InlineCell.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/TextResourceNames.h"
@@ -26,7 +30,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -55,11 +61,11 @@ enum class Takes
 void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand command, Takes takes)
 {
     LayoutCell(OutermostCell(cell));
-    const auto selectAll = [&] {
-        const CellScope scope(cell);
-        NoteSelectContent(cell.notebook(), cell, 0, scope.shown().length());
+    const auto select = [&](Takes part) {
+        const int end = CellScope(cell).shown().length();
+        NoteSelectContent(cell.notebook(), cell, part == Takes::All ? 0 : end, end);
     };
-    selectAll();
+    select(typed.empty() ? takes : Takes::All);
     const auto change = [&](auto const& edit) {
         EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& selection) {
             edit(content, selection);
@@ -71,7 +77,7 @@ void continueInside(cellRecord& cell, std::u16string const& typed, NMenuCommand 
         change(
             [&](CellContent& content, ContentSelection& selection) { content.typeText(selection, typed); });
         if (takes == Takes::All)
-            selectAll();
+            select(takes);
     }
     change(
         [&](CellContent& content, ContentSelection& selection) { content.doCommand(selection, command, 1); });
@@ -89,19 +95,91 @@ void continueLater(cellRecord& cell, std::u16string typed, NMenuCommand command,
     });
 }
 
+cellRecord* formulaAt(VXRec const& text, int place)
+{
+    TextObject* const object = text.objectAt(place);
+    EmbeddedCell* const inside = object ? object->cell() : nullptr;
+    return inside && inside->cell().type == CellType::Typeset ? &inside->cell() : nullptr;
+}
+
+std::u16string outlineOf(cellRecord& formula, int end = std::numeric_limits<int>::max())
+{
+    const CellScope scope(formula);
+    Box const* const boxes = scope.shown().boxTree();
+    return boxes ? OutlineOf(*boxes, end) : std::u16string();
+}
+
+// Where the operand begins that ends there, or behind `more` of the formula there. Formulas in the line
+// belong to it as what they show.
+int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
+{
+    const std::u16string_view before = text.text(0, end);
+    const std::size_t lineEnd = before.find_last_of(u"\n\r");
+    std::u16string line;
+    std::vector<int> places;
+    for (int i = lineEnd == before.npos ? 0 : int(lineEnd) + 1; i < end; ++i) {
+        cellRecord* const formula = formulaAt(text, i);
+        line += formula ? outlineOf(*formula) : std::u16string(1, before[std::size_t(i)]);
+        places.resize(line.size(), i);
+    }
+    line += more;
+    places.resize(line.size() + 1, end);
+    return places[line.size() - LastOperandOf(line).size()];
+}
+
 // Of code in whatever language only what the command is meant for; of other text all up to the last blank.
 Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection& selection,
                              NMenuCommand command)
 {
-    RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
-    const std::u16string_view before = text.text(selection.start, selection.end);
-    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
-    const std::u16string_view taken = isCode ? LastOperandOf(before) : InsideOpenBracket(before);
-    if (before.find(ObjectCharacter) == before.npos)
-        selection.setRange(selection.end, selection.end - int(taken.size()));
     const bool putsAround = command == NMenuCommand::Radical || command == NMenuCommand::NewColumn ||
                             command == NMenuCommand::NewRow;
-    return isCode || putsAround ? Takes::All : Takes::LastOperand;
+    if (cell.isOn(CellStyleCommand::Evaluatable)) {
+        selection.setRange(selection.end, startOfOperand(text, selection.end));
+        const bool isAmongFormulas =
+            text.text(selection.start, selection.end).find(ObjectCharacter) != std::u16string_view::npos;
+        return isAmongFormulas && !putsAround ? Takes::LastOperand : Takes::All;
+    }
+    RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
+    const std::u16string_view before = text.text(selection.start, selection.end);
+    if (before.find(ObjectCharacter) == before.npos)
+        selection.setRange(selection.end, selection.end - int(InsideOpenBracket(before).size()));
+    return putsAround ? Takes::All : Takes::LastOperand;
+}
+
+// Of a part of a text with formulas in it; null where something else stands among them.
+BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
+{
+    std::vector<BoxSlot> parts;
+    for (int i = start; i < end;) {
+        if (cellRecord* const formula = formulaAt(text, i)) {
+            parts.push_back(CellScope(*formula).shown().asBoxes());
+            ++i;
+            continue;
+        }
+        const std::u16string_view rest = text.text(i, end);
+        const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
+        if (characters.empty())
+            return nullptr;
+        parts.push_back(CreateBoxFromCString(characters, cell.style(), false, true));
+        i += int(characters.size());
+    }
+    BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
+    BoxSetNeedsReparseRecursive(*row);
+    row->reparse(row);
+    return row;
+}
+
+// The selection becomes one formula; null, after a message, when it cannot.
+cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& selection)
+{
+    BoxSlot boxes = boxesOf(cell, text, selection.start, selection.end);
+    if (!boxes) {
+        ReportError(TextResource::cellCannotDoThat);
+        return nullptr;
+    }
+    CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection), std::move(boxes));
+    cellRecord* const made = formula.get();
+    return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
 
 // Formulas of this program's own language know no 2.5e-3.
@@ -164,20 +242,29 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return 0;
     if (!MayHoldCells(cell))
         return count;
+    const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
+    const TextSelection selected = selection;
     // By itself a formula begins empty; the others take what stands before them.
     const Takes takes = selection.isCaret() && command != NMenuCommand::Make2D
                             ? selectWhatStandsBefore(cell, text, selection, command)
                             : Takes::All;
-    TextObject* const object = selection.length() == 1 ? text.objectAt(selection.start) : nullptr;
-    EmbeddedCell* const only = object ? object->cell() : nullptr;
-    if (only && only->cell().type == CellType::Typeset) {
-        only->cell().parentCell = &cell; // it may have come without being laid out since
-        continueLater(only->cell(), {}, command);
+    if (cellRecord* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
+        only->parentCell = &cell; // it may have come without being laid out since
+        continueLater(*only, {}, command, isCode ? takes : Takes::All);
         return count;
     }
-    if (!IsOnlyCharacters(text, selection))
-        return count;
     std::u16string typed(text.text(selection.start, selection.end));
+    if ((isCode || selected.isCaret()) && typed.find(ObjectCharacter) != typed.npos) {
+        if (cellRecord* const joined = joinIntoFormula(cell, text, selection))
+            continueLater(*joined, {}, command, takes);
+        else
+            selection = selected;
+        return count;
+    }
+    if (!IsOnlyCharacters(text, selection)) {
+        selection = selected; // what is typed next would replace all of it
+        return count;
+    }
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
     CellHandle formula = MakeFormulaCell(cell, TypingFormat(text, selection));
@@ -188,4 +275,35 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
     if (InsertObject(text, selection, MakeCellInText(std::move(formula))))
         continueLater(*made, std::move(typed), command, takes);
     return count;
+}
+
+void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)
+{
+    cellRecord* const around = formula.isInline() ? formula.parentCell : nullptr;
+    if (!around || around->type != CellType::Text || !around->isOn(CellStyleCommand::Evaluatable))
+        return;
+    const std::u16string before = outlineOf(formula, caret);
+    if (before.empty() || !LastOperandOf(before).empty())
+        return;
+    VXRec const* const text = CellScope(*around).shown().styledText();
+    int place = 0;
+    while (text && place < text->length() && formulaAt(*text, place) != &formula)
+        ++place;
+    const int start = text && place < text->length() ? startOfOperand(*text, place, before) : place;
+    if (start == place)
+        return;
+    const int behind = CellScope(formula).shown().length() - caret;
+    Notebook& notebook = around->notebook();
+    LiveRef<cellRecord> joined;
+    NoteSelectContent(notebook, *around, start, place + 1);
+    EditCell(*around, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+        TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
+        joined = joinIntoFormula(*around, *content.styledText(), selected);
+        return bool(joined);
+    });
+    if (!joined)
+        return;
+    LayoutCell(OutermostCell(*joined));
+    const int end = CellScope(*joined).shown().length() - behind;
+    NoteSelectContent(notebook, *joined, end, end);
 }

@@ -23,3 +23,7 @@ bool IsFormulaCommand(NMenuCommand command);
 // repetitions were performed: none where the command is for the table around the text.
 int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, NMenuCommand command,
                       int count);
+
+// Behind a bracket that closes one of the text in front of the formula: what stands between them becomes one
+// formula with it, of which the next command can take all.
+void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);

@@ -465,6 +465,21 @@ std::u16string_view LastOperandOf(std::u16string_view text)
     return {};
 }
 
+std::u16string OutlineOf(Box const& formula, int end)
+{
+    std::u16string outline;
+    for (Unit const& unit : unitsOf(formula, 0)) {
+        if (unit.start >= end)
+            break;
+        Box const* const content = StripWrapperBoxes(unit.box);
+        if (unit.isSpace())
+            outline += u' ';
+        else
+            outline += content->is(BoxFlag::Leaf) ? content->characters() : u"x";
+    }
+    return outline;
+}
+
 std::u16string_view InsideOpenBracket(std::u16string_view text)
 {
     int depth = 0;

@@ -48,6 +48,8 @@ void KeepApart(BoxSlot& content, Neighbours const& around);
 // For text in whatever language, between these characters; 0 for an end.
 // The part at its end that an operator behind it would take: a number, a name, a call or a bracket.
 std::u16string_view LastOperandOf(std::u16string_view text);
+// A formula for that, in which each structure is one letter. Only what begins before that place is in it.
+std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
 std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind);
