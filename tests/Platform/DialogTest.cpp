@@ -287,6 +287,13 @@ TEST(AlertTest, AnswersWithItsButtons)
     });
     EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
 
+    whenModal([](QWidget& modal) {
+        QTest::keyClicks(&modal, "did and discs"); // somebody types on
+        EXPECT_TRUE(modal.isVisible());
+        QTest::keyClick(&modal, Qt::Key_Escape);
+    });
+    EXPECT_EQ(NoteDialogButton::Cancel, alert.run());
+
     // Nobody is there: nothing may wait, and nothing may be lost.
     NoDialogMode = true;
     EXPECT_EQ(NoteDialogButton::Cancel, alert.run());

@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <QDialogButtonBox>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -58,6 +59,22 @@ QString withSigns(QString const& text)
     return shown;
 }
 
+// Letters press buttons with Alt alone. A question can come up in the midst of a word.
+class QuestionBox final : public QMessageBox
+{
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isTyped = !(event->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) &&
+                             !event->text().isEmpty() && event->text().at(0).isPrint();
+        if (!isTyped)
+            QMessageBox::keyPressEvent(event);
+    }
+};
+
 // Below the question, above the buttons.
 void addQuoted(QMessageBox& box, QString const& text)
 {
@@ -87,7 +104,7 @@ NoteDialogButton MacAlert::run() const
     }
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Information, QMessageBox::Warning,
                                            QMessageBox::Information, QMessageBox::Critical};
-    QMessageBox box(icons[int(icon)], QString(), ToQString(message));
+    QuestionBox box(icons[int(icon)], QString(), ToQString(message));
     // Names and texts from files are shown as they are.
     box.setTextFormat(Qt::PlainText);
     box.setInformativeText(ToQString(explanation));
