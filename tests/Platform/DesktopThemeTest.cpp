@@ -3,8 +3,11 @@
 #include "Expressions/WriteExpr.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Toolkit/DesktopStyle.h"
 
 #include <gtest/gtest.h>
+#include <QApplication>
+#include <QStyle>
 
 TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 {
@@ -21,4 +24,19 @@ TEST(DesktopTheme, TellsTheOptionsOfTheScreens)
 TEST(DesktopTheme, KnowsFontsAndDelays)
 {
     EXPECT_GT(FEGetSystemTooltipDelay(), 0.1);
+}
+
+TEST(DesktopTheme, WhatCannotBeChosenIsSeenOnBlack)
+{
+    const QString usual = QApplication::style()->name();
+    UseDesktopStyle();
+    QPalette palette(Qt::black, Qt::black);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+        palette.setColor(QPalette::All, role, Qt::white);
+        palette.setColor(QPalette::Disabled, role, Qt::black);
+    }
+    QApplication::style()->polish(palette);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        EXPECT_GT(palette.color(QPalette::Disabled, role).lightness(), 100);
+    QApplication::setStyle(usual);
 }

@@ -3,13 +3,37 @@
 #include <QApplication>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <utility>
 
 namespace {
+
+QColor halfway(QColor const& a, QColor const& b)
+{
+    return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2);
+}
 
 class DesktopStyle final : public QProxyStyle
 {
 public:
+    using QProxyStyle::polish;
     using QProxyStyle::QProxyStyle;
+
+    // What can't be chosen is darkened on desktops that have no color for it, which hides it on black.
+    void polish(QPalette& palette) override
+    {
+        QProxyStyle::polish(palette);
+        constexpr int least = 40; // of lightness between them
+        constexpr std::pair<QPalette::ColorRole, QPalette::ColorRole> pairs[] = {
+            {QPalette::WindowText, QPalette::Window},
+            {QPalette::Text, QPalette::Base},
+            {QPalette::ButtonText, QPalette::Button}};
+        for (auto const& [text, behind] : pairs) {
+            const QColor ground = palette.color(QPalette::Active, behind);
+            if (qAbs(palette.color(QPalette::Disabled, text).lightness() - ground.lightness()) < least)
+                palette.setColor(QPalette::Disabled, text,
+                                 halfway(ground, palette.color(QPalette::Active, text)));
+        }
+    }
 
     void drawPrimitive(PrimitiveElement element, QStyleOption const* option, QPainter* painter,
                        QWidget const* widget) const override
@@ -52,9 +76,10 @@ private:
         else
             outlined.QStyleOption::operator=(option);
         const QColor ground = option.palette.color(QPalette::Window);
-        constexpr int half = 128, lighter = 280;
+        constexpr int half = 128;
         if (ground.lightness() < half)
-            outlined.palette.setColor(QPalette::Window, ground.lighter(lighter));
+            outlined.palette.setColor(QPalette::Window,
+                                      halfway(ground, option.palette.color(QPalette::WindowText)));
         QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
     }
 };
