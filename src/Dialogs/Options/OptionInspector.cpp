@@ -82,8 +82,6 @@ protected:
             item(Item::View).setItems(items);
         }
         target.chosen = nullptr;
-        if (wantedScope)
-            keepSetting(ScopeSetting, int(*wantedScope));
         if (!wantedSearch.empty())
             keepSetting(ViewSetting, int(View::Browser));
         if (isNew || !wantedSearch.empty())
@@ -147,9 +145,8 @@ private:
     void refreshTarget()
     {
         Notebook* const notebook = target.notebook();
-        if (!notebook)
-            keepSetting(ScopeSetting, int(OptionScope::GlobalPreferences));
-        target.scope = OptionScope(readSetting(ScopeSetting));
+        target.scope = !notebook ? OptionScope::GlobalPreferences
+                                 : wantedScope.value_or(OptionScope(readSetting(ScopeSetting)));
         fillScopes();
         NString title = NString(FromUTF8(FindDialogRow(dialogID())->title));
         if (target.scope == OptionScope::GlobalSession)
@@ -207,6 +204,7 @@ private:
     void chooseScope(int entry)
     {
         const std::size_t place = std::size_t(std::max(entry - FirstNotebookEntry, 0));
+        wantedScope.reset();
         target.chosen = entry >= FirstNotebookEntry && place < notebooks.size() ? notebooks[place] : nullptr;
         keepSetting(ScopeSetting, int(entry == GlobalEntry      ? OptionScope::GlobalPreferences
                                       : entry == SelectionEntry ? OptionScope::Selection
@@ -267,7 +265,7 @@ private:
         PutSystemScrap(std::move(scrap));
     }
 
-    std::optional<OptionScope> wantedScope;
+    std::optional<OptionScope> wantedScope; // in place of what the user has chosen last
     std::u16string wantedSearch;
     FERef<OptionRowRegistry> rows;
     OptionTarget target;
