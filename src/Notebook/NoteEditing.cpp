@@ -435,19 +435,26 @@ bool isMotion(NMenuCommand command)
 // and arrows change that control.
 bool isForControl(Notebook& notebook, NMenuCommand command)
 {
+    // In palettes those that mean nothing to it lead on.
+    const auto arrow = [&](KeyAction key) {
+        const bool isForward = key == KeyAction::Right || key == KeyAction::Down;
+        return OperateSelectedControl(notebook, key) ||
+               (!notebook.isOn(CellStyleCommand::WindowClickSelect) && IsControlSelected(notebook) &&
+                SelectNextControl(notebook, isForward));
+    };
     switch (command) {
     case NMenuCommand::Linebreak:
         return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press);
     case NMenuCommand::Tab:
         return SelectNextControl(notebook, !FEShiftKeyDown());
     case NMenuCommand::MovePrevious:
-        return OperateSelectedControl(notebook, KeyAction::Left);
+        return arrow(KeyAction::Left);
     case NMenuCommand::MoveNext:
-        return OperateSelectedControl(notebook, KeyAction::Right);
+        return arrow(KeyAction::Right);
     case NMenuCommand::MovePreviousLine:
-        return OperateSelectedControl(notebook, KeyAction::Up);
+        return arrow(KeyAction::Up);
     case NMenuCommand::MoveNextLine:
-        return OperateSelectedControl(notebook, FEOptionKeyDown() ? KeyAction::Press : KeyAction::Down);
+        return arrow(FEOptionKeyDown() ? KeyAction::Press : KeyAction::Down);
     default:
         return false;
     }

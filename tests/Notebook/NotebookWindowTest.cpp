@@ -4,6 +4,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -350,6 +351,46 @@ TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
     setOption(*notebook, NMenuCommand::DockedCells, R"(Cell["High", "Text", CellSize -> {Automatic, 2000}])");
     EXPECT_GT(window->view().frame().height(), window->contentBounds().height() / 3)
         << "the text is in reach";
+}
+
+TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
+{
+    const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell[BoxData["a"], "Input"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*document);
+    window->setVisible(true);
+    test::runNotebookSteps(*document, "Down");
+    const LiveOwner<Notebook> palette =
+        test::makeNotebook(R"(Cell[BoxData[RowBox[{ButtonBox["p"], ButtonBox["q"]}]], "Input"])");
+    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
+    NoteDeselect(*palette);
+    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette);
+    tools->setVisible(true);
+    const auto press = [&](std::initializer_list<char const*> keys) {
+        for (char const* const key : keys) {
+            MacEvent event = KeyPress(key);
+            tools->view().handleEvent(event);
+        }
+    };
+    const std::string before = test::cellsText(*document);
+    press({"Tab", "Right"});
+    EXPECT_TRUE(IsControlSelected(*palette));
+    EXPECT_EQ(test::cellsText(*document), before);
+    // Who has clicked there types on in the document.
+    cellRecord& buttons = *palette->cells.first();
+    const NRect content = buttons.frame.content;
+    const NPoint corner = tools->view().placeOf(buttons);
+    MacEvent click(EventKind::MouseDown);
+    click.button = MouseButton::Primary;
+    click.clickCount = 1;
+    click.window = tools.get();
+    click.view = &tools->view();
+    click.location = tools->view().convertPoint(
+        {corner.x + content.left + 6 * OnePoint, corner.y + (content.top + content.bottom) / 2}, nullptr);
+    static_cast<MacView&>(tools->view()).handleEvent(click);
+    CancelMousePress();
+    EXPECT_FALSE(palette->selection.content);
+    press({"Tab"});
+    EXPECT_NE(test::cellsText(*document), before);
 }
 
 TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)

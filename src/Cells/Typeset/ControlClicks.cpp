@@ -392,6 +392,17 @@ void SelectControlAt(cellRecord& cell, NPoint point)
         NoteSelectContent(cell.notebook(), *pointed.cell, std::move(selection));
 }
 
+bool SelectFirstControl(cellRecord& cell)
+{
+    std::vector<ControlBox*> controls;
+    {
+        const CellScope scope(cell);
+        if (Box* const root = scope.shown().boxTree())
+            controls = controlsFrom(*root, 0, true);
+    }
+    return !controls.empty() && SelectControl(cell, *controls.front());
+}
+
 bool SelectNextControl(Notebook& notebook, bool isForward)
 {
     Selection* const present = SelectionInBoxes(notebook.selection);

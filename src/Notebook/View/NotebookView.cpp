@@ -212,6 +212,10 @@ void NotebookView::selectionChanged()
 
 void NotebookView::focusChanged(bool hasFocus)
 {
+    if (!hasFocus) {
+        leavePalette();
+        isClicked = false;
+    }
     takesKeys = hasFocus;
     hasFocus ? caret.restart() : caret.stop();
     if (!hasFocus)
@@ -283,8 +287,32 @@ NotebookView* NotebookView::viewTypedInto(MacEvent const& event) const
     return document ? &document->view() : nullptr;
 }
 
+// Who has come to a palette by keys chooses there by keys, from the first Tab on.
+bool NotebookView::enterPalette(MacEvent const& event)
+{
+    static const int tab = KeyPress("Tab").keyCode;
+    const bool isWanted = event.kind == EventKind::KeyDown && event.keyCode == tab && !isClicked &&
+                          !notebook.selection.content && !isOn(CellStyleCommand::WindowClickSelect);
+    cellRecord* const cell = isWanted ? notebook.cells.first() : nullptr;
+    return cell && SelectFirstControl(*cell);
+}
+
+bool NotebookView::isChosenByKeys() const
+{
+    return !isClicked && !isOn(CellStyleCommand::WindowClickSelect) && IsControlSelected(notebook);
+}
+
+// Then what is typed is for the document again.
+void NotebookView::leavePalette()
+{
+    if (isChosenByKeys())
+        NoteDeselect(notebook);
+}
+
 bool NotebookView::handleEvent(MacEvent& event)
 {
+    if (enterPalette(event))
+        return true;
     if (NotebookView* const other = viewTypedInto(event))
         return other->handleEvent(event);
     switch (event.kind) {
@@ -303,6 +331,8 @@ bool NotebookView::handleEvent(MacEvent& event)
         handleWheel(event);
         return true;
     case EventKind::MouseDown:
+        leavePalette();
+        isClicked = true;
         shownTemplate.hide();
         CellsView::handleEvent(event);
         caret.restart();
@@ -330,9 +360,15 @@ bool NotebookView::handleEvent(MacEvent& event)
 // Only what nobody else wants scrolls.
 bool NotebookView::handleKey(MacEvent const& event)
 {
+    static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode;
     const LiveRef<Notebook> open = notebook;
+    const bool isChoice =
+        isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
     if (!NoteKey(notebook, event))
         return handleViewKey(event);
+    if (isChoice)
+        if (MacWindow* const document = GetFrontDocumentWindow())
+            document->select();
     if (!open)
         return true;
     OfferSelectedText(notebook);

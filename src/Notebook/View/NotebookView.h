@@ -126,6 +126,9 @@ private:
     void scrollSidewaysToSelection();
     void showCaret(bool isShown);
     void focusChanged(bool hasFocus);
+    bool isChosenByKeys() const;
+    bool enterPalette(MacEvent const& event);
+    void leavePalette();
     void updateWhenSeen();
     void markSelection();
     void tellWhatComesOfIt();
@@ -159,6 +162,7 @@ private:
     FrameCounter drawnFrames;
     CaretBlink caret;
     bool takesKeys = true;
+    bool isClicked = false; // since it takes keys
     FunctionTemplate shownTemplate;
     NRect dropMark = EmptyRect;
     std::function<void()> tellScrolled;
