@@ -236,10 +236,10 @@ void ReleaseLargeBlock(void* block, [[maybe_unused]] std::size_t size)
 namespace {
 
 // The C library gives freed memory back to the system from some size on, 128 KB at first, and more once a
-// block of more was freed. Pages that come anew cost more than most work that they are for. A block in huge
-// pages asks for one more than it needs.
+// block of more was freed. Pages that come anew cost more than most work that they are for. Blocks in huge
+// pages stay apart: among the others each would take one page more.
 const bool keepsFreedMemory = [] {
-    constexpr std::size_t firstLimit = 4 * hugePage;
+    constexpr std::size_t firstLimit = 2 * hugePage;
     ReleaseLargeBlock(AllocateLargeBlock(firstLimit), firstLimit);
     return true;
 }();
