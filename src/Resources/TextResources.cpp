@@ -25,6 +25,8 @@ struct SourceFile : TextResourceFile
 {
     std::int64_t size = 0;
     std::uint32_t stamp = 0;
+    std::optional<std::string>
+        text; // that the places are good for, also when the program is updated meanwhile
 };
 
 // Where a text stands; no file supplies it while `file` is negative.
@@ -76,11 +78,11 @@ std::int64_t fingerprintOfNames()
     return std::int64_t(hash);
 }
 
-std::optional<std::string> readBytes(std::string const& path, std::int64_t offset, std::int64_t length)
+std::optional<std::string> readBytes(std::string const& path, std::int64_t length)
 {
     std::ifstream file(path, std::ios::binary);
     std::string bytes(std::size_t(length), '\0');
-    if (!file.seekg(offset) || !file.read(bytes.data(), length))
+    if (!file.read(bytes.data(), length))
         return std::nullopt;
     return bytes;
 }
@@ -93,6 +95,7 @@ std::vector<SourceFile> findFiles(TextResourcePlaces const& places)
         SourceFile file;
         file.size = std::max<std::int64_t>(FileSizeOfRef(path), 0);
         file.stamp = CacheStamp(path);
+        file.text = readBytes(path, file.size);
         file.path = std::move(path);
         file.sectionCount = 0;
         files.push_back(std::move(file));
@@ -126,7 +129,7 @@ void supply(ResourceIndex& index, std::string_view name, Place const& place)
 void scanFile(ResourceIndex& index, std::size_t number)
 {
     SourceFile& file = index.files[number];
-    const std::optional<std::string> text = readBytes(file.path, 0, file.size);
+    std::optional<std::string> const& text = file.text;
     if (!text) {
         ReportErrorToKernel(TextResource::resourceFileUnreadable, file.path);
         return;
@@ -246,16 +249,16 @@ std::optional<std::string> GetTextResource(TextResource resource, bool keep)
         ReportErrorToKernel(TextResource::resourceMissing, TextResourceName(int(resource)));
         return std::nullopt;
     }
-    std::string const& path = theIndex->files[std::size_t(place->file)].path;
-    std::optional<std::string> text = readBytes(path, place->offset, place->length);
-    if (!text) {
-        ReportErrorToKernel(TextResource::resourceFileNotOpened, path, TextResourceName(int(resource)));
+    SourceFile const& file = theIndex->files[std::size_t(place->file)];
+    if (!file.text) {
+        ReportErrorToKernel(TextResource::resourceFileNotOpened, file.path, TextResourceName(int(resource)));
         return std::nullopt;
     }
-    if (text->find('\r') != std::string::npos)
-        text = WithLineFeeds(*text);
+    std::string text = file.text->substr(std::size_t(place->offset), std::size_t(place->length));
+    if (text.find('\r') != std::string::npos)
+        text = WithLineFeeds(text);
     if (keep)
-        theIndex->kept.put(int(resource), *text, false);
+        theIndex->kept.put(int(resource), text, false);
     return text;
 }
 

@@ -70,11 +70,18 @@ TEST_F(TextResources, SayWhatIsMissing)
     ASSERT_TRUE(load());
     EXPECT_EQ(GetTextResource(TextResource::MenuSetup), std::nullopt);
     EXPECT_EQ(GetTextResource(TextResource(0)), std::nullopt);
-    std::filesystem::remove(root / "texts/a.tr");
-    EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), std::nullopt);
     EXPECT_EQ(console.numbers, (std::vector<int>{int(TextResource::resourceMissing),
-                                                 int(TextResource::resourceNumberOutOfRange),
-                                                 int(TextResource::resourceFileNotOpened)}));
+                                                 int(TextResource::resourceNumberOutOfRange)}));
+}
+
+// A question whose buttons say something else loses work.
+TEST_F(TextResources, StayThoseOfTheProgramThatRunsWhileItIsUpdated)
+{
+    root.write("texts/a.tr", twoSections);
+    ASSERT_TRUE(load());
+    root.write("texts/a.tr",
+               "@@resource nothingToEvaluate\nmuch longer than before\n" + std::string(twoSections));
+    EXPECT_EQ(GetTextResource(TextResource::cantUndoThat), "No.");
 }
 
 TEST_F(TextResources, SurviveADamagedIndex)
