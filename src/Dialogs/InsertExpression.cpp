@@ -14,8 +14,7 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
     Clipboard made;
     if (!made.setExpression(expression))
         return false;
-    if (SelectionIsCellRange(notebook))
-        NoteSelectGap(notebook, *LastSelectedCell(notebook), NoteSelection::BelowCell);
+    NoteSelectGapBehindCells(notebook);
     const ExprRef placeholder = MakeStringExprFromUnicode(std::u16string_view(&PlaceholderCharacter, 1));
     char const* const placement = expression->contains(placeholder.get()) ? "Placeholder" : "After";
     CommandCall paste{
@@ -27,8 +26,7 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression)
 
 static bool goesIntoText(Notebook& notebook)
 {
-    if (SelectionIsCellRange(notebook))
-        NoteSelectGap(notebook, *LastSelectedCell(notebook), NoteSelection::BelowCell);
+    NoteSelectGapBehindCells(notebook);
     cellRecord const& cell =
         notebook.selection.content ? *notebook.selection.theCell : NoteMakeProspectiveCell(notebook);
     return cell.type == CellType::Text;

@@ -155,6 +155,14 @@ cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell)
     return edit.insert(std::move(cell), PlaceForNewCell(notebook));
 }
 
+void NoteSelectGapBehindCells(Notebook& notebook)
+{
+    if (!SelectionIsCellRange(notebook))
+        return;
+    NoteSelectGap(notebook, OutermostCell(*LastSelectedCell(notebook)), NoteSelection::BelowCell);
+    NoteKeepSelectionShown(notebook);
+}
+
 bool IsLabelSelected(NoteSelection const& selection)
 {
     return selection.type == NoteSelection::Cell &&

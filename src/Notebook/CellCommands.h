@@ -17,6 +17,8 @@ cellRecord* NoteNewCellAtSelection(Notebook& notebook);
 // In front of which cell new ones stand, behind the selection or at the gap; null for the end.
 cellRecord* PlaceForNewCell(Notebook const& notebook);
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);
+// Whole cells that are selected stay, and what is put in next stands below them. Only pasting replaces cells.
+void NoteSelectGapBehindCells(Notebook& notebook);
 
 // Only the label of a cell, or the line above it: the cell stays where it is cleared.
 bool IsLabelSelected(NoteSelection const& selection);

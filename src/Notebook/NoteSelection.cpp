@@ -301,6 +301,8 @@ void NoteKeepSelectionShown(Notebook& notebook)
             NoteSelectBracket(notebook, cell);
         return;
     }
+    if (selection.isGap())
+        return NoteSelectGapBefore(notebook, &cell);
     cellRecord* head = &cell;
     while (head->isHidden && head->parentCell)
         head = head->parentCell;

@@ -64,7 +64,7 @@ void NoteSelectRange(Notebook& notebook, cellRecord& from, cellRecord& to);
 void NoteSelectEnclosingGroup(Notebook& notebook);
 void NoteToggleBracketAndContent(Notebook& notebook);
 
-// A caret or gap in a group or cell that was closed goes to its bracket.
+// A caret in a group or cell that was closed goes to its bracket, a gap behind what shows of the group.
 void NoteKeepSelectionShown(Notebook& notebook);
 
 // Single marks, as Command-clicks and drags set them. When they are done NoteNormalizeSelection makes a
