@@ -12,6 +12,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/SaveSelection.h"
@@ -131,6 +132,7 @@ bool import(CommandCall& call)
     if (!TakeCellsOfFiles(paths, content))
         return false;
     Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
+    NoteSelectGapBehindCells(*target);
     if (!PasteFromClipboard(*target, content))
         return false;
     if (target->display)
