@@ -304,10 +304,22 @@ static void goOnInPastedCell(Notebook& notebook)
     NoteSelectContent(notebook, cell, end, end);
 }
 
+// Who goes on at a placeholder has pressed a button, and does not expect that it takes whole cells away.
+static void selectForTemplate(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
+{
+    const bool isTemplate = holdsTemplate(clipboard);
+    if (isTemplate && SelectContentForTemplate(notebook))
+        return;
+    if (placement == PostSelectionType::Placeholder)
+        NoteSelectGapBehindCells(notebook);
+    if (isTemplate)
+        SelectContentForTemplate(notebook);
+}
+
 static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
-    if (use.fillsTemplate && holdsTemplate(clipboard))
-        SelectContentForTemplate(notebook);
+    if (use.fillsTemplate)
+        selectForTemplate(notebook, clipboard, use.placement);
     if (notebook.selection.type != NoteSelection::Content) {
         const bool isPasted = pasteCells(notebook, clipboard, use.placement);
         if (isPasted && clipboard.holdsPiece() && use.keepsValue == KeepsValue::Formulas)
