@@ -39,8 +39,12 @@ bool ScriptsBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, Ch
                          UpdateInfo* update)
 {
     const bool isInBase = !isLimits() && right > 0 && right <= base()->nChars;
-    return isInBase ? replaceInBase(left, right, replacement, selected, update)
-                    : ReplaceInParts(*this, left, right, replacement, selected, update);
+    // Between empty scripts a place to fill is left, which the next deletion takes away with them.
+    const bool leavesPlace =
+        !replacement && left == 0 && right == base()->nChars &&
+        std::ranges::all_of(children().subspan(1), [](BoxSlot const& part) { return IsPlaceholder(*part); });
+    return isInBase && !leavesPlace ? replaceInBase(left, right, replacement, selected, update)
+                                    : ReplaceInParts(*this, left, right, replacement, selected, update);
 }
 
 bool ScriptsBox::replaceInBase(int left, int right, BoxSlot& replacement, CharacterRange& selected,
