@@ -27,7 +27,8 @@ UndoType UndoTypeOf(NMenuCommand command);
 
 // What typed characters become, and these in the place of the selection.
 BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style = nullptr);
-int InsertText(Selection& selection, std::u16string_view text);
+// Raised digits become powers, unless what stands there is no formula.
+int InsertText(Selection& selection, std::u16string_view text, bool isFormula = true);
 
 // Rows and columns of grids. Keys lead from item to item; places to fill in the present one come first.
 int MoveToGridItem(Selection& selection, bool isForward);

@@ -46,7 +46,10 @@ TEST(Composition, ComesFromTheDesktop)
 TEST(Composition, TellsWhetherAFormulaIsTyped)
 {
     const LiveOwner<Notebook> notebook =
-        test::makeNotebook(R"(Cell["ab", "Text"], Cell[BoxData[RowBox[{"x", "+", "\"yz\""}]], "Input"])");
+        test::makeNotebook(R"(Cell["ab", "Text"], Cell[BoxData[RowBox[{"x", "+", "\"yz\""}]], "Input"], )"
+                           R"(Cell["x+\"yz\"", "Input"], Cell["x", "Code"], Cell["x", "Program"], )"
+                           R"(Cell[BoxData[InputFieldBox["words", String]], "Output"], )"
+                           R"(Cell[BoxData[InputFieldBox["x", Boxes]], "Output"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     const auto typesFormula = [&](char const* steps) {
         test::runNotebookSteps(*notebook, steps);
@@ -60,4 +63,12 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
     EXPECT_TRUE(typesFormula("Down")) << "a new cell would be one";
     EXPECT_TRUE(typesFormula("Down Right"));
     EXPECT_FALSE(typesFormula("End Left*2")) << "in a string";
+
+    EXPECT_TRUE(typesFormula("@3 End")) << "behind a string in code that is text";
+    EXPECT_FALSE(typesFormula("Left*2")) << "in it";
+    EXPECT_TRUE(typesFormula("Home"));
+    EXPECT_TRUE(typesFormula("@4 End"));
+    EXPECT_TRUE(typesFormula("@5 End"));
+    EXPECT_FALSE(typesFormula("@6:80,14")) << "in a field for text";
+    EXPECT_TRUE(typesFormula("@7:80,14")) << "in a field for formulas";
 }

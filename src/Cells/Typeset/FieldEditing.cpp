@@ -147,6 +147,14 @@ std::vector<InputFieldBox*> fieldsIn(Box& root)
 
 }
 
+bool IsInTextField(Selection& selection)
+{
+    if (!selection.box)
+        selection.computeSelectedBox();
+    Box const* const field = selection.parentInputField();
+    return field && static_cast<InputFieldBox const*>(field)->kind() == TypedValueKind::String;
+}
+
 bool FollowFieldEdit(Notebook& notebook)
 {
     const ControlRef field = fieldAtCaret(notebook);

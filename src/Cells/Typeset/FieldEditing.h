@@ -8,8 +8,11 @@
 
 class Box;
 class Notebook;
+class Selection;
 struct cellRecord;
 
+// Where words are typed, and no formula.
+bool IsInTextField(Selection& selection);
 // After each change of the cell with the caret. False when that was in no field.
 bool FollowFieldEdit(Notebook& notebook);
 // Undo puts other boxes into a cell. What a field shows then is what the user wants it to hold: that is noted

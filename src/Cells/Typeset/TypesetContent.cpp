@@ -525,7 +525,7 @@ void TypesetContent::typeText(ContentSelection& selection, std::u16string_view t
     if (text.empty() || (selected.isInsideGraphics() && !SelectWordsOfElement(selected)))
         return;
     flash.end();
-    InsertText(boxesOf(selection), text);
+    InsertText(selected, text, !IsInTextField(selected));
     showJump(boxesOf(selection));
     flash.start(boxesOf(selection), boxes->cstyle, [this] { endFlash(); });
 }

@@ -75,12 +75,13 @@ static void insertTokens(Selection& selection, std::u16string_view text)
         selection.styleWrappers() = std::move(*wrappers);
 }
 
-int InsertText(Selection& selection, std::u16string_view text)
+int InsertText(Selection& selection, std::u16string_view text, bool isFormula)
 {
     const int count = int(text.size());
     while (IsUsable(selection) && !text.empty()) {
         // In a string they are characters like others.
-        const std::size_t raised = selection.isInsideTextBox() ? text.npos : text.find_first_of(RaisedDigits);
+        const bool isAmongWords = !isFormula || selection.isInsideTextBox();
+        const std::size_t raised = isAmongWords ? text.npos : text.find_first_of(RaisedDigits);
         const std::size_t end = raised == 0 ? text.find_first_not_of(RaisedDigits) : raised;
         const std::u16string_view part = text.substr(0, end);
         if (raised == 0)

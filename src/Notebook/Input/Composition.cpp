@@ -1,10 +1,12 @@
 #include "Notebook/Input/Composition.h"
 
+#include "Boxes/Tokens/AutoStyle.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Typeset/BoxSelection.h"
-#include "Cells/Typeset/TypesetContent.h"
+#include "Cells/Typeset/FieldEditing.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
@@ -14,8 +16,10 @@
 #include "Notebook/View/NotebookView.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <string>
@@ -42,14 +46,33 @@ int undoNumber(bool isNew)
     return isNew ? --last : last;
 }
 
-// Whether what is typed now becomes part of a formula, and not of a string in it.
+// Of a text that ends at the caret: whether code is typed there, and not words.
+bool continuesCode(cellRecord const& cell, std::u16string_view before)
+{
+    const bool isProgram = cell.styleName && std::string_view(cell.styleName) == "Program";
+    if (!cell.textForm && !isProgram && !cell.isOn(CellStyleCommand::Evaluatable) &&
+        !IsCodeStyle(cell.style()))
+        return false;
+    bool isInString = false;
+    TokenizeAndCreate(before, nullptr, {}, LineStartLexInfo, &isInString);
+    return !isInString;
+}
+
+// Whether what is typed now becomes part of a formula or of other code, and not of words.
 bool typesFormula(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
-    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook))
-        return dynamic_cast<TypesetContent*>(&CellScope(NoteMakeProspectiveCell(notebook)).shown());
-    auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get());
-    return boxes && !boxes->boxes.isInsideTextBox();
+    if (selection.type != NoteSelection::Content && !SelectionIsCellRange(notebook)) {
+        cellRecord& made = NoteMakeProspectiveCell(notebook);
+        return CellScope(made).shown().boxTree() || continuesCode(made, {});
+    }
+    if (!selection.content)
+        return false;
+    if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get()))
+        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes);
+    const CellScope scope(*selection.theCell);
+    VXRec const* const text = scope.shown().styledText();
+    return text && continuesCode(*selection.theCell, text->text(0, selection.content->range().start));
 }
 
 bool isUntouched(Composition const& composition)
