@@ -239,13 +239,21 @@ void speak(BoxSlot& slot)
     slot->recomputeFlags();
 }
 
-// Null for a number that none has.
-ControlBox* controlOfNumber(cellRecord& cell, CellScope const& scope, int number)
+// Selects the control of that number, if there is one, for what `act` does with it.
+template <class Act>
+void actOnControl(Notebook& notebook, int number, Act act)
 {
+    if (!SelectionInBoxes(notebook.selection))
+        return;
+    cellRecord& cell = *notebook.selection.theCell;
+    const CellScope scope(cell);
     ControlTeller teller(cell, nullptr);
     teller.read(*scope.shown().boxTree());
-    return number >= 0 && std::size_t(number) < teller.found().size() ? teller.found()[std::size_t(number)]
-                                                                      : nullptr;
+    if (number < 0 || std::size_t(number) >= teller.found().size())
+        return;
+    ControlBox& control = *teller.found()[std::size_t(number)];
+    if (SelectControl(cell, control))
+        act(control);
 }
 
 }
@@ -290,26 +298,16 @@ std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
 
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action)
 {
-    if (!SelectionInBoxes(notebook.selection))
-        return;
-    cellRecord& cell = *notebook.selection.theCell;
-    const CellScope scope(cell);
-    ControlBox* const control = controlOfNumber(cell, scope, number);
-    if (!control || !SelectControl(cell, *control) || action == ReadableAction::Select ||
-        control->is(BoxFlag::InputField))
-        return;
-    OperateSelectedControl(notebook, action == ReadableAction::Press      ? KeyAction::Press
-                                     : action == ReadableAction::Increase ? KeyAction::Right
-                                                                          : KeyAction::Left);
+    actOnControl(notebook, number, [&](ControlBox const& control) {
+        if (action == ReadableAction::Select || control.is(BoxFlag::InputField))
+            return;
+        OperateSelectedControl(notebook, action == ReadableAction::Press      ? KeyAction::Press
+                                         : action == ReadableAction::Increase ? KeyAction::Right
+                                                                              : KeyAction::Left);
+    });
 }
 
 void SetSliderAtCaret(Notebook& notebook, int number, double value)
 {
-    if (!SelectionInBoxes(notebook.selection))
-        return;
-    cellRecord& cell = *notebook.selection.theCell;
-    const CellScope scope(cell);
-    ControlBox* const control = controlOfNumber(cell, scope, number);
-    if (control && SelectControl(cell, *control))
-        SetSelectedSlider(notebook, value);
+    actOnControl(notebook, number, [&](ControlBox const&) { SetSelectedSlider(notebook, value); });
 }
