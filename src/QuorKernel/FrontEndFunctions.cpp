@@ -6,7 +6,6 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
-#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"

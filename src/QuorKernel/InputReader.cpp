@@ -285,7 +285,6 @@ struct Sign
 {
     std::u16string_view sign, code;
 };
-constexpr Sign constantSigns[] = {{u"\u03C0", u"Pi"}, {u"\u00B0", u"Degree"}, {u"\u221E", u"Infinity"}};
 constexpr Sign operatorSigns[] = {{u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},
                                   {u"\u2013", u"-"},  {u"\u2264", u"<="}, {u"\u2265", u">="},
                                   {u"\u2260", u"!="}, {u"\uF3A3", u"\n"}}; // the break between typed lines
@@ -293,9 +292,6 @@ constexpr Sign operatorSigns[] = {{u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u0
 std::string textOfToken(ExprObject const* token)
 {
     std::u16string text = SYStringToUnicode(token->text());
-    for (Sign const& constant : constantSigns)
-        if (text == constant.sign)
-            text = constant.code;
     for (Sign const& each : operatorSigns)
         for (std::size_t at = text.find(each.sign); at != text.npos && !text.starts_with(u'"');
              at = text.find(each.sign))
@@ -503,12 +499,4 @@ std::string PlainTextOfBoxes(ExprObject const* boxes)
     std::string text;
     appendPlainText(boxes, text);
     return text;
-}
-
-std::vector<std::u16string_view> NamedSigns()
-{
-    std::vector<std::u16string_view> signs;
-    for (Sign const& constant : constantSigns)
-        signs.push_back(constant.sign);
-    return signs;
 }

@@ -21,5 +21,3 @@ ExprRef ReadBoxes(ExprObject const* boxes);
 bool IsFunctionPattern(ExprObject const* target);
 // The characters of boxes, as link text.
 std::string PlainTextOfBoxes(ExprObject const* boxes);
-// Signs that stand for names, as that of Pi does.
-std::vector<std::u16string_view> NamedSigns();

@@ -101,6 +101,14 @@ std::string SignOfName(std::string_view symbol)
     return std::string(symbol);
 }
 
+std::vector<std::u16string_view> NamedSigns()
+{
+    std::vector<std::u16string_view> signs;
+    for (auto const& row : Signs)
+        signs.push_back(row.sign);
+    return signs;
+}
+
 ExprRef EvaluateConstants(ExprObject const* expression)
 {
     constexpr std::size_t count = std::size(Constants);

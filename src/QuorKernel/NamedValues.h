@@ -14,5 +14,6 @@ ExprRef MakeNamedValue(std::string_view name);
 // Constants have signs in formulas: \[Pi] for Pi. Each gives the name itself where there is no other.
 std::string NameOfSign(std::string_view symbol);
 std::string SignOfName(std::string_view symbol);
+std::vector<std::u16string_view> NamedSigns();
 // The value with Pi and the like as machine numbers. The expression itself where it holds none of them.
 ExprRef EvaluateConstants(ExprObject const* expression);
