@@ -25,8 +25,8 @@ struct SourceFile : TextResourceFile
 {
     std::int64_t size = 0;
     std::uint32_t stamp = 0;
-    std::optional<std::string>
-        text; // that the places are good for, also when the program is updated meanwhile
+    // For which the places are good, also when the program is updated meanwhile.
+    std::optional<std::string> text;
 };
 
 // Where a text stands; no file supplies it while `file` is negative.
@@ -95,7 +95,6 @@ std::vector<SourceFile> findFiles(TextResourcePlaces const& places)
         SourceFile file;
         file.size = std::max<std::int64_t>(FileSizeOfRef(path), 0);
         file.stamp = CacheStamp(path);
-        file.text = readBytes(path, file.size);
         file.path = std::move(path);
         file.sectionCount = 0;
         files.push_back(std::move(file));
@@ -210,6 +209,8 @@ bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild)
     index->files = findFiles(places);
     if (index->files.empty())
         return false;
+    for (SourceFile& file : index->files)
+        file.text = readBytes(file.path, file.size);
     if (rebuild || places.indexFile.empty() || !readIndex(*index)) {
         for (std::size_t number = 0; number < index->files.size(); ++number)
             scanFile(*index, number);
