@@ -1,12 +1,12 @@
-// Characters that a task may write; its results may be so long again.
-inline std::size_t MostOutput = 64'000'000;
-
 // What a task has brought so far, as far as what still comes depends on it.
 #pragma once
 
 #include "Cells/CellRecord.h"
 
 #include <vector>
+
+// Characters that a task may write; its results may be so long again.
+inline std::size_t MostOutput = 64'000'000;
 
 struct TaskOutput
 {
