@@ -127,7 +127,7 @@ BoxSlot AnimatorBox::read(BoxArguments& arguments)
 }
 
 // The buttons change options, which are saved with the animator.
-void AnimatorBox::setOption(AnimatorOption which, ExprObject const* newValue)
+void AnimatorBox::setOption(Option::Place which, ExprObject const* newValue)
 {
     std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
     changed->setOptionFromExpr(type().firstOption + int(which), newValue);
@@ -142,7 +142,7 @@ void AnimatorBox::setOption(AnimatorOption which, ExprObject const* newValue)
 Animation AnimatorBox::animation() const
 {
     FloatIterator const& range = value(SecondValue)->iteratorValue();
-    const auto given = [this](AnimatorOption which, double otherwise) {
+    const auto given = [this](Option::Place which, double otherwise) {
         const double number = option(which).doubleValue();
         return number == OptionCode::Automatic || number == 0 ? otherwise : number;
     };
@@ -150,35 +150,35 @@ Animation AnimatorBox::animation() const
     run.minimum = range.minimum;
     run.maximum = range.maximum;
     run.step = range.step;
-    run.duration = option(DefaultDuration).doubleValue();
-    run.rate = given(Rate, 0);
-    run.refreshRate = std::clamp(given(RefreshRate, run.refreshRate), 0.01, 1000.0);
-    run.repetitions = option(Repetitions).doubleValue();
-    run.direction = AnimationDirection(option(Direction).intValue());
+    run.duration = option(Option::DefaultDuration).doubleValue();
+    run.rate = given(Option::AnimationRate, 0);
+    run.refreshRate = std::clamp(given(Option::RefreshRate, run.refreshRate), 0.01, 1000.0);
+    run.repetitions = option(Option::AnimationRepetitions).doubleValue();
+    run.direction = AnimationDirection(option(Option::AnimationDirection).intValue());
     return run;
 }
 
 bool AnimatorBox::isPaused() const
 {
-    return option(PausedTime).doubleValue() != OptionCode::Automatic;
+    return option(Option::PausedTime).doubleValue() != OptionCode::Automatic;
 }
 
 double AnimatorBox::animationTime() const
 {
-    return isPaused() ? option(PausedTime).doubleValue() : clock.time();
+    return isPaused() ? option(Option::PausedTime).doubleValue() : clock.time();
 }
 
 // With DisplayAllSteps it stays behind rather than leave a step out.
 double AnimatorBox::frameTime(Animation const& run) const
 {
     const double time = animationTime();
-    const bool showsAll = option(DisplayAllSteps).boolValue() && run.step != 0 && run.speed() != 0;
+    const bool showsAll = option(Option::DisplayAllSteps).boolValue() && run.step != 0 && run.speed() != 0;
     return showsAll ? std::min(time, shownTime + std::abs(run.step / run.speed())) : time;
 }
 
 void AnimatorBox::setPaused(double time)
 {
-    setOption(PausedTime, MakeRealExpr(time).get());
+    setOption(Option::PausedTime, MakeRealExpr(time).get());
 }
 
 void AnimatorBox::goToTime(double time)
@@ -205,7 +205,7 @@ void AnimatorBox::resume()
     shownTime = isFinished || run.isOver(time + almost) ? 0 : time;
     clock.set(shownTime);
     isFinished = false;
-    setOption(PausedTime, BuiltinSymbol(Symbol::Automatic));
+    setOption(Option::PausedTime, BuiltinSymbol(Symbol::Automatic));
 }
 
 void AnimatorBox::changeSpeed(double factor)
@@ -213,7 +213,7 @@ void AnimatorBox::changeSpeed(double factor)
     const double speed = animation().speed(), time = animationTime();
     if (speed == 0)
         return;
-    setOption(Rate, MakeRealExpr(std::abs(speed) * factor).get());
+    setOption(Option::AnimationRate, MakeRealExpr(std::abs(speed) * factor).get());
     goToTime(time / factor);
 }
 
@@ -225,7 +225,7 @@ void AnimatorBox::changeDirection()
                              : run.direction == AnimationDirection::Backward && !run.isUnbounded()
                                  ? "ForwardBackward"
                                  : "Forward";
-    setOption(Direction, MakeSymbolExpr(next).get());
+    setOption(Option::AnimationDirection, MakeSymbolExpr(next).get());
     goToTime(animation().timeFor(value));
 }
 
@@ -234,7 +234,7 @@ void AnimatorBox::showValue(double wanted, ChangePhase phase)
     const Animation run = animation();
     constexpr int positions = 1000;
     FloatIterator const& range = value(SecondValue)->iteratorValue();
-    const double snapped = SnapControlValue(range, wanted, positions, option(Exclusions).value());
+    const double snapped = SnapControlValue(range, wanted, positions, option(Option::Exclusions).value());
     goToTime(run.timeFor(snapped));
     BeginTemporaryControlActive(cstyle);
     setValue(FloatIteratorValueExpr(range, snapped), phase);
@@ -323,7 +323,7 @@ bool AnimatorBox::doKeyAction(KeyAction key)
 
 bool AnimatorBox::shows(AnimatorPart part) const
 {
-    const int elements = option(Elements).intValue();
+    const int elements = option(Option::AppearanceElements).intValue();
     if (part == ProgressSlider)
         return elements & 1;
     const auto found = std::ranges::find(Buttons, part, &PartLayout::part);
@@ -444,7 +444,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
     FloatIterator const& range = value(SecondValue)->iteratorValue();
     EvaluationContext context(frame.info().place.at(*this));
     const auto show = [&](double number) {
-        const double snapped = SnapControlValue(range, number, 0, option(Exclusions).value());
+        const double snapped = SnapControlValue(range, number, 0, option(Option::Exclusions).value());
         const ExprRef shown = FloatIteratorValueExpr(range, snapped);
         if (!NumbersEqualWithin(value()->value(), shown.get(), 0))
             assign(context, shown.get(), ChangePhase::AllAtOnce);
@@ -455,7 +455,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
         isFinished = true;
         show(run.lastValue());
         std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
-        changed->setOptionFromExpr(type().firstOption + int(PausedTime), MakeRealExpr(0).get());
+        changed->setOptionFromExpr(type().firstOption + Option::PausedTime, MakeRealExpr(0).get());
         setMetaclass(BoxMetaclass::intern(std::move(changed)));
         return;
     }

@@ -4,6 +4,7 @@
 // that is due.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Controls/Animation.h"
 #include "Controls/ControlBox.h"
 
@@ -63,21 +64,9 @@ protected:
     ControlInfo::Size sizeClass() const override;
 
 private:
-    // By their places in the range.
-    enum AnimatorOption
-    {
-        Direction = 12,
-        Repetitions,
-        Elements,
-        DefaultDuration,
-        PausedTime,
-        DisplayAllSteps,
-        Rate,
-        RefreshRate,
-        Exclusions
-    };
-    FullFormPlusCache const& option(AnimatorOption which) const { return *metaclass()->indexedOption(which); }
-    void setOption(AnimatorOption which, ExprObject const* newValue);
+    using Option = AnimatorBoxOption;
+    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    void setOption(Option::Place which, ExprObject const* newValue);
     bool shows(AnimatorPart part) const;
     FixCoord buttonsWidth() const;
     FixCoord magnified(double points) const;

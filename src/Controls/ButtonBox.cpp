@@ -139,17 +139,17 @@ ExprRef ButtonBox::source() const
         Cell,
         Notebook
     };
-    ExprObject const* const level = option(ButtonSource).written();
+    ExprObject const* const level = option(Option::ButtonSource).written();
     if (level->isMachineInteger())
         return contentExpression(*ancestor(*this, level->integerValue()));
-    int which = option(ButtonSource).intValue();
+    int which = option(Option::ButtonSource).intValue();
     if (which == Automatic)
-        which = metaclass()->hasOption(type().firstOption + int(ButtonData)) ? Data : Contents;
+        which = metaclass()->hasOption(type().firstOption + Option::ButtonData) ? Data : Contents;
     switch (which) {
     case Contents:
         return contentExpression(*child());
     case Data:
-        return option(ButtonData).written();
+        return option(Option::ButtonData).written();
     case DialogBox:
         return contentExpression(*this);
     case Cell:
@@ -163,14 +163,14 @@ ExprRef ButtonBox::source() const
 
 ExprRef ButtonBox::call(ControlPoint const& at) const
 {
-    return MakeFunctionExpr(ToFunctionExpr(option(ButtonFunction).written()), source(),
-                            ExprRef(option(ButtonData).written()), MakeIntegerExpr(at.clickCount),
+    return MakeFunctionExpr(ToFunctionExpr(option(Option::ButtonFunction).written()), source(),
+                            ExprRef(option(Option::ButtonData).written()), MakeIntegerExpr(at.clickCount),
                             heldKeys(at.modifiers));
 }
 
 ActionMethod ButtonBox::method() const
 {
-    return {option(Evaluator).textValue(), option(Method).intValue() == 0};
+    return {option(Option::Evaluator).textValue(), option(Option::Method).intValue() == 0};
 }
 
 void ButtonBoxMetaclass::optionsChanged()
@@ -186,12 +186,12 @@ void ButtonBoxMetaclass::optionsChanged()
 
 std::u16string ButtonBox::note() const
 {
-    ExprObject const* shown = option(ButtonNote).value();
+    ExprObject const* shown = option(Option::ButtonNote).value();
     const auto is = [&](char const* word) {
         return shown && shown->text() && !std::strcmp(shown->text(), word);
     };
     if (is("ButtonData"))
-        shown = option(ButtonData).written();
+        shown = option(Option::ButtonData).written();
     if (!shown || is("None") || is("Automatic"))
         return {};
     return std::u16string(ExprToNoteString(shown).view());
@@ -208,7 +208,7 @@ ImageSize ButtonBox::resolveSize(FormatExtent const& available) const
 
 NRect ButtonBox::contentBounds() const
 {
-    return ContentBounds(*child(), option(ButtonMinHeight).doubleValue());
+    return ContentBounds(*child(), option(Option::ButtonMinHeight).doubleValue());
 }
 
 void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent, FormatInfo*)
@@ -231,7 +231,7 @@ void ButtonBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord
 sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
 {
     style = ChildedControlBox::ownStyle(style, info);
-    if (const int isActive = option(Active).intValue(); isActive != OptionCode::AutomaticState)
+    if (const int isActive = option(Option::Active).intValue(); isActive != OptionCode::AutomaticState)
         style = SetCellStyleBool(style, CellStyleCommand::Active, isActive != OptionCode::False);
     if (GetCellStyleBool(style, CellStyleCommand::Enabled))
         return style;
@@ -245,20 +245,21 @@ sCellStyle* ButtonBox::ownStyle(sCellStyle* style, FormatInfo* info)
 sCellStyle* ButtonBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
     style = StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
-    return option(Active).intValue() == OptionCode::False
+    return option(Option::Active).intValue() == OptionCode::False
                ? style
                : SetCellStyleBool(style, CellStyleCommand::Active, false);
 }
 
 ButtonKind ButtonBox::frameKind() const
 {
-    return ButtonKind(option(ButtonFrame).intValue());
+    return ButtonKind(option(Option::ButtonFrame).intValue());
 }
 
 FixCoord ButtonBox::automaticFrameMargin() const
 {
-    return std::max(
-        RoundedLength(option(ButtonMargins).doubleValue() * FixCoordsPerPoint) - FixCoordsPerPoint, 0);
+    return std::max(RoundedLength(option(Option::ButtonMargins).doubleValue() * FixCoordsPerPoint) -
+                        FixCoordsPerPoint,
+                    0);
 }
 
 // Drawing.

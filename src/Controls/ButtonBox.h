@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxOptionCounts.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/EvaluationServices.h"
 #include "Controls/ChildedControlBox.h"
 
@@ -47,21 +48,7 @@ protected:
     NRect contentBounds() const override;
 
 private:
-    // By their places in the range.
-    enum ButtonOption
-    {
-        Evaluator = 12,
-        Method,
-        Active,
-        ButtonFunction,
-        ButtonSource,
-        ButtonData,
-        ButtonNote,
-        ButtonFrame,
-        ButtonMargins,
-        ButtonMinHeight,
-        ButtonExpandable
-    };
-    FullFormPlusCache const& option(ButtonOption which) const { return *metaclass()->indexedOption(which); }
+    using Option = ButtonBoxOption;
+    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
     ExprRef source() const;
 };

@@ -89,7 +89,7 @@ BoxSlot DynamicBox::read(BoxArguments& arguments)
     return box;
 }
 
-bool DynamicBox::isGiven(DynamicOption which) const
+bool DynamicBox::isGiven(Option::Place which) const
 {
     return metaclass()->hasOption(type().firstOption + int(which));
 }
@@ -102,7 +102,7 @@ void DynamicBox::refresh(FormatInfo const& info)
         return;
     EvaluationContext context(info.place.at(*this));
     noteKernel(context);
-    initialization.run(context, option(Initialization).value());
+    initialization.run(context, option(Option::Initialization).value());
     refreshValues(context);
     planLastAction(context);
 }
@@ -120,7 +120,7 @@ void DynamicBox::noteKernel(EvaluationContext const& context)
 // The kernel that knows the box's values is told when it goes.
 void DynamicBox::planLastAction(EvaluationContext& context)
 {
-    ExprObject const* const code = option(Deinitialization).value();
+    ExprObject const* const code = option(Option::Deinitialization).value();
     FullFormEvaluationData data(&context);
     if (!IsGivenCode(code) || atEnd || GetEvaluationServices().isCopy(context.notebook()) ||
         !GetFrontEndServices().mayRun(data, code))
@@ -132,22 +132,22 @@ void DynamicBox::planLastAction(EvaluationContext& context)
 
 char const* DynamicBox::evaluator() const
 {
-    char const* const name = option(Evaluator).textValue();
+    char const* const name = option(Option::Evaluator).textValue();
     const std::string_view text = name ? name : "Automatic";
     return text == "Automatic" || text == "Inherited" ? nullptr : name;
 }
 
 ExprRef DynamicBox::refreshed(ExprRef expression) const
 {
-    if (!isGiven(TrackedSymbols) && !isGiven(UpdateInterval))
+    if (!isGiven(Option::TrackedSymbols) && !isGiven(Option::UpdateInterval))
         return expression;
     DynamicModuleBox* const module = IsInsideDynamicModule(this);
-    const ExprRef symbols = option(TrackedSymbols).written();
+    const ExprRef symbols = option(Option::TrackedSymbols).written();
     return MakeFunctionExpr("Refresh", std::move(expression),
                             MakeFunctionExpr(Symbol::RuleDelayed, Symbol::TrackedSymbols,
                                              module ? module->toKernelSymbols(symbols) : symbols),
                             MakeFunctionExpr(Symbol::RuleDelayed, Symbol::UpdateInterval,
-                                             ExprRef(option(UpdateInterval).written())));
+                                             ExprRef(option(Option::UpdateInterval).written())));
 }
 
 // Whether the layout waits for the kernel's answer; else it comes when the kernel has time. Automatic waits
@@ -156,12 +156,12 @@ bool DynamicBox::isAwaited() const
 {
     // The keywords' numbers.
     constexpr int never = 0, automatic = 2, preview = 3;
-    const int setting = option(SynchronousUpdating).intValue();
+    const int setting = option(Option::SynchronousUpdating).intValue();
     if (setting == never)
         return false;
     if ((setting != automatic && setting != preview) || ControlActiveState())
         return true;
-    return setting == automatic && !isEvaluated && !isGiven(ImageSizeCache);
+    return setting == automatic && !isEvaluated && !isGiven(Option::ImageSizeCache);
 }
 
 // The whole expression is to be evaluated, with or without a Dynamic around it.
@@ -188,7 +188,7 @@ void DynamicBox::refreshValues(EvaluationContext& context)
 // Inside of another one it comes anew with that one's value.
 bool DynamicBox::isEvaluatedOnce() const
 {
-    return option(SingleEvaluation).boolValue() && parent &&
+    return option(Option::SingleEvaluation).boolValue() && parent &&
            !parent->findAncestorOfType(BoxTypeNumber::DynamicBox, CrossCells::Yes);
 }
 
@@ -201,7 +201,7 @@ void DynamicBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, boo
 // The boxes around it are dynamic too, each with what the one outside shows.
 bool DynamicBox::isNestedTooDeep() const
 {
-    const int limit = option(RecursionLimit).intValue();
+    const int limit = option(Option::RecursionLimit).intValue();
     if (limit == OptionCode::InfiniteCount)
         return false;
     // Whole numbers are kept in sixteenths.
@@ -217,8 +217,8 @@ ExprRef DynamicBox::displayed(FormatInfo const& info)
     isPlaceholderShown = false;
     if (!isTooDeep && isEvaluated && value()->value())
         return value()->value();
-    if (!isTooDeep && isGiven(CachedValue))
-        return option(CachedValue).value();
+    if (!isTooDeep && isGiven(Option::CachedValue))
+        return option(Option::CachedValue).value();
     isPlaceholderShown = !isTooDeep;
     EvaluationContext context(info.place.at(*this));
     return placeholderFor(context, info.targetContext,
@@ -265,8 +265,8 @@ void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
 
 sCellStyle* DynamicBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
-    style = StyleWithPermission(style, CellStyleCommand::Editable, option(Editable).intValue());
-    style = StyleWithPermission(style, CellStyleCommand::Selectable, option(Selectable).intValue());
+    style = StyleWithPermission(style, CellStyleCommand::Editable, option(Option::Editable).intValue());
+    style = StyleWithPermission(style, CellStyleCommand::Selectable, option(Option::Selectable).intValue());
     return StyleOnGround(style, ControlBox::option(ControlOption::Background).colorValue());
 }
 
@@ -276,10 +276,10 @@ void DynamicBox::takeExtent()
 {
     // In whole points, so that digits which change move nothing around them.
     setMetrics(child()->width, CeilToPoint(child()->ascent), CeilToPoint(child()->descent));
-    if (!isPlaceholderShown || !isGiven(ImageSizeCache))
+    if (!isPlaceholderShown || !isGiven(Option::ImageSizeCache))
         return;
-    double const* const sizes = option(ImageSizeCache).doubleValues();
-    ExprObject const* const written = option(ImageSizeCache).written();
+    double const* const sizes = option(Option::ImageSizeCache).doubleValues();
+    ExprObject const* const written = option(Option::ImageSizeCache).written();
     const auto isKnown = [](double size) { return size != OptionCode::Automatic; };
     const auto length = [](double points) { return RoundedLength(points * FixCoordsPerPoint); };
     const bool isRectangle = written->isListOf(2) && written->part(1)->isList();
@@ -300,7 +300,7 @@ void DynamicBox::takeExtent()
 // With a ShrinkingDelay it stays as large as it was for so many seconds.
 void DynamicBox::keepExtent(FormatInfo const& info)
 {
-    const double delay = option(ShrinkingDelay).doubleValue();
+    const double delay = option(Option::ShrinkingDelay).doubleValue();
     if (delay == 0)
         return;
     if (!history)
@@ -339,7 +339,7 @@ void DynamicBox::drawUnderlay(int x, int y, int position, DrawData& data) const
 
 // Writing.
 
-void DynamicBox::setOption(DynamicOption which, ExprObject const* newValue)
+void DynamicBox::setOption(Option::Place which, ExprObject const* newValue)
 {
     std::unique_ptr<BoxMetaclass> changed = metaclass()->clone();
     const NMenuCommand command = type().firstOption + int(which);
@@ -358,18 +358,18 @@ void DynamicBox::keepShownValue()
     if (!cstyle)
         return;
     if (!GetCellStyleBool(cstyle, CellStyleCommand::MaintainDynamicCaches)) {
-        if (isGiven(CachedValue))
-            setOption(CachedValue, nullptr);
+        if (isGiven(Option::CachedValue))
+            setOption(Option::CachedValue, nullptr);
         return;
     }
     if (isPlaceholderShown || isNestedTooDeep() || !shown || shown == Symbol::Null)
         return;
-    if (shown != option(CachedValue).written())
-        setOption(CachedValue, shown.get());
+    if (shown != option(Option::CachedValue).written())
+        setOption(Option::CachedValue, shown.get());
     const ExprRef size = MakeListExpr(MakeRealExpr(FixCoordToPoints(width)),
                                       MakeListExpr({FixCoordToPoints(descent), FixCoordToPoints(ascent)}));
-    if (size != option(ImageSizeCache).written())
-        setOption(ImageSizeCache, size.get());
+    if (size != option(Option::ImageSizeCache).written())
+        setOption(Option::ImageSizeCache, size.get());
 }
 
 void DynamicBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const
@@ -388,7 +388,7 @@ bool DynamicBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo cons
 std::vector<ExprRef> DynamicBox::writtenArguments() const
 {
     std::vector<ExprRef> written = {value()->written()->part(1)};
-    if (isGiven(UpdateFunction))
-        written.emplace_back(option(UpdateFunction).written());
+    if (isGiven(Option::UpdateFunction))
+        written.emplace_back(option(Option::UpdateFunction).written());
     return written;
 }

@@ -3,6 +3,7 @@
 // old value stays. Before there is any, the last one that was saved shows, or a grey area of its size.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Controls/ChildedControlBox.h"
 #include "Controls/CodePerKernel.h"
 #include "Controls/ExtentHistory.h"
@@ -54,28 +55,10 @@ protected:
     // What is shown goes with the box into the file.
     virtual void keepShownValue();
 
-    // By their places in the range.
-    enum DynamicOption
-    {
-        UpdateFunction = 12,
-        Evaluator,
-        Editable,
-        Selectable,
-        CachedValue,
-        TrackedSymbols,
-        UpdateInterval,
-        ImageSizeCache,
-        DisplayFunction,
-        Initialization,
-        Deinitialization,
-        ShrinkingDelay,
-        SynchronousUpdating,
-        RecursionLimit,
-        SingleEvaluation
-    };
-    FullFormPlusCache const& option(DynamicOption which) const { return *metaclass()->indexedOption(which); }
-    bool isGiven(DynamicOption which) const;
-    void setOption(DynamicOption which, ExprObject const* value);
+    using Option = DynamicBoxOption;
+    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    bool isGiven(Option::Place which) const;
+    void setOption(Option::Place which, ExprObject const* value);
 
     bool isPlaceholderShown = true;
 

@@ -5,6 +5,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 
+static_assert(int(DynamicWrapperBoxOption::SingleEvaluation) == DynamicBoxOption::SingleEvaluation);
+
 DynamicWrapperBox::DynamicWrapperBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
     : ConcreteBox(number, std::move(metaclass))
 {
@@ -32,6 +34,6 @@ std::vector<ExprRef> DynamicWrapperBox::writtenArguments() const
 // Its content is written anyhow.
 void DynamicWrapperBox::keepShownValue()
 {
-    if (isGiven(CachedValue))
-        setOption(CachedValue, nullptr);
+    if (isGiven(Option::CachedValue))
+        setOption(Option::CachedValue, nullptr);
 }

@@ -2,6 +2,7 @@
 // LocatorAutoCreate lets a click make one where there is none, and take it away where there is one.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxStyles.h"
 #include "Controls/ChildedControlBox.h"
 #include "Controls/PointRanges.h"
@@ -30,7 +31,10 @@ public:
     ExprRef valueWithout(int point) const;
     bool createsPoints(unsigned modifiers) const;
     bool takesNearestAgain() const;
-    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+    ExprObject const* exclusions() const
+    {
+        return metaclass()->indexedOption(LocatorPaneBoxOption::Exclusions)->value();
+    }
 
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }

@@ -1,6 +1,7 @@
 // A thumb on a square, for a point {x, y}.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Controls/ControlBox.h"
 #include "Controls/PointRanges.h"
 
@@ -16,7 +17,10 @@ public:
 
     PointRange range() const { return PointRangeFor(value(SecondValue)->value(), 1); }
     FloatPoint point() const { return PointIn(value()->value(), 1, range()); }
-    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+    ExprObject const* exclusions() const
+    {
+        return metaclass()->indexedOption(Slider2DBoxOption::Exclusions)->value();
+    }
     ExprRef shownValue() const override;
     bool hasPairs() const override { return true; }
 

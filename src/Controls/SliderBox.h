@@ -3,6 +3,7 @@
 
 #include "Controls/ControlBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 class BoxArguments;
 class NGraphics;
 
@@ -14,7 +15,10 @@ public:
     static BoxSlot read(BoxArguments& arguments);
 
     FloatIterator const& range() const { return value(SecondValue)->iteratorValue(); }
-    ExprObject const* exclusions() const { return option(ControlOption::FirstOwn).value(); }
+    ExprObject const* exclusions() const
+    {
+        return metaclass()->indexedOption(SliderBoxOption::Exclusions)->value();
+    }
     bool isVertical() const;
     ExprRef shownValue() const override;
 

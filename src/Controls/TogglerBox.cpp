@@ -1,5 +1,6 @@
 #include "Controls/TogglerBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Controls/ControlPress.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
@@ -80,10 +81,11 @@ private:
     ExprRef sent;
 };
 
-// Momentary stands behind the options of every control.
 bool isMomentary(MultiValuedControlBox const& toggler)
 {
-    return toggler.option(ControlOption::FirstOwn).boolValue();
+    static_assert(int(CheckboxBoxOption::Momentary) == TogglerBoxOption::Momentary &&
+                  int(OpenerBoxOption::Momentary) == TogglerBoxOption::Momentary);
+    return toggler.metaclass()->indexedOption(TogglerBoxOption::Momentary)->boolValue();
 }
 
 std::unique_ptr<ControlPress> pressOn(MultiValuedControlBox& toggler, ControlPoint const& at)

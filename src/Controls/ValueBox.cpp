@@ -71,6 +71,9 @@ ExprRef counterText(EvaluationContext const& context, ExprObject const* name)
 
 }
 
+static_assert(int(CounterBoxOption::Evaluator) == ValueBoxOption::Evaluator &&
+              int(OptionValueBoxOption::Evaluator) == ValueBoxOption::Evaluator);
+
 BoxSlot ValueBox::create(std::span<BoxSlot>, BoxMetaclassRef metaclass)
 {
     const auto type = BoxTypeNumber(metaclass->shared()->typeNumber);
@@ -91,19 +94,19 @@ BoxSlot ValueBox::read(BoxArguments& arguments)
         return CreateBox(arguments.type().number, {}, given->withArgument(name.get()));
     }
     std::unique_ptr<BoxMetaclass> options = given->clone();
-    const auto set = [&](Option which, ExprObject const* value) {
+    const auto set = [&](Option::Place which, ExprObject const* value) {
         options->setOptionFromExpr(options->shared()->firstCommand + which, value);
     };
-    set(Name, name.get());
+    set(Option::OptionName, name.get());
     if (reference && reference->isList())
         for (int i = 1; i <= reference->length(); ++i)
-            set(Option(Name + i), reference->part(i));
+            set(Option::Place(Option::OptionName + i), reference->part(i));
     else if (reference)
-        set(ReferenceTag, reference.get());
+        set(Option::ReferenceTag, reference.get());
     return CreateBox(arguments.type().number, {}, BoxMetaclass::intern(std::move(options)));
 }
 
-bool ValueBox::isGiven(Option which) const
+bool ValueBox::isGiven(Option::Place which) const
 {
     const auto type = typeNumber();
     return option(which).written() != DefaultMetaclass(type)->indexedOption(which)->written();
@@ -111,22 +114,22 @@ bool ValueBox::isGiven(Option which) const
 
 ExprRef ValueBox::value(FormatInfo const& info)
 {
-    const Place place =
-        isGiven(ReferenceFile) || isGiven(ReferenceTag)
-            ? GetCellServices().referencedCell(
-                  info.place, {option(ReferenceFile).textValue(), option(ReferenceTag).textValue(),
-                               option(ReferenceIndex).intValue() / FixCoordsPerPoint})
-            : info.place;
+    const Place place = isGiven(Option::ReferenceFile) || isGiven(Option::ReferenceTag)
+                            ? GetCellServices().referencedCell(
+                                  info.place, {option(Option::ReferenceFile).textValue(),
+                                               option(Option::ReferenceTag).textValue(),
+                                               option(Option::Index).intValue() / FixCoordsPerPoint})
+                            : info.place;
     EvaluationContext context(place.at(*this));
     OptionEvaluation settings;
-    settings.kernelAllowed = isGiven(Evaluator);
-    ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Name).written())
+    settings.kernelAllowed = isGiven(Option::Evaluator);
+    ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Option::OptionName).written())
                                                   : namedValue(context, settings);
     // Words of another notebook would act here.
-    if (value && isGiven(ReferenceFile) && !IsHarmless(*value))
+    if (value && isGiven(Option::ReferenceFile) && !IsHarmless(*value))
         return nullptr;
-    if (value && isGiven(DisplayFunction)) {
-        const ExprRef call = MakeFunctionExpr(ExprRef(option(DisplayFunction).written()), value);
+    if (value && isGiven(Option::DisplayFunction)) {
+        const ExprRef call = MakeFunctionExpr(ExprRef(option(Option::DisplayFunction).written()), value);
         const ExprRef shown = EvaluateFullFormForOption(context, call.get(), settings);
         const BoxSlot content = BoxFromBoxExpr(shown.get(), info.targetContext);
         if (content && !content->is(BoxTypeNumber::ErrorBox)) // else nobody knows the function
@@ -139,7 +142,7 @@ ExprRef ValueBox::value(FormatInfo const& info)
 ExprRef ValueBox::namedValue(EvaluationContext& context, OptionEvaluation const& settings) const
 {
     char const* const question = is(BoxTypeNumber::ValueBox) ? "FrontEndValue" : "CurrentValue";
-    const ExprRef name = option(Name).written();
+    const ExprRef name = option(Option::OptionName).written();
     const ExprRef asked = name->isAtom() ? MakeFunctionExpr(question, name) : name;
     const ExprRef answer = EvaluateFullFormForOption(context, asked.get(), settings);
     return answer == asked ? nullptr : answer;
@@ -177,7 +180,7 @@ void ValueBox::rawWriteToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) c
         return;
     }
     SYPutFunction(link, type().name, 1);
-    option(Name).written()->putToLink(link);
+    option(Option::OptionName).written()->putToLink(link);
 }
 
 bool ValueBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const
@@ -188,11 +191,11 @@ bool ValueBox::writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const&
 
 std::vector<ExprRef> ValueBox::writtenArguments() const
 {
-    const ExprRef name = option(Name).written(), tag = option(ReferenceTag).written();
-    if (isGiven(ReferenceIndex))
-        return {name, MakeListExpr(ExprRef(option(ReferenceFile).written()), tag,
-                                   ExprRef(option(ReferenceIndex).written()))};
-    if (isGiven(ReferenceFile))
-        return {name, MakeListExpr(ExprRef(option(ReferenceFile).written()), tag)};
-    return isGiven(ReferenceTag) ? std::vector{name, tag} : std::vector{name};
+    const ExprRef name = option(Option::OptionName).written(), tag = option(Option::ReferenceTag).written();
+    if (isGiven(Option::Index))
+        return {name, MakeListExpr(ExprRef(option(Option::ReferenceFile).written()), tag,
+                                   ExprRef(option(Option::Index).written()))};
+    if (isGiven(Option::ReferenceFile))
+        return {name, MakeListExpr(ExprRef(option(Option::ReferenceFile).written()), tag)};
+    return isGiven(Option::ReferenceTag) ? std::vector{name, tag} : std::vector{name};
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "Boxes/BoxKinds.h"
+#include "Boxes/BoxOptionPlaces.h"
 
 class BoxArguments;
 class EvaluationContext;
@@ -35,21 +36,10 @@ public:
     std::vector<ExprRef> writtenArguments() const override;
 
 private:
-    // By their places in the range of each type's options.
-    enum Option
-    {
-        Name,
-        ReferenceFile,
-        ReferenceTag,
-        ReferenceIndex,
-        BaseStyle,
-        DefaultBaseStyle,
-        DisplayFunction,
-        Data,
-        Evaluator
-    };
-    FullFormPlusCache const& option(Option which) const { return *metaclass()->indexedOption(which); }
-    bool isGiven(Option which) const;
+    // All three types have the same ones.
+    using Option = ValueBoxOption;
+    FullFormPlusCache const& option(Option::Place which) const { return *metaclass()->indexedOption(which); }
+    bool isGiven(Option::Place which) const;
     ExprRef value(FormatInfo const& info);
     ExprRef namedValue(EvaluationContext& context, OptionEvaluation const& settings) const;
 

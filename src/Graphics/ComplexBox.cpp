@@ -1,6 +1,7 @@
 #include "Graphics/ComplexBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Boxes/Writing/BoxWriters.h"
@@ -72,8 +73,8 @@ void ComplexBox::writeArgumentsToNoteStream(sNoteStream* stream, BoxToNoteStream
 
 ExprObject const* ComplexBox::vertexColors() const
 {
-    constexpr int vertexColors = 3;
-    return metaclass()->indexedOption(vertexColors)->display();
+    static_assert(int(GraphicsComplex3DBoxOption::VertexColors) == GraphicsComplexBoxOption::VertexColors);
+    return metaclass()->indexedOption(GraphicsComplexBoxOption::VertexColors)->display();
 }
 
 ComplexBox const* ComplexAround(Box const& box)

@@ -1,5 +1,6 @@
 #include "Graphics/PlacedContentBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
@@ -152,8 +153,8 @@ bool PlacedContentBox::replace(BoxSlot&, int left, int right, BoxSlot& replaceme
 
 TypedColor const& PlacedContentBox::ownBackground() const
 {
-    constexpr int option = 2; // of every such type
-    return metaclass()->indexedOption(option)->colorValue();
+    static_assert(int(Text3DBoxOption::Background) == InsetBoxOption::Background);
+    return metaclass()->indexedOption(InsetBoxOption::Background)->colorValue();
 }
 
 bool PlacedContentBox::hasLightGround() const

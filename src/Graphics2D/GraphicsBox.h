@@ -1,25 +1,10 @@
 // A graphic in the plane.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Graphics/GraphEditRootBox.h"
 
-// Its options behind those that all graphics have, by their places in the range.
-enum class Graphic2DOption
-{
-    AxesOrigin = int(GraphicOption::FirstOwn),
-    Frame,
-    FrameLabel,
-    FrameStyle,
-    DefaultFrameStyle,
-    FrameTicks,
-    FrameTicksStyle,
-    DefaultFrameTicksStyle,
-    RotateLabel,
-    GridLines,
-    GridLinesStyle,
-    DefaultGridLinesStyle,
-    PlotRangeClipping
-};
+using Graphic2DOption = GraphicsBoxOption::Place;
 
 class GraphicsBox final : public ConcreteBox<GraphicsBox, GraphEditRootBox>
 {

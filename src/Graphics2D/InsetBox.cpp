@@ -1,6 +1,7 @@
 #include "Graphics2D/InsetBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
@@ -26,12 +27,6 @@
 #include <utility>
 
 namespace {
-
-enum InsetOption
-{
-    Alignment = 4,
-    FormatType
-};
 
 // A width alone leaves the height open; what is open is 0 in the coordinate.
 ExprRef withoutOpenParts(ExprRef const& size, std::array<bool, 2>& isGiven)
@@ -190,7 +185,7 @@ sCellStyle* InsetBox::childStyle(sCellStyle* style, int, FormatInfo* info) const
             &context, SetCellStyleExpr(style, CellStyleCommand::CoordinateScaling1, widths.get(), true),
             style, nullptr, StyleCombination::BothValues, true);
     }
-    ExprObject const* const form = metaclass()->indexedOption(FormatType)->display();
+    ExprObject const* const form = metaclass()->indexedOption(InsetBoxOption::FormatType)->display();
     if (form != BuiltinSymbol(Symbol::Automatic))
         style = SetCellStyleValue(style, CellStyleCommand::FormatType, form);
     if (isSizeGiven[0])
@@ -301,7 +296,7 @@ FloatPoint InsetBox::anchor() const
 
 FloatPoint InsetBox::alignment() const
 {
-    return ResolveAlignment(metaclass()->indexedOption(Alignment)->display(), {0, 0});
+    return ResolveAlignment(metaclass()->indexedOption(InsetBoxOption::Alignment)->display(), {0, 0});
 }
 
 FloatRect InsetBox::frameRect() const

@@ -1,5 +1,6 @@
 #include "Graphics2D/PolygonBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/Traversal.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -13,8 +14,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr int VertexColors = 2;
 
 bool areColors(ExprObject const* option)
 {
@@ -56,7 +55,7 @@ Shade readShade(ExprObject const* entry, Shade shade)
 
 PolygonBox::PointColorLists PolygonBox::pointColors() const
 {
-    ExprObject const* const own = metaclass()->indexedOption(VertexColors)->display();
+    ExprObject const* const own = metaclass()->indexedOption(PolygonBoxOption::VertexColors)->display();
     if (areColors(own))
         return {own};
     ComplexBox const* const complex = own != BuiltinSymbol(Symbol::None) ? ComplexAround(*this) : nullptr;

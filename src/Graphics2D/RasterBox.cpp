@@ -1,6 +1,7 @@
 #include "Graphics2D/RasterBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -21,12 +22,6 @@
 #include <cmath>
 
 namespace {
-
-enum RasterOption
-{
-    ColorFunction = 2,
-    ColorFunctionScaling
-};
 
 // The numbers of values that a colour function takes for a cell.
 struct Expectation
@@ -78,7 +73,7 @@ void RasterBox::update(FormatFrame& frame)
     CornersBox::update(frame);
     range.update(*this, info);
 
-    ExprObject const* const function = metaclass()->indexedOption(ColorFunction)->display();
+    ExprObject const* const function = metaclass()->indexedOption(RasterBoxOption::ColorFunction)->display();
     if (isNew)
         reportMisfit(function);
     RasterColoring asked = coloring();
@@ -110,9 +105,9 @@ void RasterBox::updateCorners()
 RasterColoring RasterBox::coloring() const
 {
     RasterColoring result;
-    result.function = metaclass()->indexedOption(ColorFunction)->display();
+    result.function = metaclass()->indexedOption(RasterBoxOption::ColorFunction)->display();
     ExprObject const* const given = range.value();
-    if (!given || !metaclass()->indexedOption(ColorFunctionScaling)->boolValue())
+    if (!given || !metaclass()->indexedOption(RasterBoxOption::ColorFunctionScaling)->boolValue())
         return result;
     if (!given->isListOf(2)) {
         ReportAboutExpression(TextResource::GERasterBadRange, given);

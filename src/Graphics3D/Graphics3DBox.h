@@ -1,37 +1,13 @@
 // A graphic in space. Its content becomes a scene once; whatever changes the view alone draws that anew.
 #pragma once
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics3D/GTCamera.h"
 #include "Images/NBitmap.h"
 #include "Options/EvaluationContext.h"
 
-// Its options behind those that all graphics have, by their places in the range.
-enum class Graphic3DOption
-{
-    AxesEdge = int(GraphicOption::FirstOwn),
-    Boxed,
-    BoxRatios,
-    BoxStyle,
-    DefaultBoxStyle,
-    ControllerLinking,
-    ControllerMethod,
-    ControllerPath,
-    ClipPlanes,
-    FaceGrids,
-    FaceGridsStyle,
-    DefaultFaceGridsStyle,
-    Lighting,
-    RotationAction,
-    SphericalRegion,
-    ViewAngle,
-    ViewCenter,
-    ViewMatrix,
-    ViewPoint,
-    ViewRange,
-    ViewVector,
-    ViewVertical
-};
+using Graphic3DOption = Graphics3DBoxOption::Place;
 
 // What shows how the mouse turns a graphic. The points count from -1 to 1 in the square in the middle of the
 // picture, y up.

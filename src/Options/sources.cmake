@@ -16,11 +16,12 @@ add_custom_command(
 # The numbers of box types, and the tables that the floors above have of them.
 set(generated ${CMAKE_BINARY_DIR}/generated)
 add_custom_command(
-    OUTPUT ${generated}/Options/BoxTypeNumbers.h ${generated}/Boxes/BoxOptionCounts.h ${generated}/Boxes/BoxTypeTable.cpp
-           ${generated}/Contents/BoxClasses.cpp
+    OUTPUT ${generated}/Options/BoxTypeNumbers.h ${generated}/Boxes/BoxOptionCounts.h ${generated}/Boxes/BoxOptionPlaces.h
+           ${generated}/Boxes/BoxTypeTable.cpp ${generated}/Contents/BoxClasses.cpp
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR} ${generated}
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-box-types ${CMAKE_SOURCE_DIR}/tools/resource_files/options.py
             ${CMAKE_SOURCE_DIR}/tools/resource_files/sections.py ${CMAKE_SOURCE_DIR}/resources/boxes.tsv
-            ${command_tables}/options.tsv ${CMAKE_SOURCE_DIR}/src/Controls/ControlBox.h)
+            ${command_tables}/options.tsv ${CMAKE_SOURCE_DIR}/src/Controls/ControlBox.h
+            ${CMAKE_SOURCE_DIR}/src/Graphics/GraphEditRootBox.h)
 target_sources(${floor} PRIVATE ${command_sources} ${generated}/Options/BoxTypeNumbers.h)
 target_include_directories(${floor} PUBLIC ${generated})

@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
@@ -27,21 +28,10 @@ namespace {
 
 using namespace std::string_view_literals;
 
-// By their places in the range; the interpretation box has the same ones.
-enum TagOption
-{
-    TagArgument,
-    BaseStyle,
-    DefaultBaseStyle,
-    Editable,
-    Selectable,
-    SelectWithContents,
-    AutoDelete,
-    StripsWrappers,
-    DeletionWarning,
-    SyntaxForm
-};
-static_assert(OptionCountOf(BoxTypeNumber::TagBox) == OptionCountOf(BoxTypeNumber::InterpretationBox));
+// The interpretation box has the same ones.
+using Option = TagBoxOption;
+static_assert(int(InterpretationBoxOption::SyntaxForm) == Option::SyntaxForm &&
+              OptionCountOf(BoxTypeNumber::TagBox) == OptionCountOf(BoxTypeNumber::InterpretationBox));
 
 AnnotationCollector& annotationCollector()
 {
@@ -94,19 +84,19 @@ ExprRef placedAnnotation(ExprObject const* annotation, NRect const& rect)
 
 void TagBoxMetaclass::computeLocalValues()
 {
-    const auto isOn = [this](TagOption option) {
+    const auto isOn = [this](Option::Place option) {
         return indexedOption(option)->intValue() != OptionCode::False;
     };
-    tag = indexedOption(TagArgument)->written();
-    editable = indexedOption(Editable)->intValue();
-    selectable = indexedOption(Selectable)->intValue();
-    selectsWithContents = isOn(SelectWithContents);
-    isDeletedByEdits = isOn(AutoDelete);
-    stripsWrappers = isOn(StripsWrappers);
-    warnsOfDeletion = isOn(DeletionWarning);
+    tag = indexedOption(Option::Tag)->written();
+    editable = indexedOption(Option::Editable)->intValue();
+    selectable = indexedOption(Option::Selectable)->intValue();
+    selectsWithContents = isOn(Option::SelectWithContents);
+    isDeletedByEdits = isOn(Option::AutoDelete);
+    stripsWrappers = isOn(Option::StripWrapperBoxes);
+    warnsOfDeletion = isOn(Option::DeletionWarning);
     syntaxClass = tag->isString() && tag->text() == "CommentTag"sv
                       ? WhitespaceLexInfo
-                      : SyntaxFormClass(indexedOption(SyntaxForm));
+                      : SyntaxFormClass(indexedOption(Option::SyntaxForm));
 }
 
 bool TagBoxMetaclass::isWrapperType() const

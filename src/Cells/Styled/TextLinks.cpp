@@ -1,5 +1,6 @@
 #include "Cells/Styled/TextLinks.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellRecord.h"
@@ -162,9 +163,8 @@ ExprRef callOf(cellRecord& cell, VXRec const& text, HotText const& link)
 
 ExprRef CallOfReference(BoxMetaclass const& options)
 {
-    constexpr int referenceFile = 1, referenceTag = 2;
-    char const* const file = options.indexedOption(referenceFile)->textValue();
-    char const* const tag = options.indexedOption(referenceTag)->textValue();
+    char const* const file = options.indexedOption(ValueBoxOption::ReferenceFile)->textValue();
+    char const* const tag = options.indexedOption(ValueBoxOption::ReferenceTag)->textValue();
     if (!tag)
         return nullptr;
     const bool isElsewhere = file && std::string_view(file) != "~~none";
@@ -217,9 +217,9 @@ std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& li
 {
     if (std::u16string address = WebAddressOfLink(cell, text, link); !address.empty())
         return address;
-    constexpr int valueName = 0;
     if (BoxMetaclass const* const options = optionsOfValue(link.style))
-        return std::u16string(ExprToNoteString(options->indexedOption(valueName)->written()).view());
+        return std::u16string(
+            ExprToNoteString(options->indexedOption(ValueBoxOption::OptionName)->written()).view());
     ExprObject const* const note =
         CellStyleOptionValue(link.style, NMenuCommand::ButtonBoxOptionsButtonNote)->value();
     return note && note->isString() ? DecodeLinkText(note->text()) : std::u16string();

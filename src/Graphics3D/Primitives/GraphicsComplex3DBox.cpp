@@ -1,16 +1,7 @@
 #include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Graphics3D/Primitives/Polygon3DBox.h"
-
-namespace {
-
-enum ComplexOption
-{
-    VertexColors = 3,
-    VertexNormals
-};
-
-}
 
 void GraphicsComplex3DBox::updatePlaces()
 {
@@ -33,9 +24,9 @@ void GraphicsComplex3DBox::addTo(SceneBuilder& builder) const
     for (int i = 0; i < pointCount(); ++i)
         all.push_back(place(i, builder.getBox()));
     const std::vector<GTVector> normals =
-        ReadVertexNormals(metaclass()->indexedOption(VertexNormals)->display());
+        ReadVertexNormals(metaclass()->indexedOption(GraphicsComplex3DBoxOption::VertexNormals)->display());
     const std::vector<TypedColor> colors =
-        ReadVertexColors(metaclass()->indexedOption(VertexColors)->display());
+        ReadVertexColors(metaclass()->indexedOption(GraphicsComplex3DBoxOption::VertexColors)->display());
     scenePoints = {all, normals, colors};
     sceneName = builder.addSharedPoints(scenePoints);
     GraphEditBox::addTo(builder);

@@ -1,16 +1,11 @@
 #include "Graphics3D/Primitives/Polygon3DBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Graphics3D/Primitives/GraphicsComplex3DBox.h"
 #include "Graphics3D/SceneLooks.h"
 
 namespace {
-
-enum PolygonOption
-{
-    VertexColors = 2,
-    VertexNormals
-};
 
 // For one polygon among several the lists stand in a list.
 ExprObject const* valuesFor(ExprObject const* option, int list, int listCount)
@@ -73,8 +68,10 @@ std::vector<Primitive3DBox::Points> Polygon3DBox::outlines(PlotBox const& box) c
 void Polygon3DBox::addElements(SceneBuilder& builder) const
 {
     builder.setSurface(SurfaceStyleFrom(cstyle, builder.getBox()));
-    ExprObject const* const colorOption = metaclass()->indexedOption(VertexColors)->display();
-    ExprObject const* const normalOption = metaclass()->indexedOption(VertexNormals)->display();
+    ExprObject const* const colorOption =
+        metaclass()->indexedOption(Polygon3DBoxOption::VertexColors)->display();
+    ExprObject const* const normalOption =
+        metaclass()->indexedOption(Polygon3DBoxOption::VertexNormals)->display();
     const bool isPlain = colorOption == BuiltinSymbol(Symbol::None);
     GraphicsComplex3DBox const* const complex = complexAround();
     const int count = listCount();

@@ -1,6 +1,7 @@
 #include "Graphics3D/Primitives/Text3DBox.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -16,8 +17,6 @@
 #include <utility>
 
 namespace {
-
-constexpr int FormatTypeOption = 3;
 
 // Nothing for an argument that is not given, or is wrong.
 std::optional<FloatPoint> pairFrom(EvaluatedArgument const& argument)
@@ -79,7 +78,7 @@ void Text3DBox::format(BoxSlot& slot, sCellStyle* style, int place, FormatInfo* 
 sCellStyle* Text3DBox::childStyle(sCellStyle* style, int, FormatInfo*) const
 {
     style = contentStyle(style);
-    ExprObject const* const form = metaclass()->indexedOption(FormatTypeOption)->display();
+    ExprObject const* const form = metaclass()->indexedOption(Text3DBoxOption::FormatType)->display();
     return form == BuiltinSymbol(Symbol::Automatic)
                ? style
                : SetCellStyleValue(style, CellStyleCommand::FormatType, form);

@@ -1,5 +1,6 @@
 #include "Layout/Formulas/ScriptsBox.h"
 
+#include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
@@ -44,17 +45,16 @@ std::vector<NString> const& limitsTokens(ExprObject const* list)
 
 void ScriptsBoxMetaclass::computeLocalValues()
 {
-    // The same five options for every type.
-    enum Index
-    {
-        MultilineFunction = 2,
-        LimitsPositioning,
-        DiacriticalPositioning
-    };
+    using Option = UnderoverscriptBoxOption; // every type has the same ones
+    static_assert(int(SubscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
+                  int(SuperscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
+                  int(SubsuperscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
+                  int(UnderscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning &&
+                  int(OverscriptBoxOption::DiacriticalPositioning) == Option::DiacriticalPositioning);
     constexpr int none = 6;
-    breaksBase = indexedOption(MultilineFunction)->intValue() != none;
-    limitsPositioning = indexedOption(LimitsPositioning)->intValue();
-    diacriticalPositioning = indexedOption(DiacriticalPositioning)->intValue();
+    breaksBase = indexedOption(Option::MultilineFunction)->intValue() != none;
+    limitsPositioning = indexedOption(Option::LimitsPositioning)->intValue();
+    diacriticalPositioning = indexedOption(Option::DiacriticalPositioning)->intValue();
 }
 
 int ScriptsBox::lowerIndex() const
