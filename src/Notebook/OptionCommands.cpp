@@ -128,17 +128,17 @@ ExprRef askForColor(Notebook& notebook, MenuCommandRecord const& record)
     return isPicked ? TypedColorToFullForm(TypedColor(color)) : nullptr;
 }
 
-// Two options of notebooks are commands of their own in menus.
+// Three options are commands of their own in menus, two of them for the notebook alone.
 MenuCommandRecord asOption(MenuCommandRecord record)
 {
-    const bool isMagnification = record.command == NMenuCommand::MagnificationCommand;
-    const bool isOwnCommand = isMagnification || record.command == NMenuCommand::ShowPageBreaksCommand;
-    if (isOwnCommand)
-        record.command = isMagnification ? NMenuCommand::Magnification : NMenuCommand::ShowPageBreaks;
+    const bool isForNotebook = record.command == NMenuCommand::MagnificationCommand ||
+                               record.command == NMenuCommand::ShowPageBreaksCommand;
+    if (record.command < firstCellProperty)
+        record.command = OptionNumberFromName(CommandName(record.command));
     // What only notebooks have is theirs, whatever is selected.
     const CellStyleCommand option = CommandCellStyleCommand(record.command);
     const bool isOfNotebook = int(option) && StyleLevel(StyleOptionLevel(option)) == StyleLevel::Notebook;
-    if (isOwnCommand || (isOfNotebook && record.scope <= OptionScope::SelectionCell))
+    if (isForNotebook || (isOfNotebook && record.scope <= OptionScope::SelectionCell))
         record.scope = OptionScope::NotebookDefault;
     return record;
 }
@@ -217,6 +217,7 @@ const CommandHandler Handlers[] = {
      OnNotebook<setOption>,
      nullptr,
      markOfOption},
+    {NMenuCommand::EvaluatorCommand, OnNotebook<setOption>, nullptr, markOfOption},
     {{firstPublicCellStyleCom, lastPublicCellStyleCom}, OnNotebook<setOption>, nullptr, markOfOption},
 };
 
