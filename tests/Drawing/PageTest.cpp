@@ -12,19 +12,13 @@
 #include "Foundation/NData.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/Desktop.h"
 #include "Support/Fixtures.h"
 
 #include <cstdlib>
 
 namespace {
-
-const std::filesystem::path folder = test::programPath("../drawing-page");
-
-void write(char const* name, std::string_view data)
-{
-    std::ofstream(folder / name, std::ios::binary) << data;
-}
 
 template <class Graphics, class... Arguments>
 std::string document(Arguments... arguments)
@@ -71,27 +65,27 @@ std::vector<int> coarse(NBitmap const& bitmap)
 
 }
 
-class DrawingPage : public testing::Test
-{
-protected:
-    void SetUp() override { std::filesystem::create_directories(folder); }
-};
-
-TEST_F(DrawingPage, isTheSameCallsAsEver)
+TEST(DrawingPage, isTheSameCallsAsEver)
 {
     DumpGraphics dump;
     DrawPage(dump);
     test::expectDump(test::sourcePath("tests/Drawing/DrawingPage.h"), dump.getText());
 }
 
-TEST_F(DrawingPage, looksAlikeEverywhere)
+TEST(DrawingPage, looksAlikeEverywhere)
 {
+    const test::TemporaryDirectory folder;
     const FERef<NBitmap> screen = picture();
-    write("page.png", EncodeImage(*screen, FileFormat::PNG)());
-    write("page.pdf", document<PDFGraphics>());
-    write("page.svg", document<SVGGraphics>());
-    write("page.eps", document<PostScriptGraphics>(PostScriptOutput::Picture));
-    write("page.txt", document<InputFormGraphics>(false));
+    folder.write("page.png", EncodeImage(*screen, FileFormat::PNG)());
+    folder.write("page.pdf", document<PDFGraphics>());
+    folder.write("page.svg", document<SVGGraphics>());
+    folder.write("page.eps", document<PostScriptGraphics>(PostScriptOutput::Picture));
+    folder.write("page.txt", document<InputFormGraphics>(false));
+
+    std::error_code notWritable;
+    using enum std::filesystem::copy_options;
+    std::filesystem::copy(folder.path(), test::programPath("../drawing-page"), recursive | overwrite_existing,
+                          notWritable);
 
     const std::vector<int> expected = coarse(*screen);
     const std::pair<char const*, char const*> readers[] = {
@@ -100,7 +94,7 @@ TEST_F(DrawingPage, looksAlikeEverywhere)
         {"eps.png", "gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=png16m -dEPSCrop -r144 -dTextAlphaBits=4 "
                     "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
     for (auto const& [name, command] : readers) {
-        ASSERT_EQ(std::system(("cd '" + folder.string() + "' && " + command).c_str()), 0) << command;
+        ASSERT_EQ(std::system(("cd '" + folder.path() + "' && " + command).c_str()), 0) << command;
         const NData file(test::readFile(folder / name));
         const FERef<NBitmap> other = ImportBitmapFromData(&file);
         ASSERT_TRUE(other) << name;

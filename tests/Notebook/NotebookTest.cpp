@@ -435,12 +435,10 @@ TEST(ReplaceInNotebook, LeavesGroupsAndTheUserWhereTheyAre)
 
 TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
 {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "page-history";
-    std::filesystem::create_directories(folder);
-    const auto page = [&](std::string const& name, std::string_view cells) {
-        const std::string path = folder / (name + ".nb");
-        std::ofstream(path) << "Notebook[{" << cells << "}, WindowTitle -> \"" << name << " - Quorvelline\"]";
-        return path;
+    const test::TemporaryDirectory folder;
+    const auto page = [&](std::string const& name, std::string const& cells) {
+        return folder.write(name + ".nb",
+                            "Notebook[{" + cells + "}, WindowTitle -> \"" + name + " - Quorvelline\"]");
     };
     const std::string one = page("one", R"(Cell["One", "Section"], Cell["a", "Text"])");
     const std::string two = page("two", R"(Cell["Two", "Title"])");
@@ -461,7 +459,6 @@ TEST(GoBackHistory, BringsPagesBackAsTheyWereLeft)
     EXPECT_FALSE(history.goForward(1));
     EXPECT_EQ(notebook->filePath, one);
     EXPECT_EQ(notebook->cells.size(), 2);
-    std::filesystem::remove_all(folder);
 }
 
 TEST(AttachedWindows, BelongToTheirKernels)

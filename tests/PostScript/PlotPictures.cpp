@@ -10,6 +10,7 @@
 #include "Images/PixelAccess.h"
 #include "PostScript/PlotPicture.h"
 #include "Resources/FileFormats.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Resources/TextResources.h"
 #include "Support/Folders.h"
 
@@ -35,7 +36,8 @@ FERef<NBitmap> drawnHere(std::string const& text, int width, int height)
 
 FERef<NBitmap> drawnByGhostscript(std::string const& text, int width, int height)
 {
-    const std::string program = programPath("../plot.ps"), picture = programPath("../plot.png");
+    const TemporaryDirectory folder;
+    const std::string program = folder / "plot.ps", picture = folder / "plot.png";
     std::ofstream file(program, std::ios::binary);
     for (const TextResource definitions :
          {TextResource::KernelPostScriptDefinitions, TextResource::FrontEndPostScriptDefinitions})

@@ -66,8 +66,8 @@ private:
         constexpr char const* names[] = {"!Undo",          "!Undo*3",
                                          "!Redo",          "!Copy",
                                          "!Cut",           "!Paste",
-                                         "!SelectAll",     "!CellSelect",
-                                         "!EvaluateCells", "!DuplicatePreviousInput",
+                                         "!SelectAll",     "!ExpandSelection",
+                                         "!EvaluateCells", "!SelectionDuplicateCell",
                                          "!CellSplit",     "!CellMerge",
                                          "!Clear",         "!ToggleDynamicUpdating"};
         return names[below(std::size(names))];
