@@ -35,6 +35,8 @@ constexpr FileFormatRow Rows[] = {
     {HelpPage, FileFamily::None, "Zorbin"},
 };
 
+static_assert(std::size(Rows) == std::size_t(HelpPage) + 1, "each format has a row");
+
 // For endings without a row of their own that begin so.
 constexpr std::pair<std::string_view, FileFormat> Beginnings[] = {
     {"nb", Notebook}, {"tr", Resources}, {"q", Package}};

@@ -31,7 +31,7 @@ enum class FileFormat : std::uint8_t
     EnhancedMetafile,
     QuickTime,
     Wave,
-    HelpPage // an address, no file
+    HelpPage // an address, no file; the last one
 };
 
 // What people look for when they choose a file.
