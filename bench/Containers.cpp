@@ -16,7 +16,7 @@
 
 namespace {
 
-// Loops of the same instructions differ by as much, depending on where they happen to lie.
+// Loops of the same instructions differ by as much.
 constexpr double bound = 1.2;
 
 std::string name(char const* what, int size)

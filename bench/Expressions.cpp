@@ -333,15 +333,15 @@ void measureTexts(std::string const& name, BoxesAndJson const& boxes, double exp
 
 void measureMemory()
 {
-    constexpr int count = 1'000'000;
+    constexpr int count = 4'000'000; // a large page more or less is nothing beside them
     std::vector<ExprRef> expressions(count);
     const double before = bench::residentBytes();
     for (int i = 0; i < count; i += 2) {
         expressions[std::size_t(i)] = MakeIntegerExpr(i + 10'000'000);
         expressions[std::size_t(i) + 1] = MakeFunctionExpr("f", expressions[std::size_t(i)]);
     }
-    bench::limit("a million shared numbers and calls f[n], each", (bench::residentBytes() - before) / count,
-                 48, "bytes");
+    bench::limit("four million shared numbers and calls f[n], each",
+                 (bench::residentBytes() - before) / count, 48, "bytes");
 }
 
 }

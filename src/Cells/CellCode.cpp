@@ -57,16 +57,20 @@ bool isContentHarmless(cellRecord& cell)
 {
     if (IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative)
         return true;
+    if (cell.stored.isKnownHarmless)
+        return true;
     const std::string_view text = cell.stored.text();
     const std::size_t half = text.size() / 2;
     const std::uint64_t hash =
         MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
     if (!text.empty() && harmlessTexts().contains(hash))
-        return true;
+        return cell.stored.isKnownHarmless = true;
     const ExprRef content = contentOf(cell);
     const bool isHarmless = content && IsHarmless(*content);
-    if (!text.empty() && isHarmless)
+    if (!text.empty() && isHarmless) {
         harmlessTexts().insert(hash);
+        cell.stored.isKnownHarmless = true;
+    }
     return isHarmless;
 }
 

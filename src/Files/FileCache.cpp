@@ -1,5 +1,6 @@
 #include "Files/FileCache.h"
 
+#include "Files/LineEnds.h"
 #include "Files/NotebookScanner.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -86,7 +87,7 @@ std::optional<FileCache> ReadFileCache(std::string_view text)
     const std::string_view header = text.substr(start, SearchedLength);
     FileCache cache;
     cache.start = start;
-    const FilePosition here = {long(start), long(std::ranges::count(text.substr(0, start), '\n'))};
+    const FilePosition here = {long(start), long(CountLines(text.substr(0, start)))};
     cache.positions.data = here;
     const std::optional<FilePosition> data = readPosition(header, "NotebookDataPosition");
     const std::optional<FilePosition> length = readPosition(header, "NotebookDataLength");

@@ -1,15 +1,11 @@
 #include "Files/LineEnds.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
 constexpr std::string_view Written[] = {"\n", "\r\n", "\r"};
-
-std::size_t countLines(std::string_view text)
-{
-    return std::size_t(std::ranges::count(text, '\n'));
-}
 
 // Whole lines at the beginning and at the end that two texts share; none is counted twice.
 struct SharedLines
@@ -25,9 +21,29 @@ SharedLines findSharedLines(std::string_view text, std::string_view before)
     while (length < std::min(rest.size(), restBefore.size()) &&
            rest[rest.size() - length - 1] == restBefore[restBefore.size() - length - 1])
         ++length;
-    return {countLines(text.substr(0, start)), countLines(rest.substr(rest.size() - length))};
+    return {CountLines(text.substr(0, start)), CountLines(rest.substr(rest.size() - length))};
 }
 
+}
+
+std::size_t CountLines(std::string_view text)
+{
+    // Sixteen characters at once, each of which counts in a byte of its own until that is full.
+    using Sixteen [[gnu::vector_size(16)]] = unsigned char;
+    std::size_t count = 0;
+    while (text.size() >= sizeof(Sixteen)) {
+        const std::size_t steps = std::min<std::size_t>(text.size() / sizeof(Sixteen), 255);
+        Sixteen counts = {};
+        for (std::size_t step = 0; step < steps; ++step) {
+            Sixteen characters;
+            std::memcpy(&characters, text.data() + step * sizeof(Sixteen), sizeof(Sixteen));
+            counts -= Sixteen(characters == std::uint8_t('\n'));
+        }
+        for (std::size_t i = 0; i < sizeof(Sixteen); ++i)
+            count += counts[i];
+        text.remove_prefix(steps * sizeof(Sixteen));
+    }
+    return count + std::size_t(std::ranges::count(text, '\n'));
 }
 
 LineEnds LineEnds::normalize(std::string& text)
@@ -37,7 +53,7 @@ LineEnds LineEnds::normalize(std::string& text)
     if (first == text.npos)
         return ends;
     // Only the lines before are known to end in LF.
-    std::vector<LineEnd> each(countLines(std::string_view(text).substr(0, first)), LineEnd::LF);
+    std::vector<LineEnd> each(CountLines(std::string_view(text).substr(0, first)), LineEnd::LF);
     std::size_t written = first;
     for (std::size_t at = first; at < text.size(); ++at) {
         if (text[at] != '\r' && text[at] != '\n') {
@@ -58,7 +74,7 @@ LineEnds LineEnds::normalize(std::string& text)
 
 std::string LineEnds::write(std::string_view text, std::string_view before) const
 {
-    const std::size_t lines = countLines(text);
+    const std::size_t lines = CountLines(text);
     const SharedLines shared = each.empty() ? SharedLines{} : findSharedLines(text, before);
     std::string result;
     result.reserve(text.size() + lines);

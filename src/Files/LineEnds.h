@@ -13,6 +13,9 @@ enum class LineEnd : std::uint8_t
     CR
 };
 
+// Of large files too, at the speed of memory.
+std::size_t CountLines(std::string_view text);
+
 class LineEnds
 {
 public:

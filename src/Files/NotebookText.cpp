@@ -1,5 +1,7 @@
 #include "Files/NotebookText.h"
 
+#include "Files/LineEnds.h"
+
 #include <algorithm>
 
 std::string WholeText(ReferringText const& text)
@@ -23,14 +25,14 @@ std::string WholeText(ReferringText const& text)
 
 void NotebookText::refer(SharedText text)
 {
-    lines += std::ranges::count(text.text, '\n');
+    lines += long(CountLines(text.text));
     referred += text.text.size();
     written.ranges.push_back({written.characters.size(), std::move(text)});
 }
 
 FilePosition NotebookText::position()
 {
-    lines += std::ranges::count(std::string_view(written.characters).substr(counted), '\n');
+    lines += long(CountLines(std::string_view(written.characters).substr(counted)));
     counted = written.characters.size();
     return {long(length()), lines};
 }

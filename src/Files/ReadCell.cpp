@@ -9,6 +9,7 @@
 #include "Expressions/Links/LinkReaders.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/LineEnds.h"
 #include "Files/NotebookScanner.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
@@ -201,7 +202,7 @@ void LoadStoredCell(cellRecord& cell)
     cell.content = nullptr;
     if (!link) {
         char const* const file = (contentAlone ? contentAlone : cell.stored).source->text().data();
-        offsets.line += std::count(file, content.data(), '\n');
+        offsets.line += long(CountLines({file, content.data()}));
         ReportCellSyntaxError(content, offsets);
     }
     ShowAsText(cell, text);

@@ -8,6 +8,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/LineEnds.h"
 #include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Packages/ReadPackage.h"
@@ -86,7 +87,7 @@ public:
         if (scanned.isDamaged) {
             if (!std::exchange(isDamaged, true)) {
                 const std::string_view before = source->text().substr(0, scanned.content.start);
-                ReportCellSyntaxError(part(scanned.content), {.line = 1 + std::ranges::count(before, '\n')});
+                ReportCellSyntaxError(part(scanned.content), {.line = 1 + long(CountLines(before))});
             }
             ShowAsText(*cell, part(scanned.content));
         } else {
