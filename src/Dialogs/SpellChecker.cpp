@@ -91,11 +91,13 @@ private:
             return showItems();
         if (round.next && &round.next->notebook() != notebook.get())
             round = {};
+        if (!round.hasBegun)
+            before = NoteSaveSelection(*notebook);
         const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
         if (!next && !round.next) {
             found.problem = TextResource::spellingDone;
-            NoteSelectStart(*notebook);
+            NoteRestoreSelection(*notebook, before);
             round = {};
         }
         if (round.next)
@@ -184,6 +186,7 @@ private:
 
     FoundMisspelling found;
     SpellingRound round;
+    SavedSelection before; // the round; whoever asked for it goes on there
     std::unique_ptr<MainLoop::Timer> later;
 };
 

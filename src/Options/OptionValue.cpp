@@ -183,6 +183,19 @@ OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* e
     return OptionValueTable::intern(std::move(key), result.data);
 }
 
+bool CanOptionBe(NMenuCommand option, ExprObject const* expression)
+{
+    const OptionOwner owner = CommandOwner(option);
+    if (owner != OptionOwner::Style && owner != OptionOwner::Font && owner != OptionOwner::Box)
+        return true;
+    EvaluationContext context;
+    OptionValueRequest request;
+    request.option = option;
+    request.kernelAllowed = false;
+    request.reportErrors = false;
+    return bool(CreateOptionCache(context, expression, request));
+}
+
 bool SetCacheFromFullForm(EvaluationContext& context, OptionValueRef& slot, NMenuCommand option,
                           ExprObject const* expression, OptionChange const& change)
 {

@@ -309,6 +309,9 @@ struct OptionValueRequest
 OptionValueRef CreateOptionCache(EvaluationContext& context, ExprObject const* expression,
                                  OptionValueRequest const& request);
 
+// For a value that somebody types. What needs an evaluation may become one.
+bool CanOptionBe(NMenuCommand option, ExprObject const* expression);
+
 // How far a control's change has come.
 enum class ChangePhase
 {

@@ -6,12 +6,14 @@
 #include "Drawing/NGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/OptionValue.h"
 #include "Options/TypedColor.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Menus/MacMenu.h"
@@ -135,9 +137,13 @@ private:
     {
         const ExprRef typed =
             ParseStringToExpr(ToUTF8(text), TextEncoding::Bytes, int(TextResource::syntaxErrorInOptionValue));
-        if (typed)
-            registry.set(registry.typedInto(), option,
-                         isWord(typed.get(), "Inherited") ? nullptr : typed.get());
+        if (!typed)
+            return;
+        const bool isInherited = isWord(typed.get(), "Inherited");
+        if (isInherited || CanOptionBe(option, typed.get()))
+            registry.set(registry.typedInto(), option, isInherited ? nullptr : typed.get());
+        else
+            ReportError(TextResource::optionCannotBe, CommandOwnName(option), ToUTF8(text));
     }
     void columnClicked(ColumnTag) override
     {

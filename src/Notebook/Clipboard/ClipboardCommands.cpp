@@ -184,7 +184,8 @@ bool paste(Notebook& notebook, MenuCommandRecord const& record)
 PostSelectionType PlacementOf(MenuCommandRecord const& record)
 {
     int value = 0;
-    char const* const word = record.argument ? record.argument->text() : nullptr;
+    const bool isFormat = record.command == NMenuCommand::PasteSpecial;
+    char const* const word = record.argument && !isFormat ? record.argument->text() : nullptr;
     const bool isKnown = word && CommandValueFromKeyword(record.command, word, value) &&
                          value <= int(PostSelectionType::Placeholder);
     return isKnown ? PostSelectionType(value) : PostSelectionType::After;
@@ -293,9 +294,12 @@ static bool holdsTemplate(Clipboard const& clipboard)
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
-// Below which the selection stands. Programs go on there, people with what they have pasted.
-static void goOnInPastedCell(Notebook& notebook)
+// Below which the selection stands. Programs go on there, people with what they have pasted, also by a button
+// that looks for a place to be filled.
+static void goOnInPastedCell(Notebook& notebook, PieceUse const& use)
 {
+    if (use.keepsValue != KeepsValue::Formulas && use.placement != PostSelectionType::Placeholder)
+        return;
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::BelowCell)
         return;
@@ -322,8 +326,8 @@ static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, Pie
         selectForTemplate(notebook, clipboard, use.placement);
     if (notebook.selection.type != NoteSelection::Content) {
         const bool isPasted = pasteCells(notebook, clipboard, use.placement);
-        if (isPasted && clipboard.holdsPiece() && use.keepsValue == KeepsValue::Formulas)
-            goOnInPastedCell(notebook);
+        if (isPasted && clipboard.holdsPiece())
+            goOnInPastedCell(notebook, use);
         return isPasted;
     }
     const bool isPasted = pasteIntoContent(notebook, clipboard, use);
