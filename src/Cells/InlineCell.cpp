@@ -23,6 +23,7 @@
 #include "Options/NoteFont.h"
 #include "Synaptor/Handles.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -185,12 +186,18 @@ void removeInlineCell(cellRecord& inside)
     });
 }
 
-// A click elsewhere leaves no empty inline cell behind. Texts in graphics go with their elements.
-void removeWhenEmpty(cellRecord& inside)
+// Whoever leaves an empty inline cell leaves none behind. Texts in graphics go with their elements.
+bool removeWhenEmpty(cellRecord& inside)
 {
-    if (inside.isInline() && inside.parentCell && !IsTextOfElement(inside) &&
-        CellScope(inside).shown().dataSize() == 0)
-        removeInlineCell(inside);
+    if (!inside.isInline() || !inside.parentCell || IsTextOfElement(inside))
+        return false;
+    {
+        const CellScope scope(inside);
+        if (scope.shown().dataSize() != 0 || !scope.shown().isEditable(*inside.notebook().selection.content))
+            return false;
+    }
+    removeInlineCell(inside);
+    return true;
 }
 
 // While the button is down in an inline cell. Whoever moves the mouse knows only the cell around it.
@@ -368,6 +375,12 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     cellRecord* const inside = notebook.selection.theCell;
     if (!inside || !inside->isInline() || !inside->parentCell)
         return false;
+    constexpr NMenuCommand leaving[] = {MovePrevious,      MovePreviousWord, MovePreviousLine, MoveNext,
+                                        MoveNextWord,      MoveNextLine,     MovePreviousCell, MoveNextCell,
+                                        MoveLineBeginning, MoveLineEnd,      DeletePrevious,   DeleteNext,
+                                        MoveExpressionEnd};
+    if (std::ranges::find(leaving, command) != std::end(leaving) && removeWhenEmpty(*inside))
+        return true;
     const ContentSelection::Range around = rangeInParent(*inside);
     const bool isPicture = inside->type != CellType::Typeset && inside->type != CellType::Text;
     switch (command) {
