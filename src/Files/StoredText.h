@@ -42,7 +42,7 @@ struct StoredRange
     FERef<StoredText> source;
     std::uint32_t start = 0, length = 0;
     std::uint32_t optionsStart = 0; // from the start; 0 when it is not known
-    bool isKnownHarmless = false;    // without code, as was found out once
+    bool isKnownHarmless = false;   // without code, as was found out once
 
     explicit operator bool() const { return bool(source); }
     std::string_view text() const
