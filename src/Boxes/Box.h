@@ -200,11 +200,8 @@ public:
     virtual void resize(BoxSlot&, FixCoord /*width*/, FixCoord /*ascent*/, FixCoord /*descent*/, FormatInfo*)
     {}
     virtual bool containsStretchableSpan() const { return false; }
-    // The minimum width that it asks of its line.
-    virtual FixCoord minimumLineWidth() const { return 0; }
-    // A form on one line, for a box that is too wide; null without one.
+    // Whether it may be written on one line where it is too wide.
     virtual bool hasLinearForm() const { return false; }
-    virtual BoxSlot toLinearForm(FixCoord, int, FormatInfo*) { return nullptr; }
     // Marks and characters from those of the children, which get their parent.
     virtual void recomputeFlags();
     // With every ancestor, through inline cells up to the outermost.
@@ -284,8 +281,6 @@ public:
     virtual LexicalInfo const* getLexInfo() const = 0;
     virtual bool isPlaceholder() const { return false; }
     virtual bool isEmpty() const { return false; }
-    virtual ExprObject const* cachedExpression() const { return nullptr; }
-    virtual void setCachedExpression(ExprObject const*) {}
 
     // Writing.
     void writeToSynaptor(SYLink* link, BoxToSynaptorInfo const& info) const;
@@ -295,7 +290,6 @@ public:
                                                  BoxToSynaptorInfo const& info) const = 0;
     // Whether an operand was written that the next one must be kept apart from.
     virtual bool writeToNoteStream(sNoteStream* stream, BoxToNoteStreamInfo const& info) const = 0;
-    virtual bool writesLinearSyntax() const { return false; }
     // What its expression holds: children, then further arguments, then option rules.
     virtual std::span<BoxSlot const> writtenChildren() const { return children(); }
     // The option that keeps an argument, where the type has one.

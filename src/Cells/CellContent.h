@@ -96,7 +96,6 @@ public:
     virtual void markStylesInUse() {}
     // The styles of the sheet have changed.
     virtual void restyle() {}
-    virtual void forEachStyle(std::function<void(char const* name, sCellStyle*)> const&) const {}
     // Cells that stand in it, in their order.
     virtual std::vector<cellRecord*> inlineCells() const { return {}; }
     // What is in here belongs to the cell's notebook from now on, wherever it came from.

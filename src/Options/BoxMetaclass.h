@@ -43,7 +43,6 @@ public:
 
     // By index in the type's range.
     FullFormPlusCache const* indexedOption(int index) const { return slots[std::size_t(index)].get(); }
-    FullFormPlusCache const* getIndexedOption(int index) const { return indexedOption(index); }
     // Only on a holder that is not interned yet.
     void setIndexedOption(int index, OptionValueRef value) { slots[std::size_t(index)] = std::move(value); }
     OptionValueRef& slot(NMenuCommand option);

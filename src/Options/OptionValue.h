@@ -231,7 +231,6 @@ public:
     double const* doubleValues() const { return &typed<double>(); } // three, four or six
     std::uint8_t const* boolValues() const { return &typed<std::uint8_t>(); }
     TypedColor const& colorValue() const { return typed<TypedColor>(); }
-    LengthValue const& lengthValue() const { return typed<LengthValue>(); }
     AppearanceValue const& appearanceValue() const { return typed<AppearanceValue>(); }
     GroupingValue const& groupingValue() const { return typed<GroupingValue>(); }
     FloatIterator const& iteratorValue() const { return typed<FloatIterator>(); }

@@ -74,12 +74,7 @@ public:
     virtual bool restyle(TextObjectPlace const& place) = 0;
     // It lies in a selection that gets a style.
     virtual void applyStyle(TextStyleChange const&) {}
-    // The cell around it got another height.
-    virtual void heightChanged() {}
     virtual void markStylesInUse() const {}
-
-    // A value gives the text that it shows for good; a cell gives nothing and stays.
-    virtual bool becomesText(TextObjectPlace const&, std::u16string& /*text*/) const { return false; }
 
     // The room of its content, as a cell reports it.
     struct Size

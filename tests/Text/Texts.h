@@ -75,11 +75,6 @@ public:
     sCellStyle* plainTextStyle(FormatRec const& run) const override { return run.style; }
     sCellStyle* styleLayer(TextObjectPlace const&) const override { return GetBaseCellStyle(); }
     bool restyle(TextObjectPlace const&) override { return false; }
-    bool becomesText(TextObjectPlace const&, std::u16string& text) const override
-    {
-        text = content.text();
-        return true;
-    }
 
 private:
     VXRec content;

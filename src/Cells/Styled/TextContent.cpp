@@ -184,15 +184,6 @@ std::size_t TextContent::dataSize() const
     return characters.bytes();
 }
 
-void TextContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
-{
-    for (FormatRec const& run : characters.runs().all()) {
-        const TextObject::Style shown =
-            run.object ? run.object->shownStyle(run) : TextObject::Style{run.styleName, run.style};
-        visit(shown.name, shown.style);
-    }
-}
-
 std::vector<cellRecord*> TextContent::inlineCells() const
 {
     std::vector<cellRecord*> cells;

@@ -49,7 +49,6 @@ public:
     VXRec* styledText() override { return &characters; }
     std::size_t dataSize() const override;
     void markStylesInUse() override { characters.markStylesInUse(); }
-    void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
     std::vector<cellRecord*> inlineCells() const override;
     void joinNotebook() override;
     cellRecord* inlineCellAt(NPoint point) const override;

@@ -174,11 +174,6 @@ public:
     bool restyle(TextObjectPlace const& place) override;
     void markStylesInUse() const override { MarkBoxStylesInUse(*box); }
 
-    bool becomesText(TextObjectPlace const&, std::u16string& text) const override
-    {
-        text = characters;
-        return true;
-    }
     std::u16string asText(TextObjectPlace const& place, TextUse) const override;
     void write(sNoteStream* stream) const override
     {

@@ -80,23 +80,6 @@ public:
     std::vector<CellBox*> found;
 };
 
-// What style boxes set, by name or by options.
-class StyleBoxes final : public BasicTraverseData
-{
-public:
-    using Visit = std::function<void(char const* name, sCellStyle*)>;
-    explicit StyleBoxes(Visit const& found) : found(found) {}
-    bool visit(Box& box, int position) override
-    {
-        if (box.is(BoxTypeNumber::StyleBox))
-            found(static_cast<StyleBox const&>(box).styleName(), box.ownOptions());
-        return box.traverseChildPositions(position, *this);
-    }
-
-private:
-    Visit const& found;
-};
-
 // From an item of a grid to the one above or below it, or beyond the grid; -1 elsewhere.
 int placeInNextRow(Box& box, bool isForward)
 {
@@ -218,12 +201,6 @@ void TypesetContent::selectBeside(ContentSelection& selection, cellRecord const&
     Selection& selected = boxesOf(selection);
     selected.setCursor(below >= 0 ? below : isForward ? range.end : range.start);
     selected.restructureAndCompute(direction);
-}
-
-void TypesetContent::forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const
-{
-    StyleBoxes styled(visit);
-    styled.visit(*boxes, 0);
 }
 
 std::vector<cellRecord*> TypesetContent::inlineCells() const

@@ -35,7 +35,6 @@ public:
     std::size_t dataSize() const override;
     char const* formatName() const override;
     void markStylesInUse() override;
-    void forEachStyle(std::function<void(char const* name, sCellStyle*)> const& visit) const override;
     std::vector<cellRecord*> inlineCells() const override;
     cellRecord* inlineCellAt(NPoint point) const override;
     ContentSelection::Range rangeOfInlineCell(cellRecord const& inside) const override;

@@ -104,7 +104,6 @@ public:
     FixCoord width() const { return sign.width; }
     FixCoord ascent() const { return sign.ascent; }
     FixCoord descent() const { return sign.descent; }
-    FixCoord barThickness() const { return thickness; }
     // Where an index stands in the crook, above the sign's lower end.
     FixCoord crookHeight() const { return crook; }
 

@@ -121,7 +121,6 @@ private:
     void noteWhatShows();
     void findPages();
     bool layOutSomeBefore(cellRecord& last);
-    void showMoved(FixCoord distance);
     FixCoord sidewaysOf(cellRecord const& cell) const;
     void scrollSidewaysToSelection();
     void showCaret(bool isShown);

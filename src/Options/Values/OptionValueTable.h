@@ -37,10 +37,6 @@ public:
     static void remove(FullFormPlusCache const* value);
     static std::size_t memory();
 
-    // Calls `visit` for the styles kept in values, which it may empty.
-    template <class Visit>
-    static void forKeptStyles(Visit visit);
-
 private:
     static std::uint32_t hashOf(Key const& key);
 };
