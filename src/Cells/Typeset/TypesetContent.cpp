@@ -9,7 +9,6 @@
 #include "Boxes/Reading/BoxDataReader.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Traversal.h"
-#include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellRecord.h"
 #include "Cells/CellScope.h"
