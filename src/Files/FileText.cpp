@@ -148,9 +148,14 @@ bool RepairLineEnds(std::string& text)
     return true;
 }
 
+// Such a file would never open again.
+static constexpr FileWriting TooLong{.error = EFBIG, .isMade = true};
+
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp)
 {
+    if (text.size() > std::size_t(LongestStoredText))
+        return TooLong;
     FileReplacement replacement(path.c_str());
     FILE* const file = replacement.file();
     if (!file)
@@ -170,6 +175,8 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
 FileWriting OverwriteFileText(std::string const& path, std::string_view text,
                               std::atomic<bool> const& isGivenUp)
 {
+    if (text.size() > std::size_t(LongestStoredText))
+        return TooLong;
     const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
     if (!file)
         return {.error = errno};

@@ -1,6 +1,7 @@
 // What is kept of changed notebooks while the program runs, and what the next one makes of it.
 #include "Files/Opening/Recovery.h"
 #include "Cells/CellOperations.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
@@ -16,8 +17,11 @@
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
 
+#include <atomic>
 #include <filesystem>
+#include <future>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -177,6 +181,28 @@ TEST_F(Recovery, KeepsWhatWasTypedBeforeAFileCallThatLasts)
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
     const auto waitForCopy = [] { return test::eventually([] { return !keptFiles().empty(); }); };
     EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, waitForCopy), true);
+}
+
+// Photographs were put in, and the notebook is saved at once.
+TEST_F(Recovery, WaitsForNoPictureWhenAFileCallLasts)
+{
+    Notebook& notebook = openFile(R"(Notebook[{Cell["one", "Text"]}])");
+    std::promise<std::shared_ptr<std::string const>> compressed;
+    CellHandle cell = NewPictureCell(CellType::Bitmap, notebook);
+    cell->content = std::make_unique<PictureContent>(*cell, compressed.get_future().share());
+    notebook.cells.insertBehind(std::move(cell));
+    type(notebook, u"kept ");
+    std::atomic<bool> hasReturned = false;
+    std::thread late([&] {
+        test::eventually([&] { return hasReturned.load(); });
+        compressed.set_value(std::make_shared<std::string const>("1:"));
+    });
+    StartKeepingChanges();
+    EXPECT_TRUE(FindUnwrittenPicture(notebook));
+    hasReturned = true;
+    late.join();
+    KeepChangedNotebooks();
+    EXPECT_EQ(keptFiles().size(), 1u);
 }
 
 TEST_F(Recovery, LeavesProgramsWhatTheyAre)

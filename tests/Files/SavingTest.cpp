@@ -401,6 +401,20 @@ TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
 }
 
 // However long the disk takes: by then a later text may stand in the file.
+// Photographs make notebooks that long. No memory is taken for what nobody reads.
+TEST_F(Saving, ReplacesNothingByWhatNeverOpensAgain)
+{
+    constexpr std::size_t length = std::size_t(5) << 30;
+    void* const text = mmap(nullptr, length, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(text, MAP_FAILED);
+    const std::string file = folder.write("file", "old");
+    for (auto const write : {ReplaceFileText, OverwriteFileText}) {
+        EXPECT_EQ(write(file, {static_cast<char const*>(text), length}, false).error, EFBIG);
+        EXPECT_EQ(std::filesystem::file_size(file), 3u);
+    }
+    munmap(text, length);
+}
+
 TEST_F(Saving, ReplacesNothingOnceItWasGivenUp)
 {
     void* const shared =

@@ -30,10 +30,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <span>
 #include <sys/file.h>
 #include <unistd.h>
 #include <vector>
@@ -200,10 +202,12 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
         const auto kept = notebook ? own().kept.find(notebook->number) : own().kept.end();
         if (kept == own().kept.end())
             return true;
-        if (isWorthKeeping(*notebook) && storesCells(*notebook) && !storeCells(*notebook, examined))
+        // A picture that has come since then is awaited beside everything else.
+        const bool isReady = isWorthKeeping(*notebook) && !FindUnwrittenPicture(*notebook);
+        if (isReady && storesCells(*notebook) && !storeCells(*notebook, examined))
             return false;
         kept->second.isWaiting = false;
-        if (isWorthKeeping(*notebook))
+        if (isReady)
             keep(*notebook);
         return true;
     };
@@ -215,6 +219,12 @@ void keepInPieces(LiveRef<Notebook> const& notebook)
 bool isKept(Notebook const& notebook, Kept const& kept)
 {
     return kept.changed == NotebookChangeTime(notebook) && own().files->errorOf(notebook.number) == 0;
+}
+
+void keepChanges(Notebook& notebook)
+{
+    if (isWorthKeeping(notebook) && makeOwnFolder() && !isKept(notebook, own().kept[notebook.number]))
+        keep(notebook);
 }
 
 // A pause in typing is the time for it, but nobody types for ever. What failed is tried again. A new picture
@@ -332,10 +342,24 @@ bool isInReach(std::string const& path)
     return path.empty() || CallOnFileThread(TextResource::readingFileProgress, look).has_value();
 }
 
+std::string namesOf(std::span<ReadKeptNotebook const> notebooks)
+{
+    std::string names;
+    for (auto const& [facts, text] : notebooks) {
+        const std::string file = fs::path(facts.filePath).filename().string();
+        names += (names.empty() ? "" : ", ") + (file.empty() ? facts.name : file);
+    }
+    return names;
+}
+
 // It counts as changed, and this program keeps it from then on. False when it could not be read.
 bool openKept(ReadKeptNotebook kept, fs::path const& path)
 {
     const KeptNotebook facts = kept.facts;
+    if (kept.text.size() > std::size_t(LongestStoredText)) {
+        ReportError(TextResource::cannotOpenFile, namesOf({&kept, 1}), std::strerror(EFBIG));
+        return false;
+    }
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
     // What lies out of reach cannot show that it is trusted.
     const bool isForeign = facts.isForeign || !isInReach(facts.originFile);
@@ -358,16 +382,6 @@ bool openKept(ReadKeptNotebook kept, fs::path const& path)
     return true;
 }
 
-std::string namesOf(std::vector<ReadKeptNotebook> const& notebooks)
-{
-    std::string names;
-    for (auto const& [facts, text] : notebooks) {
-        const std::string file = fs::path(facts.filePath).filename().string();
-        names += (names.empty() ? "" : ", ") + (file.empty() ? facts.name : file);
-    }
-    return names;
-}
-
 }
 
 void StartKeepingNotebooks()
@@ -380,18 +394,20 @@ void StartKeepingNotebooks()
 void StartKeepingChanges()
 {
     for (LiveRef<Notebook> const& notebook : openNotebooks())
-        if (isWorthKeeping(*notebook) && makeOwnFolder() && !isKept(*notebook, own().kept[notebook->number]))
-            keep(*notebook);
+        if (!FindUnwrittenPicture(*notebook))
+            keepChanges(*notebook);
 }
 
 void KeepChangedNotebooks()
 {
     constexpr double longestWait = 3;
-    StartKeepingChanges();
-    if (own().files && own().files->finish(longestWait) && isOwnFolderLost()) {
-        StartKeepingChanges();
-        own().files->finish(longestWait);
-    }
+    const auto keepAll = [] {
+        for (LiveRef<Notebook> const& notebook : openNotebooks())
+            keepChanges(*notebook);
+        return own().files && own().files->finish(longestWait);
+    };
+    if (keepAll() && isOwnFolderLost())
+        keepAll();
 }
 
 bool KeepNotebook(Notebook& notebook)

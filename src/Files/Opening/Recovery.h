@@ -13,7 +13,7 @@ class Notebook;
 void StartKeepingNotebooks();
 // All of them, now: when the program may end at any moment.
 void KeepChangedNotebooks();
-// The same without a wait for the disk.
+// The same without a wait for the disk, and for pictures that a thread still compresses.
 void StartKeepingChanges();
 // This one, now: before a file is written over. False when there is no copy on the disk.
 bool KeepNotebook(Notebook& notebook);
