@@ -163,8 +163,10 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
     if (!isWritten(file, text))
         return {.error = errno, .isMade = true};
     const FileStamp stamp = stampOf(fileno(file));
-    if (replacement.commit(&isGivenUp))
+    if (replacement.commit(&isGivenUp)) {
+        replacement.settle();
         return {.isMade = true, .stamp = stamp};
+    }
     constexpr int refusals[] = {EPERM, EACCES, EBUSY, EXDEV};
     const int error = errno;
     return std::ranges::find(refusals, error) == std::end(refusals)

@@ -22,7 +22,9 @@
 #include "Support/TrustedFolder.h"
 
 #include <filesystem>
+#include <fstream>
 #include <sys/mman.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -398,6 +400,31 @@ TEST_F(Saving, LeavesTheOldFileOrTheNewOneWhenItIsKilled)
     EXPECT_GT(kept, 3);
     EXPECT_GT(replaced, 0);
     RecordProperty("kills", kept + replaced);
+}
+
+// Else a power failure brings the old one back, many seconds later.
+TEST_F(Saving, WaitsForTheDiskToKnowTheNewFile)
+{
+    const std::atomic<bool> isGivenUp = false;
+    bool isAwaited = false;
+    for (int call = 1; !isAwaited; ++call) {
+        const std::string file = folder.write("file", "old");
+        const test::Killing killing = test::actAtSystemCall(
+            call, [&] { ReplaceFileText(file, "text", isGivenUp); },
+            [&](pid_t child) {
+                const std::string process = "/proc/" + std::to_string(child);
+                long number = 0, descriptor = 0;
+                std::ifstream(process + "/syscall") >> number >> std::hex >> descriptor;
+                std::error_code none;
+                isAwaited = number == SYS_fsync && test::readFile(file) == "text" &&
+                            std::filesystem::equivalent(process + "/fd/" + std::to_string(descriptor),
+                                                        folder.path(), none);
+                ptrace(PTRACE_DETACH, child, nullptr, nullptr);
+            });
+        if (killing == test::Killing::Refused)
+            GTEST_SKIP() << "processes cannot be watched here";
+        ASSERT_NE(killing, test::Killing::Ended);
+    }
 }
 
 // However long the disk takes: by then a later text may stand in the file.

@@ -245,6 +245,16 @@ bool FileReplacement::takePlace(std::atomic<bool> const* isGivenUp) const
     return std::rename(temporaryPath.c_str(), path.c_str()) == 0;
 }
 
+void FileReplacement::settle() const
+{
+    const std::string folder = std::filesystem::path(path).parent_path();
+    const int descriptor = FEOpenDescriptor(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
+    if (descriptor < 0)
+        return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
 bool ReplaceFile(const char* path, std::string_view text)
 {
     FileReplacement replacement(path);

@@ -26,6 +26,9 @@ public:
     // On the disk before it takes the old file's place, so that a power failure leaves one of the two. The
     // disk may take longer than the user waits: what he has given up by then replaces nothing.
     bool commit(std::atomic<bool> const* isGivenUp = nullptr);
+    // Afterwards, where a power failure must not bring the old one back: many seconds pass until a disk knows
+    // by itself which file has the name.
+    void settle() const;
 
 private:
     bool takePlace(std::atomic<bool> const* isGivenUp) const;
