@@ -18,10 +18,25 @@
 #include "Support/Patience.h"
 
 #include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <future>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
+
+static bool areLocksMissing = false;
+
+// As on some network drives.
+extern "C" int flock(int file, int operation) noexcept
+{
+    if (!areLocksMissing)
+        return int(syscall(SYS_flock, file, operation));
+    errno = ENOLCK;
+    return -1;
+}
 
 namespace {
 
@@ -38,7 +53,7 @@ std::vector<fs::path> keptFiles(std::string const& ending = ".kept")
     return files;
 }
 
-RecoveryAnswer open(std::string const&)
+RecoveryAnswer sayYes(std::string const&)
 {
     return RecoveryAnswer::Open;
 }
@@ -57,7 +72,7 @@ protected:
     Recovery() { ForgetKeptNotebooks(); } // of other tests
     ~Recovery() override
     {
-        NoDialogMode = false;
+        NoDialogMode = areLocksMissing = false;
         AbandonAllNotebooks();
         ForgetKeptNotebooks();
     }
@@ -84,7 +99,7 @@ protected:
     }
     static Notebook* recovered()
     {
-        EXPECT_TRUE(OfferKeptNotebooks(open));
+        EXPECT_TRUE(OfferKeptNotebooks(sayYes));
         const std::vector<Notebook*> notebooks = openNotebooks();
         EXPECT_EQ(notebooks.size(), 1u);
         return notebooks.empty() ? nullptr : notebooks.front();
@@ -103,7 +118,7 @@ TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
     type(notebook, u"kept ");
     KeepChangedNotebooks();
     EXPECT_EQ(keptFiles().size(), 1u);
-    EXPECT_FALSE(OfferKeptNotebooks(open)) << "this program still runs";
+    EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "this program still runs";
     die();
     EXPECT_FALSE(OfferKeptNotebooks([](std::string const& names) {
         EXPECT_EQ(names, "a.nb");
@@ -121,6 +136,38 @@ TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
     KeepChangedNotebooks();
     EXPECT_TRUE(keptFiles().empty());
     EXPECT_NE(test::readFile(folder / "a.nb").find("kept one"), std::string::npos);
+}
+
+TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
+{
+    type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
+    die();
+    const fs::path lock = fs::path(GetStartupDirectories().state) / "Recovery" / "dead" / "running";
+    const int dying = open(lock.c_str(), O_RDWR | O_CREAT, 0600);
+    ASSERT_EQ(flock(dying, LOCK_EX | LOCK_NB), 0);
+    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+    EXPECT_FALSE(HaveProgramsEnded());
+    close(dying);
+    EXPECT_TRUE(HaveProgramsEnded());
+    EXPECT_TRUE(recovered());
+    EXPECT_FALSE(HaveProgramsEnded()) << "they are asked after once";
+}
+
+TEST_F(Recovery, KeepsNotebooksWhereNoFileCanBeLocked)
+{
+    areLocksMissing = true;
+    type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");
+    KeepChangedNotebooks();
+    EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "this program still runs";
+    EXPECT_EQ(keptFiles().size(), 1u);
+    die();
+    EXPECT_FALSE(OfferKeptNotebooks([](std::string const&) {
+        EXPECT_FALSE(OfferKeptNotebooks(sayYes)) << "somebody is asked already";
+        return RecoveryAnswer::Later;
+    }));
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again);
+    EXPECT_EQ(TextOfCell(*again->cells.first()), u"kept one");
 }
 
 TEST_F(Recovery, GoesOnWhereItsFolderIsTakenAway)
@@ -173,7 +220,7 @@ TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
     EXPECT_TRUE(SaveNotebook(*openNotebooks().front()));
     KeepChangedNotebooks();
     EXPECT_TRUE(keptFiles().empty());
-    EXPECT_FALSE(OfferKeptNotebooks(open));
+    EXPECT_FALSE(OfferKeptNotebooks(sayYes));
 }
 
 TEST_F(Recovery, KeepsWhatWasTypedBeforeAFileCallThatLasts)

@@ -24,6 +24,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
+#include "Platform/ModalDialogs.h"
 #include "Platform/PendingTasks.h"
 #include "Resources/Paths.h"
 
@@ -36,7 +37,10 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <set>
 #include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 #include <vector>
 
@@ -59,12 +63,14 @@ public:
     explicit FolderLock(fs::path const& folder)
         : file(open((folder / LockName).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
     {
-        isHeld = file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0;
+        isHeld = file >= 0 && (flock(file, LOCK_EX | LOCK_NB) == 0 ||
+                               (errno != EWOULDBLOCK && takeName(folder.filename().string())));
     }
     ~FolderLock()
     {
-        if (file >= 0)
-            close(file);
+        for (const int held : {file, socket})
+            if (held >= 0)
+                close(held);
     }
     FolderLock(FolderLock const&) = delete;
     FolderLock& operator=(FolderLock const&) = delete;
@@ -72,7 +78,19 @@ public:
     bool isHeld = false;
 
 private:
+    // Some network drives have no locks. Only one program at a time has a socket's name, and it goes with the
+    // program, too.
+    bool takeName(std::string const& folder)
+    {
+        sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
+        const std::string name = "Quorvelline-" + folder;
+        name.copy(address.sun_path + 1, sizeof address.sun_path - 1); // a zero before it: it is no file
+        socket = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+        return bind(socket, reinterpret_cast<sockaddr const*>(&address), sizeof address) == 0;
+    }
+
     int const file;
+    int socket = -1;
 };
 
 struct Kept
@@ -90,6 +108,7 @@ struct OwnFolder
     std::optional<KeptFiles> files;
     std::map<int, Kept> kept;     // by the notebooks' numbers
     std::map<int, fs::path> left; // copies of dead programs, until there are new ones
+    std::set<fs::path> running;   // folders of those that were not dead yet
 };
 
 OwnFolder& own()
@@ -115,14 +134,20 @@ bool makeOwnFolder()
         own().lock.reset();
     }
     if (own().lock)
-        return own().lock->isHeld;
+        return true;
     std::string path = AppendPathComponent(folderOfAll(), "XXXXXX");
     if (!MakeDirectories(folderOfAll()) || !mkdtemp(path.data()))
         return false;
+    if (!own().lock.emplace(path).isHeld) {
+        const int error = errno;
+        own().lock.reset();
+        rmdir(path.c_str());
+        errno = error;
+        return false;
+    }
     own().path = path;
-    own().lock.emplace(own().path);
     own().files.emplace(own().path);
-    return own().lock->isHeld;
+    return true;
 }
 
 bool isWorthKeeping(Notebook const& notebook)
@@ -294,8 +319,10 @@ std::vector<LeftFolder> leftFolders()
         if (folder.path() == own().path || !folder.is_directory(none))
             continue;
         auto lock = std::make_unique<FolderLock>(folder.path());
-        if (!lock->isHeld)
+        if (!lock->isHeld) {
+            own().running.insert(folder.path());
             continue;
+        }
         LeftFolder& left = folders.emplace_back(LeftFolder{std::move(lock), folder.path(), {}});
         for (fs::directory_entry const& file : fs::directory_iterator(folder.path(), none))
             if (file.path().extension() == KeptFiles::Ending)
@@ -388,7 +415,11 @@ void StartKeepingNotebooks()
 {
     constexpr double secondsBetween = 2;
     static Everlasting<std::optional<NCallbackTimer>> timer;
-    (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) { keepWhatIsDue(); });
+    (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) {
+        keepWhatIsDue();
+        if (!IsModalLoopRunning() && HaveProgramsEnded())
+            AddPendingTask({.nextStep = [] { return OfferKeptNotebooks(AskToRecover), true; }});
+    });
 }
 
 void StartKeepingChanges()
@@ -434,7 +465,7 @@ void ForgetKeptNotebooks()
     while (!own().left.empty())
         removeLeft(own().left.begin()->first);
     std::error_code gone;
-    if (own().lock && own().lock->isHeld && own().files->finish(longestWait))
+    if (own().lock && own().files->finish(longestWait))
         fs::remove_all(own().path, gone);
     own().files.reset();
     own().lock.reset();
@@ -466,6 +497,14 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
                                  [&](fs::path const& path) { return fs::exists(path, gone); }))
             fs::remove_all(folder.path, gone);
     return answer == RecoveryAnswer::Open;
+}
+
+bool HaveProgramsEnded()
+{
+    std::error_code none;
+    return std::erase_if(own().running, [&](fs::path const& folder) {
+        return !fs::exists(folder, none) || FolderLock(folder).isHeld;
+    });
 }
 
 RecoveryAnswer AskToRecover(std::string const& names)

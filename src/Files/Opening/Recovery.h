@@ -30,4 +30,7 @@ enum class RecoveryAnswer
 };
 // Asks what to do with what programs left that do not run any more. Answers whether it was opened.
 bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask);
+// Since they were last asked after: a program that was killed may take a while to end, and its successor
+// starts meanwhile.
+bool HaveProgramsEnded();
 RecoveryAnswer AskToRecover(std::string const& names);
