@@ -65,6 +65,7 @@ TEST(SignalsDeathTest, AreCaughtBeforeThereIsALoop)
     const auto run = [](int signal) {
         InstallSignalHandlers("The program", [] { std::_Exit(3); });
         std::raise(SIGPIPE);
+        std::raise(SIGXFSZ);
         std::raise(signal);
         test::PlainMainLoop loop;
         loop.runFor(5);

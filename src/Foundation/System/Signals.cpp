@@ -111,7 +111,7 @@ void InstallSignalHandlers(char const* programName, void (*quit)())
         {SIGFPE, "SIGFPE", nullptr},          {SIGTTIN, "SIGTTIN", writeNotice},
         {SIGTTOU, "SIGTTOU", ignoreSilently}, {SIGPIPE, "SIGPIPE", ignoreSilently},
         {SIGINT, "SIGINT", handleQuit},       {SIGTERM, "SIGTERM", handleQuit},
-        {SIGHUP, "SIGHUP", writeNotice},
+        {SIGHUP, "SIGHUP", writeNotice},      {SIGXFSZ, "SIGXFSZ", ignoreSilently},
     };
     quitProgram = quit;
     makeStackForFaults();
