@@ -463,7 +463,8 @@ void RememberFile(Notebook& notebook)
         return;
     const FERef<NotebookFile const> known(FileOfNotebook(notebook));
     notebook.stored = {};
-    if (!FileExistsAndReadable(notebook.filePath))
+    const auto look = [path = notebook.filePath] { return FileExistsAndReadable(path); };
+    if (!CallOnFileThread(TextResource::readingFileProgress, look).value_or(false))
         return;
     const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
     if (!ReadNoteFile(*read, notebook.filePath) || read->fileKind != notebook.fileKind)
