@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/FontTables.h"
 #include "Graphics/InitGraphics.h"
 #include "Options/GlobalStyles.h"
+#include "Resources/ResourceStartup.h"
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 
@@ -19,6 +20,7 @@ bool LoadForFormulas(std::string const& resources)
     InitCellStyles();
     if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
         return false;
+    RegisterResourceValues();
     InitContents();
     UseDefaultSheet();
     return true;
