@@ -23,6 +23,7 @@ enum class Contents
     Dynamic, // evaluated by the front end, which asks for its boxes
     Cells,   // boxes in rows and columns
     Column,  // boxes in one column
+    Row,     // boxes side by side
     Graphics2D,
     Graphics3D
 };
@@ -57,6 +58,7 @@ constexpr DisplayedHead displayedHeads[] = {
     {"Button", "ButtonBox", Contents::Boxes},
     {"Grid", "GridBox", Contents::Cells, false},
     {"Column", "GridBox", Contents::Column, false},
+    {"Row", "RowBox", Contents::Row, false},
     {"Framed", "FrameBox", Contents::Boxes, false},
     {"Style", "StyleBox", Contents::Boxes, false},
     {"Subscript", "SubscriptBox", Contents::Pair, false},
@@ -482,6 +484,32 @@ ExprRef makeColumn(ExprObject const* elements, ExprFunction const& toBoxes)
     return mapList(elements, [&](ExprObject const* element) { return MakeListExpr(toBoxes(element)); });
 }
 
+// Row[{…}, separator]
+ExprRef makeRow(ExprObject const* row, ExprFunction const& toBoxes)
+{
+    const ExprRef separator =
+        row->length() > 1 && !row->part(2)->isRule() ? toBoxes(row->part(2)) : ExprRef();
+    std::vector<ExprRef> boxes;
+    for (ExprRef const& element : ArgumentsOf(row->part(1))) {
+        if (separator && !boxes.empty())
+            boxes.push_back(separator);
+        boxes.push_back(toBoxes(element.get()));
+    }
+    return MakeFunctionExpr("RowBox", MakeListExpr(std::span(boxes)));
+}
+
+// What is typed or chosen in a row moves none of the others.
+ExprRef withLeftAlignment(ExprRef const& column)
+{
+    return ExprAppend(column, ParseStringToExpr("GridBoxAlignment -> {\"Columns\" -> {{Left}}}"));
+}
+
+// Toggler[x] goes from True to False and back.
+ExprRef withTruthValues(ExprObject const* toggler)
+{
+    return ExprAppend(toggler, ParseStringToExpr("{True -> True, False -> False}"));
+}
+
 ExprRef makeContents(ExprObject const* contents, Contents kind, ExprFunction const& toBoxes)
 {
     switch (kind) {
@@ -544,6 +572,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return nullptr;
     if (row->head == "Button")
         return makeButtonBox(expression, toBoxes);
+    if (row->head == "Toggler" && expression->length() == 1)
+        return MakeDisplayedBox(withTruthValues(expression).get(), toBoxes);
     if (const int place = placeOfChoices(row->head))
         return withChoices(makeCounterpart(row->box, expression, expression->part(1)), place, toBoxes);
     if (row->head == "Setter")
@@ -552,6 +582,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
+    if (row->contents == Contents::Row)
+        return expression->part(1)->isList() ? makeRow(expression, toBoxes) : nullptr;
     if (row->head == "HoldForm")
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
     if (row->contents == Contents::Pair)
@@ -561,6 +593,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
                                       toBoxes(expression->part(2)));
     ExprRef box =
         makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
+    if (row->contents == Contents::Column)
+        return withLeftAlignment(box);
     return hasSecondContent(row->head) ? withSecondContent(std::move(box), toBoxes) : box;
 }
 

@@ -283,12 +283,72 @@ ExprRef steer(ExprObject const* call, Data& data)
                       data);
 }
 
+// {value -> label, …}; a value alone is its own label.
+std::vector<std::pair<ExprRef, ExprRef>> choicesIn(ExprObject const* list)
+{
+    std::vector<std::pair<ExprRef, ExprRef>> choices;
+    for (ExprRef const& choice : ArgumentsOf(list))
+        choices.emplace_back(choice->isRule() ? ExprRef(choice->part(1)) : choice,
+                             choice->isRule() ? ExprRef(choice->part(2)) : choice);
+    return choices;
+}
+
+// RadioButtonBar[x, choices]: a button for each, with its label behind it.
+ExprRef makeRadioButtons(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !call->part(2)->isList())
+        return nullptr;
+    std::vector<ExprRef> row;
+    for (auto const& [value, label] : choicesIn(call->part(2))) {
+        const ExprRef button = MakeFunctionExpr("RadioButton", call->part(1), value);
+        row.push_back(MakeFunctionExpr("Row", MakeListExpr(button, MakeStringExpr(" "), label)));
+    }
+    return MakeFunctionExpr("Row", MakeListExpr(std::span(row)), MakeStringExpr("   "));
+}
+
+// SetterBar[x, choices]
+ExprRef makeSetters(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !call->part(2)->isList())
+        return nullptr;
+    std::vector<ExprRef> row;
+    for (auto const& [value, label] : choicesIn(call->part(2)))
+        row.push_back(MakeFunctionExpr("Setter", call->part(1), value, label));
+    return MakeFunctionExpr("Row", MakeListExpr(std::span(row)));
+}
+
+// OpenerView[{title, content}, x]: the content shows while x is True. Without x it is closed at first.
+ExprRef makeOpenerView(ExprObject const* call, Data&)
+{
+    if (call->length() < 1 || call->length() > 2 || !call->part(1)->isListOf(2))
+        return nullptr;
+    ExprObject const* const given = call->length() > 1 ? call->part(2) : nullptr;
+    const ExprRef variable = MakeSymbolExpr("isOpen$$");
+    const ExprRef state = given && given->isCallOf(Symbol::Dynamic)
+                              ? ExprRef(given)
+                              : MakeFunctionExpr(Symbol::Dynamic, variable);
+    const ExprRef pane =
+        MakeFunctionExpr("PaneSelector", MakeListExpr(MakeRuleExpr(Symbol::True, call->part(1, 2))), state,
+                         MakeStringExpr(""), MakeRuleExpr(MakeSymbolExpr("ImageSize"), Symbol::Automatic));
+    const ExprRef title = MakeFunctionExpr(
+        "Row", MakeListExpr(MakeFunctionExpr("Opener", state), MakeStringExpr(" "), call->part(1, 1)));
+    const ExprRef view = MakeFunctionExpr("Column", MakeListExpr(title, pane));
+    if (given && given->isCallOf(Symbol::Dynamic))
+        return view;
+    const ExprRef start =
+        MakeFunctionExpr(Symbol::Set, variable, given ? ExprRef(given) : ExprRef(Symbol::False));
+    return MakeFunctionExpr("DynamicModule", MakeListExpr(start), view);
+}
+
 constexpr char SliderName[] = "Slider", AnimatorName[] = "Animator";
 
 constexpr FunctionRow rows[] = {
     {"DynamicModule", makeModule, true},
     {"Manipulate", steer<SliderName>, true},
     {"Animate", steer<AnimatorName>, true},
+    {"RadioButtonBar", makeRadioButtons},
+    {"SetterBar", makeSetters},
+    {"OpenerView", makeOpenerView},
     {"FrontEnd`SynchronousDynamicEvaluate", evaluateDynamic, true},
     {"Internal`DynamicEvaluate", evaluateDynamic, true},
     {"FrontEnd`AsynchronousDynamicEvaluate", evaluateForObject, true},
