@@ -131,9 +131,19 @@ void Box::childOffsets(std::span<ChildOffsets> offsets) const
     }
 }
 
+// Whoever tells of changes knows the original alone, so the copy asks for what it shows.
+static void layOutAnewIfLive(Box& copy)
+{
+    const bool isLive =
+        copy.is(BoxFlag::Control) || (copy.metaclass() && copy.metaclass()->hasDynamicOptions());
+    for (Box* box = isLive ? &copy : nullptr; box && !box->has(BoxMark::NeedsFormat); box = box->parent)
+        box->set(BoxMark::NeedsFormat);
+}
+
 BoxSlot Box::clone() const
 {
     BoxSlot copy = cloneWithoutChildren();
+    layOutAnewIfLive(*copy);
     std::vector<std::pair<Box const*, Box*>> pending;
     if (!children().empty())
         pending.emplace_back(this, copy.get());
@@ -147,6 +157,7 @@ BoxSlot Box::clone() const
                 continue;
             target[i] = child->cloneWithoutChildren();
             target[i]->parent = to;
+            layOutAnewIfLive(*target[i]);
             if (!child->children().empty())
                 pending.emplace_back(child, target[i].get());
         }

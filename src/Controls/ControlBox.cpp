@@ -1,6 +1,7 @@
 #include "Controls/ControlBox.h"
 
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
@@ -9,6 +10,8 @@
 #include "Boxes/Traversal.h"
 #include "Controls/ControlFrame.h"
 #include "Controls/ControlPress.h"
+#include "Controls/DynamicBox.h"
+#include "Controls/DynamicModuleBox.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -57,7 +60,8 @@ ControlBox::ControlBox(BoxTypeNumber number, BoxMetaclassRef metaclass)
 }
 
 ControlBox::ControlBox(ControlBox const& other)
-    : IsolationBox(other), frameRect(other.frameRect), contentPlace(other.contentPlace), given(other.given)
+    : IsolationBox(other), frameRect(other.frameRect), contentPlace(other.contentPlace), given(other.given),
+      isCopied(true)
 {
     for (std::size_t i = 0; i < values.size(); ++i)
         values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), this);
@@ -101,23 +105,36 @@ bool ControlBox::hasValueOfItsOwn() const
 void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
 {
     EvaluationContext context(*this);
-    if (!mayAct(context))
-        GetEvaluationServices().whenTrusted(context, value()->written(), [] {});
-    if (!mayAct(context))
+    if (const ExprRef refused = refusedCode(context))
+        GetEvaluationServices().whenTrusted(context, refused.get(), [] {});
+    if (refusedCode(context))
         return;
     const bool isOwn = hasValueOfItsOwn();
     if (assign(context, newValue.get(), phase))
         valueChanged(isOwn);
 }
 
-bool ControlBox::mayAct(EvaluationContext& context) const
+// The variables of a module need no kernel, but what shows them may.
+ExprObject const* ControlBox::refusedCode(EvaluationContext& context) const
 {
     Notebook const* const notebook = context.notebook();
     if (hasValueOfItsOwn() || !notebook || GetEvaluationServices().isTrusted(*notebook))
-        return true;
+        return nullptr;
     ExprObject const* const dynamic = value()->written();
     FullFormEvaluationData data(&context);
-    return dynamic->length() == 1 && GetFrontEndServices().isModuleTarget(data, dynamic->part(1));
+    if (dynamic->length() != 1 || !GetFrontEndServices().isModuleTarget(data, dynamic->part(1)))
+        return dynamic;
+    DynamicModuleBox* module = IsInsideDynamicModule(this);
+    while (DynamicModuleBox* const around = module ? IsInsideDynamicModule(module->parent) : nullptr)
+        module = around;
+    Box* const waiting = module
+                             ? FindInTree(module,
+                                          [](Box& box) {
+                                              auto const* const shown = dynamic_cast<DynamicBox const*>(&box);
+                                              return shown && !shown->wasEvaluated();
+                                          })
+                             : nullptr;
+    return waiting ? AsControl(waiting)->value()->written() : nullptr;
 }
 
 bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase)
@@ -161,6 +178,10 @@ void ControlBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, boo
 
 void ControlBox::refreshValues(EvaluationContext& context)
 {
+    if (isCopied && !GetEvaluationServices().isCopy(context.notebook())) {
+        isCopied = false;
+        markStale(WholeObjectSubID);
+    }
     for (int i = 0; i < ValueCount; ++i)
         if (OptionValueRef& value = values[std::size_t(i)])
             RefreshOptionCache(context, i, value, value->option(), value->type());

@@ -88,8 +88,8 @@ public:
     // Where the expression has none.
     bool assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed);
     bool isGiven(ValueNumber which) const { return given[which]; }
-    // Whether anything would follow it, which nothing does in a document that may not run.
-    bool mayAct(EvaluationContext& context) const;
+    // What would follow it, but may not run in this document; null where all follows.
+    ExprObject const* refusedCode(EvaluationContext& context) const;
     // The only way to another value: it goes through the Dynamic, to whatever that stands for. Where that may
     // not be, the user is asked, and it stays as it was.
     void setValue(ExprRef newValue, ChangePhase phase = ChangePhase::AllAtOnce);
@@ -191,6 +191,7 @@ private:
     LiveOwner<ControlHandle> own;
     bool pressed = false;
     bool isInitialized = false; // the variable has been given a value, or needed none
+    bool isCopied = false;      // and nobody would tell it of changes yet
 };
 
 // Null for any other box.

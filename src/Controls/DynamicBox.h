@@ -24,6 +24,7 @@ public:
 
     bool isOperable() const override { return false; }
     bool showsValue() const { return !isPlaceholderShown; }
+    bool wasEvaluated() const { return isEvaluated; }
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
     // The kernel that the box names for itself, interned; null for that of its cell.
     char const* evaluator() const;

@@ -94,7 +94,7 @@ void Selection::restructureAndCompute(RetryAction action)
     bool isAccepted = root->selectionAllowed(*this, 0);
     if (staysAsItIs) {
         isAcceptedAsIs = true;
-        computeSelectedBox();
+        computeGeometry(); // what is around it may have moved it
         return;
     }
     while (!isAccepted) {

@@ -432,7 +432,7 @@ bool isMotion(NMenuCommand command)
 }
 
 // Return takes the value of a field. Tab leads from there and from the control that is selected to the next,
-// and arrows change that control.
+// and arrows change that control. Who uses it deletes it as little as letters replace it; in code it is text.
 bool isForControl(Notebook& notebook, NMenuCommand command)
 {
     // In palettes those that mean nothing to it lead on.
@@ -455,6 +455,10 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
         return arrow(KeyAction::Up);
     case NMenuCommand::MoveNextLine:
         return arrow(FEOptionKeyDown() ? KeyAction::Press : KeyAction::Down);
+    case NMenuCommand::DeletePrevious:
+    case NMenuCommand::DeleteNext:
+        return IsControlSelected(notebook) &&
+               !notebook.selection.theCell->isOn(CellStyleCommand::Evaluatable);
     default:
         return false;
     }

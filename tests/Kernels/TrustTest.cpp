@@ -58,6 +58,15 @@ protected:
         return MayRun(context, ParseStringToExpr("Run[1]").get());
     }
 
+    // Whether the first slider of the first cell takes the value.
+    static bool slideTo(Notebook& notebook, double value)
+    {
+        const CellScope scope(*notebook.cells.first());
+        auto* const slider = test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox);
+        slider->setValue(MakeRealExpr(value));
+        return slider->value()->hasValue() && slider->value()->value() == MakeRealExpr(value);
+    }
+
     std::string const downloads = testing::TempDir() + "downloads";
     LiveOwner<Notebook> const own = test::makeNotebook(R"(Cell["a", "Text"])");
     LiveOwner<Notebook> const foreign = test::makeNotebook(R"(Cell["a", "Text"])");
@@ -92,12 +101,6 @@ TEST_F(TrustInDocuments, LetsTheReaderUseThePagesOfTheProgram)
         LayoutCell(*page->cells.first());
         return page;
     };
-    const auto slideTo = [](Notebook& page, double value) {
-        const CellScope scope(*page.cells.first());
-        auto* const slider = test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox);
-        slider->setValue(MakeRealExpr(value));
-        return slider->value()->hasValue() && slider->value()->value() == MakeRealExpr(value);
-    };
     const std::string own = ExpandFileNameTokens({"~~top"}).front();
     const LiveOwner<Notebook> slid = pageIn(own), evaluated = pageIn(own), added = pageIn(downloads);
     for (Notebook* const page : {slid.get(), evaluated.get(), added.get()})
@@ -111,6 +114,21 @@ TEST_F(TrustInDocuments, LetsTheReaderUseThePagesOfTheProgram)
     EXPECT_FALSE(slideTo(*added, 7));
     EXPECT_TRUE(test::evaluateAll(*added));
     EXPECT_FALSE(mayRun(*added));
+}
+
+// A slider that moved alone would tell something false of the plot beside it.
+TEST_F(TrustInDocuments, MovesControlsWhereAllThatShowsTheVariableFollows)
+{
+    test::connectKernels();
+    for (auto const& [shown, follows] :
+         {std::pair("x$$ + 1", true), {"ToBoxes[Run[x$$], StandardForm]", false}}) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(
+            "Cell[BoxData[DynamicModuleBox[{x$$ = 1}, RowBox[{SliderBox[Dynamic[x$$], {0, 10}], DynamicBox[" +
+            std::string(shown) + "]}]]], \"Output\"]");
+        sent->origin = ContentOrigin::ofFile(downloads + "/sent.nb");
+        LayoutCell(*sent->cells.first());
+        EXPECT_EQ(slideTo(*sent, 7), follows) << shown;
+    }
 }
 
 TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)

@@ -12,6 +12,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
+#include "Controls/DynamicModuleBox.h"
 #include "Controls/SliderBox.h"
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
@@ -256,6 +257,40 @@ ControlBox* selectedControl(Notebook& notebook)
     return selection ? SelectedControl(*selection) : nullptr;
 }
 
+bool areChoicesOfOne(ControlBox& control, ControlBox& other)
+{
+    const bool isChoice = control.is(BoxTypeNumber::RadioButtonBox) || control.is(BoxTypeNumber::SetterBox);
+    return isChoice && other.typeNumber() == control.typeNumber() && !control.hasValueOfItsOwn() &&
+           other.value()->written() == control.value()->written() &&
+           IsInsideDynamicModule(&other) == IsInsideDynamicModule(&control);
+}
+
+// Arrows lead through the choices for a variable and take them, as in dialogs. False behind the last one.
+bool takeNextChoice(Notebook& notebook, KeyAction key)
+{
+    const bool isForward = key == KeyAction::Right || key == KeyAction::Down;
+    cellRecord& cell = *notebook.selection.theCell;
+    std::unique_ptr<ContentSelection> selection;
+    {
+        const CellScope scope(cell);
+        ControlBox* const control = selectedControl(notebook);
+        if (!control)
+            return false;
+        Box& root = *scope.shown().boxTree();
+        const int place = control->ncharOffsetInAncestor(&root);
+        for (ControlBox* const other : controlsFrom(root, place, isForward)) {
+            const int otherPlace = other->ncharOffsetInAncestor(&root);
+            const bool isAhead = isForward ? otherPlace > place : otherPlace < place;
+            if (!selection && isAhead && areChoicesOfOne(*control, *other))
+                selection = selectionOf(*other, scope.shown());
+        }
+    }
+    if (!selection)
+        return false;
+    NoteSelectContent(notebook, cell, std::move(selection));
+    return OperateSelectedControl(notebook, KeyAction::Press);
+}
+
 // What a click on the counter or value there does; null when none names another place.
 ExprRef referenceAt(cellRecord& cell, NPoint point)
 {
@@ -445,6 +480,8 @@ bool OperateSelectedControl(Notebook& notebook, KeyAction key)
 {
     if (!SelectionInBoxes(notebook.selection))
         return false;
+    if (key != KeyAction::Press && takeNextChoice(notebook, key))
+        return true;
     cellRecord& cell = *notebook.selection.theCell;
     const CellScope scope(cell);
     ControlBox* const control = selectedControl(notebook);

@@ -43,8 +43,9 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
         {
             const CellScope scope(*cell);
             EvaluationContext context(field->control);
-            if (fieldOf(field).isEdited() && !fieldOf(field).mayAct(context))
-                return GetEvaluationServices().whenTrusted(context, field->control.value()->written(),
+            const ExprRef refused = fieldOf(field).isEdited() ? fieldOf(field).refusedCode(context) : nullptr;
+            if (refused)
+                return GetEvaluationServices().whenTrusted(context, refused.get(),
                                                            [=] { takeValue(cell, field); });
             typed = fieldOf(field).takeTyped();
         }

@@ -195,6 +195,7 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
         } else {
             selection.segments = hit->segments;
             selection.type = hit->type;
+            selection.isAcceptedAsIs = false;
             selection.restructureAndCompute(RetryActionForMotion(isDown, false));
         }
     }
