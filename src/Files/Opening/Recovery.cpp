@@ -36,8 +36,8 @@
 #include <filesystem>
 #include <map>
 #include <optional>
-#include <span>
 #include <set>
+#include <span>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
