@@ -169,7 +169,7 @@ public:
     virtual bool insertBoxes(ContentSelection&, BoxSlot) { return false; }
     virtual bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll);
     virtual cellRecord* insertCell(ContentSelection&, CellHandle) { return nullptr; }
-    // The contents of these cells, a line for each (Cells/InsertContents.h).
+    // The contents of these cells, a line for each (InsertedContents.cpp).
     virtual bool insertContents(ContentSelection&, CellList const&, PieceUse const&) { return false; }
     // Takes away what is selected and all behind it, and gives the latter as the content of another cell;
     // null when it can't be divided there.

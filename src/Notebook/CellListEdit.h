@@ -1,10 +1,14 @@
 // A change of a notebook's cells: they come, go, move into other groups or get another style, and one Undo
 // takes all of it back. Whoever changes the cells of a notebook that someone works in does it through this.
 //
-//     CellListEdit edit(notebook);
-//     for (cellRecord* cell : SelectedCells(notebook))
-//         edit.remove(*cell);
-//     NoteSelectPlace(edit.place());
+//     const std::vector<cellRecord*> cells = SelectedCells(notebook);
+//     NoteDeselect(notebook);
+//     {
+//         CellListEdit edit(notebook);
+//         for (cellRecord* const cell : cells)
+//             edit.remove(*cell);
+//     } // The cells are grouped again; now others can be selected.
+//     NoteSelectGapBefore(notebook, next);
 #pragma once
 
 #include "Cells/CellRecord.h"

@@ -2,8 +2,8 @@
 // styles and objects runs over them. Lines are broken when somebody asks for them; after an edit again from
 // the line before it until a line begins where one began.
 //
-// A text holds no selection: an edit says where it takes place, and Text/TextSelection.h moves what is
-// selected. Positions lie between characters, from 0 to length(). Coordinates begin at the text's top left
+// A text holds no selection: an edit says where it takes place, and Text/Editing/TextSelection.h moves what
+// is selected. Positions lie between characters, from 0 to length(). Coordinates begin at the text's top left
 // corner.
 #pragma once
 
