@@ -437,9 +437,16 @@ void DynamicModuleBox::setOption(NMenuCommand option, ExprObject const* newValue
     setMetaclass(BoxMetaclass::intern(std::move(changed)));
 }
 
+// Of other variables, which may have changed without the module.
+static bool keepsUses(ExprObject const* kept)
+{
+    return kept && kept->isList() && kept->length() > 0 &&
+           kept->part(kept->length())->hasHead("FE`ModuleUses");
+}
+
 ExprRef DynamicModuleBox::questionForSaving(int kernel) const
 {
-    if (!hasNewValues || introducedTo != kernel)
+    if (introducedTo != kernel || (!hasNewValues && !keepsUses(keptValues())))
         return nullptr;
     ExprObject const* const unsaved = metaclass()->option(DynamicModuleBoxOptionsUnsavedVariables)->value();
     return MakeFunctionExpr("FE`DynamicModuleInitializers", MakeIntegerExpr(moduleNumber),

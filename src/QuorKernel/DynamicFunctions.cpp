@@ -112,12 +112,20 @@ ExprRef executeInModule(ExprObject const* call, Data&)
 {
     if (call->length() != 3)
         return nullptr;
-    Evaluate(call->part(1));
-    SymbolValues const& values = Kernel::running().values;
+    Kernel& kernel = Kernel::running();
+    SymbolValues const& values = kernel.values;
+    const int module = call->partInteger(2);
+    {
+        const Temporarily introduced(kernel.introduced, module);
+        Evaluate(call->part(1));
+    }
+    const ModuleUses::Inside inside(kernel.moduleUses, module);
     VariableRecord record;
     const ExprRef value = Evaluate(call->part(3));
+    for (ExprRef const& symbol : record.read)
+        kernel.moduleUses.noteRead(module, symbol.get());
 
-    const ExprRef variables = moduleVariables(call->partInteger(2));
+    const ExprRef variables = moduleVariables(module);
     std::vector<ExprRef> changed, read;
     for (int i = 1; i <= variables->length(); ++i) {
         const ExprRef symbol = heldSymbol(variables.get(), i);
@@ -148,7 +156,20 @@ ExprRef plainVariable(ExprObject const* symbol, std::string const& id)
     return MakeSymbolExpr(name);
 }
 
-// DynamicModuleInitializers[id, unsaved] gives Hold[{variable = value, …}].
+// ModuleUses[{symbol = value, …}]: the module that is being introduced was saved with them.
+ExprRef takeModuleUses(ExprObject const* call, Data&)
+{
+    Kernel& kernel = Kernel::running();
+    if (call->length() != 1 || !call->part(1)->isList())
+        return nullptr;
+    for (ExprRef const& setting : ArgumentsOf(call->part(1)))
+        if (const bool isDelayed = setting->isCallOf(Symbol::SetDelayed, 2);
+            (isDelayed || setting->isCallOf(Symbol::Set, 2)) && setting->part(1)->isSymbol())
+            kernel.moduleUses.bring(kernel.introduced, setting->part(1), {setting->part(2), isDelayed});
+    return Symbol::Null;
+}
+
+// DynamicModuleInitializers[id, unsaved] gives Hold[{variable = value, …, ModuleUses[…]}].
 ExprRef moduleInitializers(ExprObject const* call, Data&)
 {
     if (call->length() != 2)
@@ -163,6 +184,8 @@ ExprRef moduleInitializers(ExprObject const* call, Data&)
             settings.push_back(MakeFunctionExpr(value.isDelayed ? Symbol::SetDelayed : Symbol::Set,
                                                 plainVariable(symbol, std::to_string(id)), value.expression));
     }
+    if (const ExprRef used = Kernel::running().moduleUses.settings(id); used->length() > 0)
+        settings.push_back(MakeFunctionExpr("FE`ModuleUses", used));
     return MakeFunctionExpr(Symbol::Hold, MakeListExpr(std::span(settings)));
 }
 
@@ -356,6 +379,7 @@ constexpr FunctionRow rows[] = {
     {"FrontEnd`ReleasedDynamic", release, true},
     {"FE`ExecuteInDynamicModule", executeInModule, true},
     {"FE`DynamicModuleInitializers", moduleInitializers, true},
+    {"FE`ModuleUses", takeModuleUses, true},
     {"Internal`SetValueNoTrack", setTracking, true},
     {"FrontEnd`Private`SwitchCellContext", switchContext, true},
     {"FrontEnd`Private`ExecuteNestedEventFunctions", runEventHandlers, true},

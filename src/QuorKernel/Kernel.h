@@ -5,6 +5,7 @@
 #include "Expressions/ExprObject.h"
 #include "QuorKernel/Debugger.h"
 #include "QuorKernel/DynamicObjects.h"
+#include "QuorKernel/ModuleUses.h"
 #include "QuorKernel/SymbolValues.h"
 #include "QuorKernel/Variables.h"
 #include "Synaptor/Synaptor.h"
@@ -60,6 +61,8 @@ public:
 
     SymbolValues values;
     DynamicObjects dynamics;
+    ModuleUses moduleUses{values};
+    int introduced = 0;   // the module that the front end speaks of
     unsigned reports = 0; // made so far
     Debugger debugger;
     ExprRef resultForm;

@@ -56,6 +56,36 @@ TEST(ModuleValues, AreSavedAndHaveALastWord)
     }));
 }
 
+// The next day nobody has evaluated the inputs yet.
+TEST(ModuleValues, HoldWhatTheContentUses)
+{
+    const auto evaluate = [](std::string const& input) {
+        return WriteNotebookText(*test::makeEvaluated("Cell[BoxData[\"" + input + "\"], \"Input\"]"));
+    };
+    std::string text = R"(Notebook[{Cell[BoxData[
+        DynamicModuleBox[{x$$ = 2}, DynamicBox[ToBoxes[Mod[twice[x$$ + measured], 1000], StandardForm]]]],
+        "Output"]}])";
+    evaluate("{measured = 40, twice = Function[2 # + offset], offset = 1}");
+    {
+        const LiveOwner<Notebook> notebook = openNotebook(text);
+        ASSERT_TRUE(showsInTheEnd(*notebook, u"85"));
+        KeepModuleValues(*notebook);
+        evaluate("measured = 50"); // out of view
+        KeepModuleValues(*notebook);
+        text = WriteNotebookText(*notebook);
+    }
+    evaluate("{measured =., twice =., offset =.}");
+    const LiveOwner<Notebook> notebook = openNotebook(text);
+    EXPECT_TRUE(showsInTheEnd(*notebook, u"105")) << text;
+    EXPECT_NE(evaluate("measured").find("Cell[BoxData[\"measured\"], \"Output\""), std::string::npos)
+        << "it is nobody else's value";
+    evaluate("measured = 60");
+    EXPECT_TRUE(showsInTheEnd(*notebook, u"125")) << "what the user sets holds";
+    KeepModuleValues(*notebook);
+    EXPECT_NE(WriteNotebookText(*notebook).find("measured = 60"), std::string::npos);
+    evaluate("measured =.");
+}
+
 TEST(ModuleValues, OfNotebooksServeAllCells)
 {
     const LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{
