@@ -76,6 +76,21 @@ TEST(Evaluation, AnswersStandBelowTheirCells)
     EXPECT_EQ(stylesOf(*notebook), "Input Output Text Input Input Output");
 }
 
+TEST(Evaluation, LeavesInputsHiddenThatTheirResultsHide)
+{
+    test::connectKernels();
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[CellGroupData[{Cell[BoxData["Print[7]; 6*7"], "Input"], Cell[BoxData["old"], "Output"]}, {2}]],
+        Cell["Below", "Text"])");
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        std::vector<bool> hidden;
+        for (cellRecord const& cell : notebook->cells)
+            hidden.push_back(cell.isHidden);
+        EXPECT_EQ(hidden, (std::vector{true, false, false, false})) << WriteNotebookText(*notebook);
+    }
+}
+
 TEST(Evaluation, GoesOnWithoutWhatWasDeletedMeanwhile)
 {
     test::connectKernels();

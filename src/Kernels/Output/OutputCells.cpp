@@ -114,6 +114,22 @@ bool staysHidden(cellRecord const& input)
     return !input.isHidden && CellGroupState(input) == GroupState::Closed && !(actions & ScrollToOutput);
 }
 
+// Two clicks at a result hide its input.
+bool isHiddenByOutput(cellRecord const& input)
+{
+    return input.isHidden && CellGroupState(input) == GroupState::Partly;
+}
+
+void hideInput(CellListEdit& edit, cellRecord& input, cellRecord const& lastOutput)
+{
+    CellList const& cells = input.notebook().cells;
+    GroupState state;
+    state.kind = GroupState::Partly;
+    for (int place = 2; place <= cells.indexOf(lastOutput) - cells.indexOf(input) + 1; ++place)
+        state.shownPlaces.push_back(place);
+    edit.setGroupState(input, std::move(state));
+}
+
 // Whoever stands right above a new cell goes on below it, and a selection of cells up to there includes it.
 class SelectionAbove
 {
@@ -228,6 +244,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     if (place.isMessages() && !CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ShowCellLabel))
         SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), CellStyleCommand::ShowCellLabel, true));
     cellRecord* next = nullptr;
+    const bool hidesInput = input && isHiddenByOutput(*input);
     if (task && task->isUsersAct && !IsTrusted(notebook) && ContentHoldsCode(cell))
         AskForTrustAgain(notebook);
     if (input) {
@@ -243,7 +260,12 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         next = endOfOutput(*input, task);
     }
     const SelectionAbove selection(notebook, next ? next->node.previous : notebook.cells.last());
-    CellListEdit(notebook, task ? task->edits : LaterEdits()).insert(std::move(handle), next);
+    {
+        CellListEdit edit(notebook, task ? task->edits : LaterEdits());
+        edit.insert(std::move(handle), next);
+        if (hidesInput)
+            hideInput(edit, *input, cell);
+    }
     selection.moveBelow(cell);
     if (task) {
         if (input)
