@@ -469,7 +469,8 @@ private:
 sCellStyle* withWindowOptionsOf(sCellStyle* present, sCellStyle* style)
 {
     for (const CellStyleCommand option :
-         {CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize, CellStyleCommand::WindowToolbars}) {
+         {CellStyleCommand::WindowMargins, CellStyleCommand::WindowSize, CellStyleCommand::WindowToolbars,
+          CellStyleCommand::WindowElements}) {
         style = SetCellStyleOptionValue(style, option, OptionValueRead(present, option));
         style = SetCellStyleFlag(style, option, CellStyleSetsOption(present, option));
     }

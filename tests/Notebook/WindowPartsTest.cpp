@@ -170,6 +170,44 @@ TEST(WindowParts, TurnsOverSlidesThatWereNeverShown)
     }
 }
 
+TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
+{
+    std::string slide = R"(, Cell["A slide", "Section"])";
+    for (int i = 0; i < 60; ++i) // higher than any screen
+        slide += R"(, Cell["x", "Text"])";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["A talk", "Title"])" + slide + R"(, Cell["The end", "Section"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    NoteSelectStart(*notebook);
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    view.update();
+    ASSERT_TRUE(window->showsSlides());
+    const int before = notebook->cells.size();
+    notebook->setModified(false);
+    const auto press = [&](char const* key) {
+        MacEvent event = KeyPress(key);
+        view.handleEvent(event);
+        return notebook->cells.indexOf(*view.cellAt({}));
+    };
+    EXPECT_EQ(press("Space"), 1);
+    const int below = press("Right");
+    EXPECT_GT(below, 1) << "the rest of the slide comes first";
+    EXPECT_LT(below, 61);
+    int last = below;
+    for (int i = 0; i < 20; ++i)
+        last = press(i % 2 ? "Return" : "Down");
+    EXPECT_EQ(last, 62);
+    EXPECT_EQ(press("a"), 62);
+    EXPECT_EQ(press("Left"), 1);
+    EXPECT_EQ(press("Backspace"), 0);
+    EXPECT_EQ(notebook->cells.size(), before);
+    EXPECT_FALSE(notebook->isModified());
+
+    EXPECT_TRUE(window->leaveFullScreen());
+    EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
+}
+
 TEST(WindowParts, FindsTheSmallPartsOfCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(

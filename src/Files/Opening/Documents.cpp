@@ -234,7 +234,8 @@ MacWindow* ShowNotebook(LiveOwner<Notebook> notebook, bool isVisible)
     DocumentWindow* const window = documents.back().get();
     standApart(*window);
     FitWindowOnScreen(window); // the file may come from a larger one
-    NoteSelectStart(*window->notebook());
+    if (!window->showsSlides() || window->notebook()->cells.isEmpty())
+        NoteSelectStart(*window->notebook());
     GetOptionTriggers().fire(NotebookListTrigger());
     if (!isVisible)
         return window;

@@ -12,6 +12,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -35,8 +36,8 @@ void letSheetPlaceWindow(Notebook& notebook)
     sCellStyle const* const says =
         notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
     std::vector<NMenuCommand> options;
-    for (const NMenuCommand option :
-         {NMenuCommand::WindowSize, NMenuCommand::WindowMargins, NMenuCommand::WindowToolbars})
+    for (const NMenuCommand option : {NMenuCommand::WindowSize, NMenuCommand::WindowMargins,
+                                      NMenuCommand::WindowToolbars, NMenuCommand::WindowElements})
         if (says && CellStyleSetsOption(says, option) && CellStyleSetsOption(notebook.ownStyle(), option))
             options.push_back(option);
     if (!options.empty())
@@ -47,6 +48,10 @@ void useSheet(Notebook& notebook, std::string const& name)
 {
     SetStyleSheetOfNotebook(notebook, name);
     letSheetPlaceWindow(notebook);
+    // Slides that are still to be written are shown to nobody.
+    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+        window && notebook.cells.isEmpty())
+        window->leaveFullScreen();
 }
 
 std::string sheetOf(CommandCall const& call)

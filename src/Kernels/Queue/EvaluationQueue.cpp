@@ -196,8 +196,8 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     if (cells.empty() && isInside && !request.wholeNotebook)
         return ReportError(TextResource::cellNotEvaluatable);
     const LaterEdits edits(notebook);
-    // The work goes on below, whatever is still being asked.
-    if (request.movesSelection && last)
+    // The work goes on below, whatever is still being asked. Who has selected nothing only looks on.
+    if (request.movesSelection && last && notebook.selection.type != NoteSelection::None)
         NoteSelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
 
     if (cells.empty() || (!request.onlyInitialization && !PrepareInitialization(notebook)))

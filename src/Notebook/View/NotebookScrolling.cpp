@@ -15,6 +15,7 @@
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -320,10 +321,29 @@ void NotebookView::scrollSidewaysTo(FixCoord position)
         tellScrolled();
 }
 
+// A slide that is higher than the screen is seen to its end before the next one comes.
+bool NotebookView::scrollWithinPage(bool isForward)
+{
+    // How far it goes is known once all of it has its height.
+    for (LiveRef<cellRecord> cell = topCell; isForward && cell && cell->isLinked();
+         cell = nextInView(*cell)) {
+        ValidateCell(*cell);
+        if (!cell || !cell->isLinked())
+            break;
+    }
+    const std::int64_t before = scrollTop();
+    scrollBy(isForward ? pageStep() : -pageStep());
+    return scrollTop() != before;
+}
+
 void NotebookView::scroll(Part part)
 {
-    if (scrollsByPages())
-        return scrollToPage(pageInView() + (part == UpArrow || part == PageUp ? -1 : 1));
+    if (scrollsByPages()) {
+        const bool isForward = part == DownArrow || part == PageDown;
+        if (!scrollWithinPage(isForward))
+            scrollToPage(pageInView() + (isForward ? 1 : -1));
+        return;
+    }
     switch (part) {
     case UpArrow:
         return scrollBy(-LeastStep);
@@ -380,7 +400,8 @@ void NotebookView::turnPage(bool isForward, bool selects)
                           !OutermostCell(*notebook.selection.theCell).isDocked &&
                           !IsControlSelected(notebook);
     const bool wasInside = notebook.selection.content != nullptr;
-    if (scrollsByPages() && !selects && !wasInside)
+    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
+    if (scrollsByPages() && !selects && (!wasInside || (window && window->showsSlides())))
         NoteDeselect(notebook); // no slide shows a mark that nobody wants there
     const std::int64_t top = scrollTop();
     const Extent caretBefore = hasCaret ? selectionExtent() : Extent();

@@ -5,11 +5,13 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/SpokenControls.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/WindowArea.h"
+#include "Editing/Selection.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
@@ -31,6 +33,7 @@
 #include "Platform/MacEvent.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -357,9 +360,48 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
 }
 
+// Nothing is selected, or what somebody has clicked on is a result, and neither a control nor a field.
+static bool onlyLooks(Notebook& notebook)
+{
+    NoteSelection& selection = notebook.selection;
+    if (selection.type == NoteSelection::None)
+        return true;
+    if (!selection.content || !selection.theCell->isOn(CellStyleCommand::GeneratedCell) ||
+        IsControlSelected(notebook))
+        return false;
+    const CellScope scope(*selection.theCell);
+    Selection* const inBoxes = SelectionInBoxes(selection);
+    if (inBoxes && !inBoxes->box)
+        inBoxes->computeSelectedBox();
+    return !inBoxes || !inBoxes->parentInputField();
+}
+
+// While a talk is given the keys that people press turn the slides, and none writes.
+bool NotebookView::handleKeyOfSlides(MacEvent const& event)
+{
+    static const int forward[] = {KeyPress("Space").keyCode, KeyPress("Return").keyCode,
+                                  KeyPress("Right").keyCode, KeyPress("Down").keyCode},
+                     back[] = {KeyPress("Backspace").keyCode, KeyPress("Left").keyCode,
+                               KeyPress("Up").keyCode};
+    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
+    if (!window || !window->showsSlides() || !onlyLooks(notebook) ||
+        (event.modifiers & AllModifierKeys & ~ShiftKey))
+        return false;
+    const auto isOneOf = [&](std::span<int const> keys) {
+        return event.keyCode && std::ranges::find(keys, event.keyCode) != keys.end();
+    };
+    const bool isForward = isOneOf(forward), turns = isForward || isOneOf(back);
+    if (turns)
+        turnPage(isForward, false);
+    const std::u16string_view text = event.text.view();
+    return turns || (!text.empty() && text[0] > u' ' && text[0] != u'\x7F');
+}
+
 // Only what nobody else wants scrolls.
 bool NotebookView::handleKey(MacEvent const& event)
 {
+    if (handleKeyOfSlides(event))
+        return true;
     static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode;
     const LiveRef<Notebook> open = notebook;
     const bool isChoice =

@@ -89,6 +89,7 @@ private:
     NotebookView* viewTypedInto(MacEvent const& event) const;
     bool handleKey(MacEvent const& event);
     bool handleViewKey(MacEvent const& event);
+    bool handleKeyOfSlides(MacEvent const& event);
     void handleWheel(MacEvent const& event);
     void zoomBy(FixCoord movement);
     // The caret goes along, so that the next key works on what shows.
@@ -108,6 +109,7 @@ private:
         std::int64_t first, last;
     };
     Range scrollRange() const;
+    bool scrollWithinPage(bool isForward);
 
     FixCoord pageStep() const;
     void standAt(std::int64_t top);

@@ -17,6 +17,7 @@
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/OptionTriggers.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Platform/Controls/MacControl.h"
 #include "Platform/Dialogs/NoteDialog.h"
@@ -515,13 +516,31 @@ void NotebookWindow::recordPlace(GeometryRecording const& recording)
     followed = readWindowOptions();
 }
 
+bool NotebookWindow::showsSlides() const
+{
+    return followed.isFullScreen && cells->scrollsByPages();
+}
+
+// The bars of other windows, which the whole screen does not have.
+static sCellStyle* withUsualBars(sCellStyle const* shown, sCellStyle* own)
+{
+    sCellStyle const* const global = GetGlobalCellStyle();
+    for (const CellStyleCommand option : {CellStyleCommand::WindowToolbars, CellStyleCommand::WindowElements})
+        if (GetCellStyleInt(shown, option) == 0)
+            own = SetCellStyleFlag(SetCellStyleOptionValue(own, option, OptionValueRead(global, option)),
+                                   option, true);
+    return own;
+}
+
 bool NotebookWindow::leaveFullScreen()
 {
-    if (!followed.isFullScreen)
+    if (!fillsScreen(shown))
         return false;
-    const NRect place = placeBeforeFullScreen.isEmpty() ? DefaultPlace : placeBeforeFullScreen;
-    shown.recordWindowOptions(SetWindowGeometryOptions(place, shown.ownStyle(), PlaceOptions,
-                                                       {.forceSize = true, .forceMargins = true}));
+    const NRect before = followed.isFullScreen ? placeBeforeFullScreen : globalContentBounds();
+    const NRect place = before.isEmpty() ? DefaultPlace : before;
+    shown.recordWindowOptions(
+        withUsualBars(shown.style(), SetWindowGeometryOptions(place, shown.ownStyle(), PlaceOptions,
+                                                              {.forceSize = true, .forceMargins = true})));
     followWindowOptions();
     return true;
 }
@@ -574,7 +593,8 @@ void NotebookWindow::followWindowOptions()
     setAttributes(followed.attributes);
     if (followed.isVisible != before.isVisible)
         setVisible(followed.isVisible);
-    if (before.isSelectable && !followed.isSelectable)
+    const bool beginsSlides = showsSlides() && !before.isFullScreen && !shown.cells.isEmpty();
+    if (beginsSlides || (before.isSelectable && !followed.isSelectable))
         NoteDeselect(shown);
     if (followed.size != before.size || followed.margins != before.margins ||
         followed.isFullScreen != before.isFullScreen) {

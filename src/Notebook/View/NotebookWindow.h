@@ -30,7 +30,9 @@ public:
     // After the notebook's name or its options have changed.
     void updateTitle();
     void updateParts();
-    // To where it stood before. False when it does not fill the screen.
+    // On the whole screen, one after the other.
+    bool showsSlides() const;
+    // To where it stood before, with what one edits by. False when it does not fill the screen.
     bool leaveFullScreen();
     // The notebook opens there next time.
     void recordPlace(GeometryRecording const& recording);
