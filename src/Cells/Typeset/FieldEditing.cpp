@@ -174,6 +174,12 @@ void NoteRestoredFields(Box& restored, Box& replaced)
     const std::vector<InputFieldBox*> fields = fieldsIn(restored), before = fieldsIn(replaced);
     for (std::size_t i = 0; i < fields.size() && fields.size() == before.size(); ++i)
         fields[i]->takePlaceOf(*before[i]);
+    // Nobody has told them of changes while they were away.
+    FindInTree(&restored, [](Box& box) {
+        if (ControlBox* const control = AsControl(&box))
+            control->markStale(WholeObjectSubID);
+        return false;
+    });
 }
 
 void FollowRestoredFields(cellRecord& cell, Box& restored)
