@@ -282,20 +282,39 @@ std::map<std::string_view, std::string_view> optionsOf(std::string_view notebook
     return options;
 }
 
-// One has chosen a style sheet, and another one the size of the window.
-void addOptionsOf(std::vector<Section> const& sections, std::string& merged)
+// However it is broken into lines.
+std::string withoutBlanks(std::string_view text)
+{
+    std::string characters(text);
+    std::erase_if(characters, [](char character) { return character <= ' '; });
+    return characters;
+}
+
+// Each program notes them by itself.
+bool isChosen(std::string_view option)
+{
+    return option != "WindowSize" && option != "WindowMargins" && option != "FrontEndVersion";
+}
+
+// One has chosen a style sheet, and another one the size of the window. Answers whether both have chosen the
+// same option otherwise.
+bool addOptionsOf(std::vector<Section> const& sections, std::string& merged)
 {
     std::string theirs, added;
     for (Section const& section : sections)
         for (std::string_view const line : section.versions[1])
             theirs += line;
+    bool isDisputed = false;
     const auto known = optionsOf(merged);
     for (auto const& [name, option] : optionsOf(theirs))
-        if (!known.contains(name))
+        if (const auto ours = known.find(name); ours == known.end())
             added.append(",\n").append(option);
+        else
+            isDisputed |= isChosen(name) && withoutBlanks(ours->second) != withoutBlanks(option);
     const ScannedCall call = scanned(merged);
     if (call.isClosed)
         merged.insert(call.arguments.front().start + call.arguments.front().length, added);
+    return isDisputed;
 }
 
 }
@@ -333,6 +352,6 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
         }
     }
     cells.moveTo(merged);
-    addOptionsOf(sections, merged.text);
+    merged.hasBothVersions |= addOptionsOf(sections, merged.text);
     return merged;
 }

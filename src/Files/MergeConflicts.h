@@ -9,7 +9,7 @@
 struct MergedNotebook
 {
     std::string text;
-    bool hasBothVersions = false; // of some cells, for somebody to choose
+    bool hasBothVersions = false; // of some cells or options, for somebody to choose
 };
 // Both versions of a cell stand one behind the other, and options of the notebook that one of them has stay.
 // All else is as in the first version. Nothing where there are no such lines.

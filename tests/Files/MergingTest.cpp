@@ -135,6 +135,20 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
     }
 }
 
+TEST(MergeConflicts, TellOfOptionsThatBothHaveChosen)
+{
+    const auto isTold = [](std::string const& ours, std::string const& theirs) {
+        const auto merged =
+            MergeVersions("Notebook[{\nCell[\"one\"]\n},\n<<<<<<< a\n" + ours + ",\n=======\n" + theirs +
+                          ",\n>>>>>>> b\nFrontEndVersion->\"6.0\"\n]\n");
+        EXPECT_NE(merged->text.find(ours), std::string::npos) << merged->text;
+        return merged->hasBothVersions;
+    };
+    EXPECT_TRUE(isTold("StyleDefinitions->\"Textbook.nb\"", "StyleDefinitions->\"Slides.nb\""));
+    EXPECT_FALSE(isTold("TaggingRules->{1, 2}", "TaggingRules->{1,\n 2}"));
+    EXPECT_FALSE(isTold("WindowSize->{600, 500}", "WindowSize->{900, 500}"));
+}
+
 // One of them has taken the comments away, which begin with the file.
 TEST_F(Merging, KeepsBothVersionsWhereTheNotebookBegins)
 {
