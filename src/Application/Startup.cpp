@@ -163,7 +163,8 @@ bool start()
 
 void reportSettings()
 {
-    if (std::string const& path = UnwritableSettings(); !path.empty())
+    // A computer without a user has none to lose.
+    if (std::string const& path = UnwritableSettings(); !path.empty() && !NoDialogMode)
         ReportError(TextResource::preferencesNotSaved, path);
     ReportDamagedInitFiles();
     FlushErrorDialog(false);

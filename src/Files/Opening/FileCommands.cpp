@@ -20,6 +20,7 @@
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/PageHistory.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
@@ -72,6 +73,8 @@ bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
         return false;
     if (notebook && !notebook->filePath.empty())
         AddToRecentFiles(notebook->filePath);
+    if (auto* const window = notebook ? dynamic_cast<NotebookWindow*>(notebook->window()) : nullptr)
+        window->setStatusText({}); // which may tell of the file that was there before
     return true;
 }
 

@@ -74,7 +74,9 @@ bool openFromMenu(CommandCall& call)
 void AddToRecentFiles(std::string const& path)
 {
     // What comes with the program stands in other menus. A name that is no text could not be found again.
-    if (path.starts_with(GetStartupDirectories().top + "/SystemFiles/") || ToUTF8(FromUTF8(path)) != path)
+    // The menu is for the user, who does not know what scripts open.
+    if (NoDialogMode || path.starts_with(GetStartupDirectories().top + "/SystemFiles/") ||
+        ToUTF8(FromUTF8(path)) != path)
         return;
     std::vector<ListedFile> files = readFiles();
     const auto known = std::ranges::find(files, path, &ListedFile::path);

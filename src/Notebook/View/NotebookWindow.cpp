@@ -6,6 +6,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -551,7 +552,7 @@ void NotebookWindow::followUser(MacEvent const& change)
     bool isByUser = false, isSized = false;
     change.getParameter(EventParameter::UserResize, isByUser);
     change.getParameter(EventParameter::SizeChanged, isSized);
-    if (isByUser && isVisible() && !followed.isFullScreen && !isFollowing)
+    if (isByUser && !NoDialogMode && isVisible() && !followed.isFullScreen && !isFollowing)
         recordPlace({.forceSize = isSized, .forceMargins = true});
 }
 
