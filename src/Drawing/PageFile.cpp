@@ -10,7 +10,10 @@
 #include "Images/ImageFiles.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
+#include <cstdio>
+#include <cstring>
 
 namespace {
 
@@ -82,6 +85,14 @@ std::string DrawPage(FileFormat format, NRect const& page, Drawing const& draw)
 
 bool DrawPageToFile(std::string const& path, NRect const& page, Drawing const& draw)
 {
-    const std::string drawn = DrawPage(FileTypeFromName(path), page, draw);
-    return !drawn.empty() && ReplaceFile(path.c_str(), drawn);
+    const FileFormat format = FileTypeFromName(path);
+    const bool isKnown = format == FileFormat::PNG || format == FileFormat::PDF ||
+                         format == FileFormat::SVG || path.ends_with(".txt");
+    errno = EINVAL;
+    const std::string drawn = isKnown ? DrawPage(format, page, draw) : std::string();
+    if (!drawn.empty() && ReplaceFile(path.c_str(), drawn))
+        return true;
+    std::fprintf(stderr, "%s could not be written: %s\n", path.c_str(),
+                 isKnown ? std::strerror(errno) : "no form has that ending");
+    return false;
 }

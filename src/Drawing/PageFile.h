@@ -19,5 +19,5 @@ std::function<std::string()> DrawPicture(NRect const& page, std::function<void(N
 // What it writes for one page.
 std::string DrawDocument(ConversionGraphics& graphics, NRect const& page,
                          std::function<void(NGraphics&)> const& draw);
-// As the path's ending says. False when it cannot be written.
+// As the path's ending says. False, after a line on standard error, when it cannot be written.
 bool DrawPageToFile(std::string const& path, NRect const& page, std::function<void(NGraphics&)> const& draw);

@@ -87,10 +87,15 @@ int main(int argumentCount, char** arguments)
         source = resources / "Samples/Formulas.box";
 
     std::ifstream file(source);
-    const std::string text = source == "-" ? readAll(std::cin) : readAll(file);
+    std::istream& input = source == "-" ? std::cin : file;
+    const std::string text = readAll(input);
+    if (!input)
+        return std::fprintf(stderr, "%s could not be read\n", source.c_str()), 1;
     const FormulaSheet sheet(text);
+    if (dumps && std::fputs(sheet.dump().c_str(), stdout) >= 0 && std::fflush(stdout) == 0)
+        return 0;
     if (dumps)
-        return std::fputs(sheet.dump().c_str(), stdout), 0;
+        return std::perror("The boxes could not be printed"), 1;
     if (!target.empty())
         return sheet.drawToFile(target) ? 0 : 1;
     const SheetWindow window(sheet);

@@ -2,12 +2,11 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
-#include "Cells/CellAnswers.h"
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Contents/InitContents.h"
-#include "Drawing/Fonts/AbsentFonts.h"
 #include "Drawing/PageFile.h"
+#include "Export/DocumentGaps.h"
 #include "Export/ExportForms.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
@@ -17,6 +16,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Inspection/NotebookSteps.h"
+#include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/MacQuorvelline.h"
@@ -28,6 +28,9 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,10 +41,10 @@ constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE] NOTEBOOK.nb 
 Each step is text to type in quotes, a key such as Shift-Left, a click such as @2:90,10, or a command behind "!" such
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
-.pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The status is 1
-where standard error tells of a problem: a cell that cannot be read, a picture that cannot be drawn, a font, a style sheet
-or a number that a document lacks, two versions that version control has left, a file that cannot be written. When a step
-cannot be done, nothing is written.
+.pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The NOTEBOOK "-"
+comes through a pipe. The status is 1 where standard error tells of a problem: a cell or a box that cannot be read, a
+picture that cannot be drawn, a font, a style sheet or a number that a document lacks, two versions that version
+control has left, a file that cannot be written. When a step cannot be done, nothing is written.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -55,23 +58,44 @@ public:
     }
 };
 
+// A pipe gives its notebook once, and files are read wherever they stand. Empty when nothing came.
+class PipedNotebook
+{
+public:
+    explicit PipedNotebook(std::string const& pipe)
+    {
+        std::ifstream named(pipe);
+        std::istream& input = pipe == "-" ? std::cin : named;
+        if (!mkdtemp(folder.data()))
+            return;
+        const std::string file = folder + "/standard input";
+        if (std::ofstream(file) << input.rdbuf() << std::flush)
+            path = file;
+    }
+    ~PipedNotebook()
+    {
+        std::error_code error;
+        std::filesystem::remove_all(folder, error);
+    }
+    PipedNotebook(PipedNotebook const&) = delete;
+    PipedNotebook& operator=(PipedNotebook const&) = delete;
+
+    static bool isMeantBy(std::string const& name)
+    {
+        std::error_code error;
+        return name == "-" || std::filesystem::is_fifo(name, error);
+    }
+
+    std::string path;
+
+private:
+    std::string folder = GetStartupDirectories().temporary + "/notebook-XXXXXX";
+};
+
 // Words, programs and the notebook itself are whole without its style sheet and fonts.
 bool showsStyles(std::string const& target)
 {
     return target != "-" && !target.ends_with(".nb") && !target.ends_with(".q");
-}
-
-// After a line for each that there is. Readers would stumble over them, but for letters of another font.
-bool isWithoutGaps()
-{
-    for (std::string const& family : AbsentFontFamilies())
-        std::fprintf(stderr, "The font \"%s\" is not installed, so another one stands in.\n", family.c_str());
-    const std::string characters = CharactersWithoutFont();
-    if (!characters.empty())
-        std::fprintf(stderr, "No font here has these characters: %s\n", characters.c_str());
-    for (std::string const& tag : TagsWithoutCell())
-        std::fprintf(stderr, "No cell has the tag \"%s\", to which a number refers.\n", tag.c_str());
-    return characters.empty() && TagsWithoutCell().empty();
 }
 
 bool isDrawing(std::string const& target)
@@ -161,8 +185,12 @@ int main(int argumentCount, char** arguments)
     FollowDesktopTheme();
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*notebook, words.front()))
+    std::optional<PipedNotebook> piped;
+    if (PipedNotebook::isMeantBy(words.front()))
+        piped.emplace(words.front());
+    if ((piped && piped->path.empty()) || !ReadNoteFile(*notebook, piped ? piped->path : words.front()))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
+    notebook->needsNewName |= piped.has_value();
     OnlyWindow window(*notebook);
     NoteSelectStart(*notebook);
     const bool isReadable = target.empty() || canReadCells(*notebook);
@@ -174,8 +202,8 @@ int main(int argumentCount, char** arguments)
     }
     if (!target.empty()) {
         const bool isWritten = isDone && writeResult(*notebook, window, target);
-        const bool isWhole =
-            isReadable && CountOfLeftOutPictures() == 0 && (!showsStyles(target) || isWithoutGaps());
+        (showsStyles(target) ? ReportDocumentGaps : ReportBoxErrors)(*notebook);
+        const bool isWhole = isReadable && CountOfLeftOutPictures() == 0;
         return isWritten && isWhole && !AreErrorsPrinted() ? 0 : 1;
     }
     window.setVisible(true);

@@ -71,8 +71,10 @@ void echoToConsole(ErrorRecord const& record)
     const bool echoes = std::exchange(echoesNextRecord, true);
     if (!isStartupComplete)
         return;
-    if (echoes && record.actions & MessageAction::PrintToConsole && !services->isNestedModalLoop())
+    if (echoes && record.actions & MessageAction::PrintToConsole && !services->isNestedModalLoop()) {
         services->writeToConsole(NString(record.text.c_str()));
+        areErrorsPrinted |= NoDialogMode;
+    }
     services->postIdleEvent();
 }
 

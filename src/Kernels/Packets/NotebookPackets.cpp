@@ -1,6 +1,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Export/DocumentGaps.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -11,6 +12,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/EventHandlers.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -228,8 +230,11 @@ void print(PacketCall& call)
     if (isInteractive && found.notebook->window())
         found.notebook->window()->select();
     const PrintDialogUse dialog = isInteractive ? PrintDialogUse::Ask : PrintDialogUse::None;
-    endWrite(call, path.empty() ? PrintNotebook(*found.notebook, part, dialog)
-                                : PrintNotebookToFile(*found.notebook, part, path));
+    const bool isPrinted = path.empty() ? PrintNotebook(*found.notebook, part, dialog)
+                                        : PrintNotebookToFile(*found.notebook, part, path);
+    if (NoDialogMode && found.notebook)
+        ReportDocumentGaps(*found.notebook);
+    endWrite(call, isPrinted);
 }
 
 // A page of the documentation takes the place of the one that the window shows: HistoryData names that, and

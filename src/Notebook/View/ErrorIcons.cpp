@@ -12,8 +12,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/Text/UTF8.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -26,6 +25,18 @@ constexpr FixCoord Pixel = FixCoordsPerPoint;
 BoxDataBox* boxesOf(cellRecord const& cell)
 {
     return cell.isNative && cell.content ? cell.content->boxTree() : nullptr;
+}
+
+ErrorList boxErrors(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    return boxesOf(cell) ? BoxCollectAllErrors(*boxesOf(cell)) : ErrorList();
+}
+
+void report(ErrorList const& errors)
+{
+    for (ErrorMessage const& error : errors)
+        ReportConsoleError(ExprToNoteString(error.expression.get()), error.number);
 }
 
 }
@@ -88,14 +99,13 @@ void ReportCellErrors(cellRecord& cell)
                                                            evaluateAgain(*marked);
                                                    });
     }
-    ErrorList errors;
-    {
-        const CellScope scope(cell);
-        if (boxesOf(cell))
-            errors = BoxCollectAllErrors(*boxesOf(cell));
-    }
-    if (errors.empty() || InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
-        return;
-    for (ErrorMessage const& error : errors)
-        ReportError(kUntranslatedMessage, "%s", ToUTF8(ExprToNoteString(error.expression.get()).view()));
+    const ErrorList errors = boxErrors(cell);
+    if (!errors.empty() && !InsertMessageCell(ErrorListToMessageCellExpr(errors), false))
+        report(errors);
+}
+
+void ReportBoxErrors(Notebook& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        report(boxErrors(cell));
 }

@@ -5,6 +5,7 @@
 
 class NGraphics;
 struct cellRecord;
+class Notebook;
 
 // Its option says so, or its boxes could not be read or laid out.
 bool CellEmphasizesErrors(cellRecord const& cell);
@@ -13,3 +14,5 @@ NRect NoteErrorIconRect(cellRecord const& cell);
 void NoteDrawErrorIcon(NGraphics& graphics, cellRecord const& cell);
 // What is wrong with the cell's boxes goes where errors go.
 void ReportCellErrors(cellRecord& cell);
+// The same of all cells, for those who see no signs.
+void ReportBoxErrors(Notebook& notebook);

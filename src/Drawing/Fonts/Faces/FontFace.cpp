@@ -112,7 +112,7 @@ void ForgetFontFaces()
 FontFace::FontFace(QFont const& font)
     : font_(QRawFont::fromFont(font)), ascent_(font_.ascent() / MeasuringSize),
       descent_(font_.descent() / MeasuringSize), isMonospaced_(QFontInfo(font).fixedPitch()),
-      isSerifed_(hasSerifs(font_, familyOf(font)))
+      isSerifed_(hasSerifs(font_, familyOf(font))), hasLetters_(!familyOf(font).isEmpty())
 {
     constexpr int PostScriptName = 6;
     postScriptName_ = nameInFont(font_, PostScriptName);
@@ -134,7 +134,7 @@ quint32 FontFace::glyphOf(char32_t character) const
     }
     quint32 glyphs[2]{};
     int found = 2;
-    const bool isFound = font_.glyphIndexesForChars(units, count, glyphs, &found) && found > 0;
+    const bool isFound = hasLetters_ && font_.glyphIndexesForChars(units, count, glyphs, &found) && found > 0;
     if (isFound && glyphs[0] != 0 && character > 0xFFFF)
         rareCharacters_[glyphs[0]] = character;
     return isFound ? glyphs[0] : 0;

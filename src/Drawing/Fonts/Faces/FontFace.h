@@ -73,6 +73,7 @@ private:
     double descent_;
     bool isMonospaced_;
     bool isSerifed_;
+    bool hasLetters_; // not where no font is installed
     std::string postScriptName_;
     mutable std::unordered_map<quint32, char32_t> rareCharacters_;
     mutable std::unordered_map<quint32, Glyph> glyphs_;
