@@ -127,8 +127,8 @@ bool printText(Notebook& notebook)
     Clipboard copied;
     copied.setCells(cells);
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
-    const bool isPrinted =
-        cells.empty() || (text && std::puts(text->data.c_str()) >= 0 && std::fflush(stdout) == 0);
+    // Pictures alone have none.
+    const bool isPrinted = !text || (std::puts(text->data.c_str()) >= 0 && std::fflush(stdout) == 0);
     if (!isPrinted)
         std::fprintf(stderr, "The text could not be printed: %s\n", std::strerror(errno));
     return isPrinted;

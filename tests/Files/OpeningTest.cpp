@@ -424,10 +424,13 @@ TEST_F(Opening, RemembersTheLastFiles)
     sCellStyle* const none = SetCellStyleExpr(before, CellStyleCommand::NotebooksMenu, MakeListExpr().get());
     ApplyGlobalOptionChanges(
         SetCellStyleInt(none, CellStyleCommand::NotebooksMenuHistoryLength, 3 * FixCoordsPerPoint));
+    AddToRecentFiles("/a/opened by a script.nb");
     EXPECT_EQ(GetMenuListItems(NMenuCommand::OpenFromNotebooksMenuEmpty, nullptr).size(), 1u);
+    NoDialogMode = false;
     for (char const* const name :
          {"/a/one.nb", "/b/two.nb", "/c/one.nb", "/b/two.nb", "/b/two.nb", "/d/four.nb"})
         AddToRecentFiles(name);
+    NoDialogMode = true;
 
     std::string titles;
     const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromNotebooksMenu, nullptr);
