@@ -368,6 +368,8 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
         return count;
     if (IsSelectionCommand(command) && before.isCaret())
         SelectPassedControl(notebook);
+    else
+        SelectMenuAroundCaret(notebook);
     return left;
 }
 

@@ -364,6 +364,19 @@ void SelectPassedControl(Notebook& notebook)
         SelectControl(*notebook.selection.theCell, *control);
 }
 
+void SelectMenuAroundCaret(Notebook& notebook)
+{
+    Selection const* const selection = SelectionInBoxes(notebook.selection);
+    cellRecord* const cell = notebook.selection.theCell;
+    if (!selection || !selection->isCursor() || cell->isOn(CellStyleCommand::Evaluatable))
+        return;
+    Box* box = selection->enclosingBox();
+    while (box && !box->is(BoxTypeNumber::PopupMenuBox))
+        box = box->parent;
+    if (box && TakesKeys(*AsControl(box)))
+        SelectControl(*cell, *AsControl(box));
+}
+
 bool SelectControl(cellRecord& cell, ControlBox& control)
 {
     std::unique_ptr<ContentSelection> selection = selectionOf(control, CellScope(cell).shown());
