@@ -64,8 +64,9 @@ bool isNamedInCache(std::string_view path)
 WebAnswer fetch(WebRequest const& request)
 {
     std::stop_source giveUp;
-    std::future<WebAnswer> answer =
-        std::async(std::launch::async, [&] { return FetchWebPage(request, giveUp.get_token()); });
+    std::packaged_task<WebAnswer()> task([&] { return FetchWebPage(request, giveUp.get_token()); });
+    std::future<WebAnswer> answer = task.get_future();
+    StartThread(std::move(task));
     const bool isDone = WaitForFileThread(TextResource::readingFileProgress, [&] {
         return answer.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
     });

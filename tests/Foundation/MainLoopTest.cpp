@@ -9,7 +9,9 @@
 #include <climits>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -41,6 +43,20 @@ TEST(Threads, WorkReachesTheMainThreadInOrder)
     }).join();
     EXPECT_EQ(order, "");
     EXPECT_TRUE(loop.runUntil([&order] { return order == "abc"; }));
+}
+
+TEST(ThreadsDeathTest, WorkIsDoneAtOnceWhereTheSystemAllowsNoMore)
+{
+    const auto run = [] {
+        constexpr uid_t nobody = 65534;
+        (void)!setuid(nobody); // no limit holds for root
+        constexpr rlimit none = {};
+        setrlimit(RLIMIT_NPROC, &none);
+        bool isDone = false;
+        StartThread([&isDone] { isDone = true; });
+        std::_Exit(isDone ? 0 : 1);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Signals, ReachTheirHandlerOnTheLoop)

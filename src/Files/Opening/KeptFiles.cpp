@@ -139,10 +139,12 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
 
     void post(int notebook, std::function<void()> job)
     {
-        const std::lock_guard lock(access);
+        std::unique_lock lock(access);
         waiting[notebook] = std::move(job);
-        if (!std::exchange(isRunning, true))
-            StartThread([self = shared_from_this()] { self->run(); });
+        if (std::exchange(isRunning, true))
+            return;
+        lock.unlock();
+        StartThread([self = shared_from_this()] { self->run(); });
     }
     bool finish(double seconds)
     {

@@ -10,7 +10,6 @@
 #include <chrono>
 #include <future>
 #include <semaphore>
-#include <system_error>
 
 // As many at a time as leave the main thread its own processor.
 class ThreadTurn
@@ -32,11 +31,7 @@ auto WorkOnThread(Call call) -> std::shared_future<decltype(call())>
         const ThreadTurn turn;
         return call();
     });
-    try {
-        StartThread([task] { (*task)(); });
-    } catch (std::system_error const&) {
-        (*task)(); // no more threads to have
-    }
+    StartThread([task] { (*task)(); });
     return task->get_future().share();
 }
 

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <functional>
+#include <memory>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -20,8 +22,14 @@ public:
     static int count();
 };
 
+// The work is done at once, before this returns, where the system allows no more threads.
 template <class Work>
 void StartThread(Work work)
 {
-    std::thread([work = std::move(work), running = RunningThread()]() mutable { work(); }).detach();
+    const auto held = std::make_shared<Work>(std::move(work));
+    try {
+        std::thread([held, running = RunningThread()] { (*held)(); }).detach();
+    } catch (std::system_error const&) {
+        (*held)();
+    }
 }
