@@ -382,6 +382,25 @@ TEST(PrintedPages, KnowThoseOfOtherNotebooks)
     EXPECT_NE(text.find('"' + std::to_string(pages) + '"'), text.npos) << text;
 }
 
+// Each of a long row refers to the next one, and the last to the first.
+TEST(PrintedPages, AreCountedOnlyInNotebooksThatAreReferredTo)
+{
+    const test::TemporaryDirectory folder;
+    constexpr int chapters = 90;
+    std::string last;
+    for (int i = 0; i < chapters; ++i)
+        last = folder.write(std::to_string(i) + ".nb",
+                            R"(Notebook[{Cell["a", "Text", CellTags -> "there"], Cell[TextData[{"see page ",
+                        CounterBox["Page", {")" +
+                                std::to_string((i + 1) % chapters) +
+                                R"(.nb", "there"}]}], "Text"]}, PrintingStartingPageNumber -> )" +
+                                std::to_string(100 + i) + "]");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, last));
+    const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
+    EXPECT_NE(text.find("\"100\""), text.npos) << text;
+}
+
 TEST(PrintedPages, EndOnPaperOfAnySize)
 {
     for (char const* const options :

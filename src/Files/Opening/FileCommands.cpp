@@ -319,6 +319,8 @@ Notebook* FindNotebookOfFile(std::string const& path)
     if (Notebook* const notebook = FindNotebookWithPath(path))
         return notebook;
     const std::vector<LiveRef<Notebook>> open = notebooksWithFiles();
+    if (open.empty())
+        return nullptr;
     const std::optional<FileStamp> stamp = stampNow(path);
     for (LiveRef<Notebook> const& notebook : open) {
         NotebookFile const* const file = notebook && stamp ? FileOfNotebook(*notebook) : nullptr;

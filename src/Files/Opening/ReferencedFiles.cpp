@@ -55,7 +55,7 @@ std::unordered_set<LiveRef<cellRecord>>& referringCells()
 // out.
 Notebook* unseenNotebook(std::string const& path)
 {
-    constexpr std::size_t most = 64;
+    constexpr std::size_t most = 512;
     std::vector<UnseenFile>& files = unseenFiles();
     const FileStamp stamp = StampOfFile(path);
     const auto known = std::ranges::find(files, path, &UnseenFile::path);
