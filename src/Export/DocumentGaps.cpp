@@ -5,10 +5,27 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
+#include "Notebook/Notebook.h"
 #include "Notebook/View/ErrorIcons.h"
+#include "Options/Styles/StyleSheet.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <set>
 #include <string>
+#include <string_view>
+#include <vector>
+
+// Cells of such a style look like plain ones, and count as nothing.
+static std::set<std::string_view> absentStyles(Notebook& notebook)
+{
+    const std::vector<char const*> known = notebook.styleSheet()->styleNames();
+    std::set<std::string_view> absent;
+    for (cellRecord const& cell : notebook.cells)
+        if (cell.styleName && std::ranges::find(known, cell.styleName) == known.end())
+            absent.insert(cell.styleName);
+    return absent;
+}
 
 static void report(std::string const& problem)
 {
@@ -18,6 +35,9 @@ static void report(std::string const& problem)
 void ReportDocumentGaps(Notebook& notebook)
 {
     ReportBoxErrors(notebook);
+    for (std::string_view const style : absentStyles(notebook))
+        std::fprintf(stderr, "The style sheet has no style \"%s\", which cells of the notebook have.\n",
+                     std::string(style).c_str());
     for (std::string const& family : AbsentFontFamilies())
         std::fprintf(stderr, "The font \"%s\" is not installed, so another one stands in.\n", family.c_str());
     if (const std::string characters = CharactersWithoutFont(); !characters.empty())

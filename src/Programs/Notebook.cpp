@@ -172,6 +172,8 @@ int main(int argumentCount, char** arguments)
     if (!target.empty() && target != "-" && !isDrawing(target) &&
         FileTypeFromName(target) == FileFormat::Text)
         return std::fprintf(stderr, "%s: no form has that ending\n%s", target.c_str(), Usage), 2;
+    if (!target.empty() && target != "-")
+        target = std::filesystem::absolute(target);
     // Nobody is there to answer questions.
     if (!target.empty()) {
         NoDialogMode = true;
@@ -188,7 +190,9 @@ int main(int argumentCount, char** arguments)
     std::optional<PipedNotebook> piped;
     if (PipedNotebook::isMeantBy(words.front()))
         piped.emplace(words.front());
-    if ((piped && piped->path.empty()) || !ReadNoteFile(*notebook, piped ? piped->path : words.front()))
+    // What it refers to lies beside it.
+    if ((piped && piped->path.empty()) ||
+        !ReadNoteFile(*notebook, piped ? piped->path : std::filesystem::absolute(words.front()).string()))
         return std::fprintf(stderr, "%s cannot be read as a notebook\n", words.front().c_str()), 1;
     notebook->needsNewName |= piped.has_value();
     OnlyWindow window(*notebook);
