@@ -34,8 +34,14 @@ static bool goesIntoText(Notebook& notebook)
 
 bool InsertInTextOrFormula(Notebook& notebook, ExprRef const& box)
 {
-    const ExprRef content = goesIntoText(notebook) ? MakeFunctionExpr("TextData", MakeListExpr(box))
-                                                   : MakeFunctionExpr("BoxData", box);
+    return InsertInTextOrFormula(notebook, std::span(&box, 1));
+}
+
+bool InsertInTextOrFormula(Notebook& notebook, std::span<ExprRef const> boxes)
+{
+    const ExprRef row = boxes.size() == 1 ? boxes.front() : MakeFunctionExpr("RowBox", MakeListExpr(boxes));
+    const ExprRef content = goesIntoText(notebook) ? MakeFunctionExpr("TextData", MakeListExpr(boxes))
+                                                   : MakeFunctionExpr("BoxData", row);
     return InsertExpression(notebook, content.get());
 }
 

@@ -1,6 +1,7 @@
 // How dialogs put into a notebook what they have made.
 #pragma once
 
+#include <span>
 #include <string_view>
 
 class ExprObject;
@@ -14,3 +15,5 @@ bool InsertExpression(Notebook& notebook, ExprObject const* expression);
 bool InsertTypedFormula(Notebook& notebook, std::u16string_view text);
 // A link, counter or value, which texts and formulas can hold.
 bool InsertInTextOrFormula(Notebook& notebook, ExprRef const& box);
+// Several in a row, with strings between them.
+bool InsertInTextOrFormula(Notebook& notebook, std::span<ExprRef const> boxes);

@@ -47,6 +47,25 @@ ExprRef boxOf(char const* head, ExprRef name, std::string const& tag, std::strin
     return MakeFunctionExpr(head, std::move(name), place);
 }
 
+// The number with those before it, where a label shows them in a row that ends with it, as in 2.1.
+std::vector<ExprRef> numbersInLabel(ExprRef const& last, ExprObject const* label)
+{
+    std::vector<ExprRef> row;
+    for (int i = 1; !label->isAtom() && !label->isPackedArray() && i <= label->length(); ++i) {
+        const ExprRef part(label->part(i));
+        const bool isNumber = part->isCallOf("CounterBox", 1);
+        if (isNumber || (part->isString() && !row.empty()))
+            row.push_back(part);
+        else
+            row.clear();
+        if (part == last)
+            return row;
+        if (std::vector<ExprRef> inside = numbersInLabel(last, part.get()); !inside.empty())
+            return inside;
+    }
+    return {};
+}
+
 class CreateCounterBoxDialog final : public NotebookDialog
 {
 public:
@@ -122,7 +141,24 @@ private:
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
-        return InsertInTextOrFormula(changed, boxOf("CounterBox", name, tag, other.name()));
+        std::vector<ExprRef> boxes =
+            numberOf(FindTaggedCell(*there, tag), MakeFunctionExpr("CounterBox", name));
+        for (ExprRef& box : boxes)
+            if (!box->isString())
+                box = boxOf("CounterBox", ExprRef(box->part(1)), tag, other.name());
+        return InsertInTextOrFormula(changed, boxes);
+    }
+    // As the cell shows it, where it does.
+    static std::vector<ExprRef> numberOf(cellRecord const* cell, ExprRef const& number)
+    {
+        for (const CellStyleCommand label :
+             {CellStyleCommand::CellDingbat, CellStyleCommand::CellFrameLabels})
+            if (std::vector<ExprRef> shown =
+                    cell ? numbersInLabel(number, GetCellStyleExpr(cell->style(), label))
+                         : std::vector<ExprRef>();
+                !shown.empty())
+                return shown;
+        return {number};
     }
 
     NotebookPicker other{*this,
