@@ -20,7 +20,7 @@ class StyleNameDialog final : public NoteDialog
 public:
     StyleNameDialog(cellRecord const* cell, Notebook& notebook)
         : NoteDialog(DialogID::OtherStyle), present(cell ? cell->styleName : nullptr),
-          isDefinition(cell && cell->type == CellType::StyleData)
+          isDefinition(cell ? cell->type == CellType::StyleData : IsBelowStyleDefinition(notebook))
     {
         for (char const* const known : notebook.styleSheet()->styleNames())
             styles.push_back({.text = NString(known)});

@@ -3,8 +3,8 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookDialog.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/RulerUnits.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -66,13 +66,13 @@ protected:
 
     static sCellStyle* withSwitch(sCellStyle* style, Notebook& changed, CellStyleCommand option, bool isOn)
     {
-        return GetCellStyleBool(changed.style(), option) == isOn ? style
-                                                                 : SetCellStyleBool(style, option, isOn);
+        return GetCellStyleBool(PageStyle(changed), option) == isOn ? style
+                                                                    : SetCellStyleBool(style, option, isOn);
     }
     static bool keepStyle(Notebook& changed, sCellStyle* style)
     {
-        if (style != changed.ownStyle())
-            CellListEdit(changed).setNotebookStyle(style);
+        if (style != OwnPageStyle(changed))
+            SetOwnPageStyle(changed, style);
         return true;
     }
 
@@ -88,7 +88,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = notebook->style();
+        sCellStyle const* const style = PageStyle(*notebook);
         const NRect paper = GetNotebookPaperRect(style);
         const double scale = GetCellStyleDouble(style, PrintingOptionsMagnification);
         item(GetPageOrientation(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
@@ -110,7 +110,7 @@ private:
             return refuse(PageSetupItem::Height, TextResource::wantsNumberAboveZero);
         if (!percent || *percent < 1 || *percent > 1000)
             return refuse(PageSetupItem::Scale, TextResource::wantsNumberBetween, 1, 1000);
-        sCellStyle* style = withSwitch(changed.ownStyle(), changed, PaperOrientation,
+        sCellStyle* style = withSwitch(OwnPageStyle(changed), changed, PaperOrientation,
                                        item(PageSetupItem::Landscape).value() != 0);
         // The paper's own size follows its orientation until the user asks for another one.
         if (isChanged(PageSetupItem::Width) || isChanged(PageSetupItem::Height))
@@ -146,7 +146,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = notebook->style();
+        sCellStyle const* const style = PageStyle(*notebook);
         for (auto const& [number, option] : Switches)
             item(number).setValue(GetCellStyleBool(style, option));
         NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
@@ -159,7 +159,7 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        const NRect before = GetCellStyleRect(changed.style(), PrintingOptionsPrintingMargins);
+        const NRect before = GetCellStyleRect(PageStyle(changed), PrintingOptionsPrintingMargins);
         NRect margins = before;
         for (auto const& [number, side] : Margins) {
             if (!isChanged(number))
@@ -169,13 +169,13 @@ private:
                 return refuse(number, TextResource::wantsNumber);
             margins.*side = *length;
         }
-        const NRect paper = GetNotebookPaperRect(changed.style());
+        const NRect paper = GetNotebookPaperRect(PageStyle(changed));
         const bool isTooWide = margins.left + margins.right >= paper.width();
         if (isTooWide)
             return refuse(PrintingOptionsItem::LeftMargin, TextResource::marginsTooWide);
         if (margins.top + margins.bottom >= paper.height())
             return refuse(PrintingOptionsItem::TopMargin, TextResource::marginsTooHigh);
-        sCellStyle* style = changed.ownStyle();
+        sCellStyle* style = OwnPageStyle(changed);
         if (margins != before)
             style = SetCellStyleRect(style, PrintingOptionsPrintingMargins, margins);
         for (auto const& [number, option] : Switches)

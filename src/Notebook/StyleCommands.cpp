@@ -119,8 +119,19 @@ CellHandle definitionNamed(char const* name, cellRecord& cell)
     return renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
 }
 
+bool defineStyle(Notebook& notebook, char const* name)
+{
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
+    const LiveRef<cellRecord> made = InsertCellAtSelection(notebook, NewStyleDefinition(notebook, name));
+    NoteSelectCells(notebook, std::span(&made, 1));
+    return true;
+}
+
 bool changeCells(Notebook& notebook, StyleChange const& change, char const* name)
 {
+    if (name && !change && IsBelowStyleDefinition(notebook))
+        return defineStyle(notebook, name);
     if (isAtGap(notebook.selection)) {
         cellRecord& cell = NoteMakeProspectiveCell(notebook);
         if (name)
@@ -186,6 +197,13 @@ bool changeNotebook(Notebook& notebook, StyleChange const& change)
     return true;
 }
 
+}
+
+bool IsBelowStyleDefinition(Notebook const& notebook)
+{
+    cellRecord const* const next = PlaceForNewCell(notebook);
+    cellRecord const* const above = next ? next->node.previous : notebook.cells.last();
+    return isAtGap(notebook.selection) && above && above->type == CellType::StyleData;
 }
 
 static bool isPartSelected(Notebook const& notebook)

@@ -24,5 +24,8 @@ bool ReplaceOptionsInScope(Notebook& notebook, OptionScope scope, ExprObject con
 bool SetSelectionStyle(Notebook& notebook, ExprObject const* style,
                        OptionScope scope = OptionScope::Selection);
 
+// Between the cells of a style sheet, where a style that is chosen by name gets a definition.
+bool IsBelowStyleDefinition(Notebook const& notebook);
+
 // The styles that a command on the scope would change; at a gap that of the cell to come.
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);

@@ -1,9 +1,11 @@
 #include "Notebook/StyleDefinitions.h"
 
 #include "Cells/CellCode.h"
+#include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
+#include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
@@ -19,6 +21,7 @@
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
+#include "Synaptor/Handles.h"
 
 #include <algorithm>
 #include <atomic>
@@ -179,6 +182,26 @@ bool defines(ExprObject const& cell, std::string_view name)
     return defined && defined == name;
 }
 
+constexpr char DefinedForNotebooks[] = "Notebook";
+
+// Of a style sheet; null in any other notebook.
+cellRecord* firstDefinitionIn(Notebook const& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        if (cell.type == CellType::StyleData)
+            return &cell;
+    return nullptr;
+}
+
+cellRecord* definitionOfNotebooks(Notebook const& notebook)
+{
+    for (cellRecord& cell : notebook.cells)
+        if (cell.type == CellType::StyleData &&
+            defines(*ParseStringToExpr(WriteCellText(cell)), DefinedForNotebooks))
+            return &cell;
+    return nullptr;
+}
+
 ExprRef referenceTo(ExprRef const& sheet)
 {
     const ExprRef reference = MakeRuleExpr(MakeSymbolExpr("StyleDefinitions"), sheet);
@@ -265,6 +288,41 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
             cells.push_back(std::move(cell));
     }
     setOwnDefinitions(notebook, std::move(cells));
+}
+
+sCellStyle* PageStyle(Notebook& notebook)
+{
+    cellRecord* const definition = definitionOfNotebooks(notebook);
+    return definition ? definition->style() : notebook.style();
+}
+
+sCellStyle* OwnPageStyle(Notebook& notebook)
+{
+    cellRecord* const definition = definitionOfNotebooks(notebook);
+    return definition                    ? definition->ownStyle()
+           : firstDefinitionIn(notebook) ? CellStyleWithoutValues(GetBaseCellStyle())
+                                         : notebook.ownStyle();
+}
+
+void SetOwnPageStyle(Notebook& notebook, sCellStyle* style)
+{
+    CellListEdit edit(notebook);
+    cellRecord* const first = firstDefinitionIn(notebook);
+    if (!first)
+        return edit.setNotebookStyle(style);
+    cellRecord* definition = definitionOfNotebooks(notebook);
+    if (!definition)
+        definition = &edit.insert(NewStyleDefinition(notebook, DefinedForNotebooks), first->node.next);
+    edit.setStyle(*definition, definition->styleName, style);
+}
+
+CellHandle NewStyleDefinition(Notebook& notebook, char const* name)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    const ExprRef data = MakeFunctionExpr("StyleData", MakeStringExpr(name));
+    return MakeFunctionExpr("Cell", data)->putToLink(link.get())
+               ? ReadCellFromExpression(link.get(), notebook)
+               : nullptr;
 }
 
 void RefreshStyleSheetOf(Notebook& notebook)

@@ -2,6 +2,7 @@
 // style sheet sees each change of its cells.
 #pragma once
 
+#include "Cells/CellRecord.h"
 #include "Options/CellStyle.h"
 
 #include <functional>
@@ -16,6 +17,15 @@ sCellStyle* OwnStyleDefinition(Notebook& notebook, char const* name);
 using DefinitionChange = std::function<sCellStyle*(char const* name, sCellStyle* defined)>;
 void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names,
                           DefinitionChange const& change);
+
+// A cell for a style sheet, which sets nothing yet.
+CellHandle NewStyleDefinition(Notebook& notebook, char const* name);
+
+// How pages look is set in the notebook. A style sheet says it for all that have it, in its definition of
+// notebooks.
+sCellStyle* PageStyle(Notebook& notebook);
+sCellStyle* OwnPageStyle(Notebook& notebook);
+void SetOwnPageStyle(Notebook& notebook, sCellStyle* style);
 
 // Where its file lies; empty without one.
 std::string FolderOfNotebook(Notebook const& notebook);
