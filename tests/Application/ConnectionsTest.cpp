@@ -36,8 +36,9 @@ protected:
 
 void expectFunctions(MenuSpecification const& menu)
 {
-    if (menu.kind == MenuSpecification::Kind::Item)
-        EXPECT_TRUE(HasCommandHandler(menu.record.command)) << ToUTF8(menu.title.view());
+    const bool isServed =
+        menu.kind != MenuSpecification::Kind::Item || HasCommandHandler(menu.record.command);
+    EXPECT_TRUE(isServed) << ToUTF8(menu.title.view());
     for (MenuSpecification const& item : menu.items)
         expectFunctions(item);
 }
