@@ -204,6 +204,10 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_EQ(notebook->cells.size(), before);
     EXPECT_FALSE(notebook->isModified());
 
+    NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::AboveCell);
+    view.scrollToSelection();
+    EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 0) << "as after an evaluation at a slide's end";
+
     EXPECT_TRUE(window->leaveFullScreen());
     EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
 }

@@ -522,9 +522,15 @@ void NotebookView::scrollToSelection()
     if (!cell)
         return;
     ValidateCell(*cell);
-    if (scrollsByPages() || showsOnePage())
-        if (const int number = notebook.cells.pageBreaksBefore(*cell); number != pageInView())
-            scrollToPage(number);
+    // A gap between two pages is the end of the one that shows.
+    cellRecord const* const before = notebook.selection.cellPart == NoteSelection::AboveCell
+                                         ? notebook.cells.previousShown(*cell)
+                                         : nullptr;
+    const auto shows = [this](cellRecord const& each) {
+        return notebook.cells.pageBreaksBefore(each) == pageInView();
+    };
+    if ((scrollsByPages() || showsOnePage()) && !shows(*cell) && !(before && shows(*before)))
+        scrollToPage(notebook.cells.pageBreaksBefore(*cell));
     scrollSidewaysToSelection();
     for (int pass = 0; pass < mostPasses; ++pass) {
         const Extent extent = selectionExtent();
