@@ -52,6 +52,11 @@ Mark markOf(std::string_view line)
                                                : Mark::None;
 }
 
+bool isSignOfMark(char character)
+{
+    return character == '<' || character == '|' || character == '=' || character == '>';
+}
+
 // Lines that both versions share, or those of each.
 struct Section
 {
@@ -187,11 +192,13 @@ public:
     // No conflict that begins here touches them.
     bool areWhole() const
     {
+        if (hasConflict)
+            return false;
         std::string text;
         for (std::string_view const line : versions[0])
             text += line;
         const ScannedCall call = ScanCall(text, 0);
-        return !hasConflict && call.isClosed && trimmed(std::string_view(text).substr(call.end)).empty();
+        return call.isClosed && trimmed(std::string_view(text).substr(call.end)).empty();
     }
 
     // The groups are those of the first version.
@@ -317,6 +324,22 @@ bool addOptionsOf(std::vector<Section> const& sections, std::string& merged)
     return isDisputed;
 }
 
+}
+
+std::string WithoutConflictMarks(std::string cell)
+{
+    constexpr std::size_t firstPart = 3;
+    std::string changed;
+    std::size_t done = 0;
+    for (std::size_t start = 0, end = 0; end < cell.size(); start = end + 1) {
+        end = std::min(cell.find('\n', start), cell.size());
+        const std::string_view line = std::string_view(cell).substr(start, end - start);
+        if (line.empty() || !isSignOfMark(line[0]) || markOf(line) == Mark::None)
+            continue;
+        changed.append(cell, done, start + firstPart - done).append("\\\n");
+        done = start + firstPart;
+    }
+    return done == 0 ? cell : changed.append(cell, done);
 }
 
 std::optional<MergedNotebook> MergeVersions(std::string_view text)

@@ -14,3 +14,6 @@ struct MergedNotebook
 // Both versions of a cell stand one behind the other, and options of the notebook that one of them has stay.
 // All else is as in the first version. Nothing where there are no such lines.
 std::optional<MergedNotebook> MergeVersions(std::string_view text);
+
+// A cell as it was, whose strings go on in the next line where one of their lines would read as a mark.
+std::string WithoutConflictMarks(std::string cell);

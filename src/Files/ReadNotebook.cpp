@@ -322,6 +322,9 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
         }
         std::optional<MergedNotebook> merged = MergeVersions(text);
         if (merged) {
+            // One of the versions may be somebody else's, whatever the options say that stay.
+            if (IsMarkedAsForeign(text))
+                notebook.origin = ContentOrigin::ofOthers(notebook.origin->file);
             facts.digest = facts.digest.value_or(DigestOfBytes(text));
             facts.lineEnds = LineEnds(facts.lineEnds.first());
             text = std::move(merged->text);

@@ -7,6 +7,7 @@
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
 #include "Files/NotebookWriter.h"
 #include "Foundation/NData.h"
@@ -111,10 +112,12 @@ void WriteCell(cellRecord& cell, sNoteStreamOrSYLink& target, PutFileOptions con
 
 std::string WriteCellText(cellRecord& cell, PutFileOptions const& options)
 {
-    return WriteToText(options, [&](sNoteStream* stream) {
+    std::string text = WriteToText(options, [&](sNoteStream* stream) {
         sNoteStreamOrSYLink target{stream, nullptr};
         WriteCell(cell, target, options);
     });
+    const bool isWhole = !options.longTexts || options.longTexts->empty();
+    return isWhole ? WithoutConflictMarks(std::move(text)) : text;
 }
 
 void StoreCellText(cellRecord& cell, bool forFileCache)

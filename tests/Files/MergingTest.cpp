@@ -1,4 +1,5 @@
 // Notebooks that several people change at once, as version control brings them together.
+#include "Cells/CellOperations.h"
 #include "Files/MergeConflicts.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -200,4 +201,46 @@ TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
          {"Notebook[{Cell[\"<<<<<<< a\"]}]", "Notebook[{\n<<<<<<< a\nCell[\"a\"]\n=======\nCell[\"b\"]\n}]",
           "Notebook[{Cell[\"a\\\n<<<<<<< a\\\n=======\\\n>>>>>>> b\\\n\"]}]"})
         EXPECT_FALSE(MergeVersions(text)) << text;
+}
+
+// Somebody explains them.
+TEST_F(Merging, LeavesTextsAboutConflictsAlone)
+{
+    const std::string text = "<<<<<<< HEAD\na\n||||||| base\n=======\nb\n>>>>>>> other\nmore\n";
+    for (char const* const style : {"Text", "Input", "Program"}) {
+        const std::string path =
+            folder.write("about.nb", "Notebook[{Cell[\"\", \"" + std::string(style) + "\"]}]");
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make(), again = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNoteFile(*notebook, path));
+        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        for (std::size_t start = 0, end; (end = text.find('\n', start)) != text.npos; start = end + 1)
+            test::runNotebookSteps(*notebook, '"' + text.substr(start, end - start) + "\" Return");
+        const std::u16string typed = TextOfCell(*notebook->cells.first(), TextUse::Input);
+        ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+        ASSERT_TRUE(ReadNoteFile(*again, path));
+        ASSERT_EQ(again->cells.size(), 1) << test::readFile(path);
+        EXPECT_EQ(TextOfCell(*again->cells.first(), TextUse::Input), typed) << test::readFile(path);
+    }
+}
+
+// Either of them may hold somebody else's code.
+TEST_F(Merging, TrustsNothingThatOneVersionDoesNot)
+{
+    const std::string path = folder.write(
+        "merged.nb", "Notebook[{\nCell[\"a\", \"Text\"]\n},\n<<<<<<< ours\n"
+                     "NotebookSecurityOptions->{\"TrustByDefault\"->True}\n=======\n"
+                     "NotebookSecurityOptions->{\"TrustByDefault\"->False}\n>>>>>>> theirs\n]\n");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    EXPECT_EQ(notebook->origin->kind, ContentOrigin::Others);
+}
+
+// Whoever reads all lines so far for each of them does not end.
+TEST(MergeConflicts, MayBeManyInOneCell)
+{
+    constexpr int conflicts = 60'000;
+    std::string text = "Notebook[{\n";
+    for (int i = 0; i < conflicts; ++i)
+        text += "<<<<<<< a\nx\n=======\ny\n>>>>>>> b\nz\n";
+    EXPECT_TRUE(MergeVersions(text + "}]\n"));
 }
