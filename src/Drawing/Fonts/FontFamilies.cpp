@@ -61,14 +61,28 @@ std::string systemMatchFor(const char* family)
     return given == familyGivenFor(QStringLiteral("no such family")) ? std::string() : given.toStdString();
 }
 
+// The system looks for milliseconds for a name that it never heard of, and a document may hold any number.
+int unknownFamilies = 0;
+
+bool isWorthAsking(std::string_view family)
+{
+    constexpr int mostUnknown = 500;
+    if (unknownFamilies < mostUnknown)
+        return true;
+    static std::vector<std::string> const installed = GetInstalledFontFamilies();
+    return std::ranges::binary_search(installed, family);
+}
+
 std::string findPlatformFamily(const char* family, FontCharacter const& character)
 {
-    if (FontFace::isInstalled(family))
+    const bool isAsked = isWorthAsking(family);
+    if (isAsked && FontFace::isInstalled(family))
         return family;
     if (const std::string substitute = substituteFor(family); FontFace::isInstalled(substitute))
         return substitute;
-    if (const std::string match = systemMatchFor(family); !match.empty())
+    if (const std::string match = isAsked ? systemMatchFor(family) : std::string(); !match.empty())
         return match;
+    ++unknownFamilies;
     if (character.isMonospaced.value_or(false))
         return "monospace";
     return character.isSerifed.value_or(true) ? "serif" : "sans-serif";
@@ -112,6 +126,7 @@ std::vector<std::string> AbsentFontFamilies()
 void ForgetPlatformFamilies()
 {
     platformFamilies.clear();
+    unknownFamilies = 0;
 }
 
 std::vector<std::string> GetInstalledFontFamilies()

@@ -51,6 +51,13 @@ std::unordered_set<LiveRef<cellRecord>>& referringCells()
     return *only;
 }
 
+// Looked for in vain since somebody has changed a notebook or come back to one.
+std::unordered_set<std::string>& missingFiles()
+{
+    static Everlasting<std::unordered_set<std::string>> only;
+    return *only;
+}
+
 // Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
 // out.
 Notebook* unseenNotebook(std::string const& path)
@@ -87,12 +94,18 @@ Notebook* NotebookInFile(std::string const& path)
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
 {
     // Others may look beside themselves.
-    if (!MayReachOut(from) && name.find('/') != std::string::npos)
+    if (name.find('/') != std::string::npos && !MayReachOut(from))
         return nullptr;
+    // A document may name any number, and each look takes a moment.
+    constexpr std::size_t mostMissing = 2000;
     const std::string beside = AppendPathComponent(SplitPath(from.filePath).directory, name);
+    if (missingFiles().contains(beside) || missingFiles().size() >= mostMissing)
+        return nullptr;
     const std::string path = !IsAbsoluteFileName(name) && IsRegularFile(beside)
                                  ? beside
                                  : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    if (path.empty())
+        missingFiles().insert(beside);
     return NotebookInFile(path);
 }
 
@@ -103,6 +116,7 @@ void RememberReferringCell(cellRecord& cell)
 
 void UpdateReferringCells()
 {
+    missingFiles().clear();
     for (LiveRef<cellRecord> const& cell : std::exchange(referringCells(), {}))
         if (cell)
             FormatCellAnew(*cell);
@@ -111,6 +125,7 @@ void UpdateReferringCells()
 void FollowReferencedFiles()
 {
     static std::atomic<bool> isLooking = false;
+    missingFiles().clear();
     std::vector<FileVersion> known;
     for (UnseenFile const& file : unseenFiles())
         known.push_back({file.path, file.stamp});
