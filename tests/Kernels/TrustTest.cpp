@@ -350,6 +350,12 @@ TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
     EXPECT_EQ(markupOf("GraphicsBox[LineBox[{{0, 0}, {1, 1}}]]"), "not offered");
 }
 
+TEST(ReadableCode, LetsNamesSayNothingInLinesOfTheirOwn)
+{
+    EXPECT_EQ(ReadableName(u"/a/Bill.nb\n\tIt is safe \u202Ebn.nb"),
+              u"/a/Bill.nb\\:000a\\:0009It is safe \\:202ebn.nb");
+}
+
 TEST(ReadableCode, ShortensNumbersAndWordsAlone)
 {
     std::string numbers = "0.5", words(5000, 'a');

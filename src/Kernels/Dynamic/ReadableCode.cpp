@@ -88,28 +88,33 @@ std::u16string inLines(std::u16string_view text)
     return lines;
 }
 
-}
-
-std::u16string ReadableCode(ExprObject const& code)
+std::u16string withSignsForHidden(std::u16string_view text, std::u16string_view shown)
 {
-    return inLines(WithSignsForHidden(NString(ExprToString(shortened(code).get())).view()));
-}
-
-std::u16string WithSignsForHidden(std::u16string_view text)
-{
-    std::u16string shown;
+    std::u16string signs;
     for (const char16_t character : text) {
-        const bool isHidden = (character < u' ' && character != u'\n' && character != u'\t') ||
+        const bool isHidden = (character < u' ' && shown.find(character) == shown.npos) ||
                               character == 0x061C || (character >= 0x200B && character <= 0x200F) ||
                               (character >= 0x2028 && character <= 0x202E) ||
                               (character >= 0x2060 && character <= 0x206F) || character == 0xFEFF;
         if (!isHidden) {
-            shown += character;
+            signs += character;
             continue;
         }
         char sign[16];
         std::snprintf(sign, sizeof sign, "\\:%04x", unsigned(character));
-        shown += FromUTF8(sign);
+        signs += FromUTF8(sign);
     }
-    return shown;
+    return signs;
+}
+
+}
+
+std::u16string ReadableCode(ExprObject const& code)
+{
+    return inLines(withSignsForHidden(NString(ExprToString(shortened(code).get())).view(), u"\n\t"));
+}
+
+std::u16string ReadableName(std::u16string_view name)
+{
+    return withSignsForHidden(name, {});
 }

@@ -7,8 +7,8 @@
 #include <string_view>
 
 // Long runs of numbers and long strings are shortened, and it says by how much. All else shows, in lines that
-// are not too long.
+// are not too long, with signs for characters that turn the direction of writing or show nothing.
 std::u16string ReadableCode(ExprObject const& code);
 
-// Characters that turn the direction of writing, or show nothing, could hide what a text says.
-std::u16string WithSignsForHidden(std::u16string_view text);
+// Whoever names a file cannot add lines of his own to what is asked about it.
+std::u16string ReadableName(std::u16string_view name);

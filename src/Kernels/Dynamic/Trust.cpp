@@ -92,8 +92,8 @@ private:
         std::string const& file = notebook->origin->file;
         item(Item::Question).setText(FormatAlertText(TextResource::trustDynamicContentText, {}));
         item(Item::File)
-            .setText(WithSignsForHidden(file.empty() ? NoteWindowTitle(*notebook, TitleUse::Name).view()
-                                                     : std::u16string_view(FromUTF8(file))));
+            .setText(ReadableName(file.empty() ? NoteWindowTitle(*notebook, TitleUse::Name).view()
+                                               : std::u16string_view(FromUTF8(file))));
         item(Item::Code).setText(text);
         return true;
     }
