@@ -3,6 +3,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Drawing/LegibleText.h"
+#include "Files/TrustedPlaces.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <limits>
 #include <optional>
 #include <string>
@@ -132,6 +134,19 @@ bool looksLike(sCellStyle const* style, sCellStyle const* plain)
            });
 }
 
+bool isUnseen(sNoteFont const* font)
+{
+    constexpr FixCoord smallest = 2 * FixCoordsPerPoint;
+    constexpr double faintest = 0.1;
+    constexpr int leastDifference = 0x1800;
+    RGBColor ground;
+    GetNoteFontBackground(font, ground);
+    const auto isSame = [](int a, int b) { return std::abs(a - b) < leastDifference; };
+    return GetNoteFontSize(font) * font->magnification < smallest || font->opacity < faintest ||
+           (isSame(font->color.red, ground.red) && isSame(font->color.green, ground.green) &&
+            isSame(font->color.blue, ground.blue));
+}
+
 // The same sheet, in the environment that the reader has chosen.
 LiveOwner<Notebook> plainNotebook(Notebook const& notebook)
 {
@@ -163,6 +178,12 @@ bool PlainLooks::canBeRead(cellRecord& cell)
     const CellHandle same = DuplicateCell(cell, *plain);
     same->setOwnStyle(CellStyleWithoutValues(GetBaseCellStyle()));
     return look->second = looksLike(cell.style(), same->style());
+}
+
+bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
+{
+    return !GetCellStyleBool(style, ShowContents) ||
+           (notebook && isUnseen(style->font) && !IsCodeTrusted(*notebook));
 }
 
 bool HoldsLongGap(std::u16string_view text)

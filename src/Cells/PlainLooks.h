@@ -22,5 +22,9 @@ private:
     std::map<std::pair<char const*, sCellStyle const*>, bool> known; // by name, and all that it comes to
 };
 
+// Words that take their room, and nobody sees. What others have written too small or too faint counts as
+// well: it would come along with the words around it that somebody copies.
+bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook);
+
 // Of spaces and empty lines, behind which nobody looks for more.
 bool HoldsLongGap(std::u16string_view text);

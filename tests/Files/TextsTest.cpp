@@ -1,4 +1,6 @@
 // Files that are no notebooks, and names of files.
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileHints.h"
 #include "Files/FileTypes.h"
@@ -247,4 +249,23 @@ TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
     test::runNotebookSteps(*notebook, save);
     EXPECT_EQ(test::readFile(path), "caf\xE9 \\[Alpha] \\[LongDash]");
     ApplyGlobalOptionChanges(before);
+}
+
+// Copied into a terminal, they would run.
+TEST(Texts, LeaveOutWhatOthersHaveWrittenUnseen)
+{
+    for (char const* const look : {"FontSize->0.01", "FontColor->GrayLevel[1]", "FontOpacity->0",
+                                   "FontColor->RGBColor[1,0,0],Background->RGBColor[1,0,0]"}) {
+        const std::string unseen = "StyleBox[\"evil\", " + std::string(look) + "]";
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[TextData[{\"ls\", " + unseen +
+                               "}], \"Text\"], Cell[BoxData[RowBox[{\"ls\", " + unseen + "}]], \"Input\"]");
+        for (cellRecord& cell : notebook->cells) {
+            LayoutCell(cell);
+            notebook->origin = ContentOrigin::ofUser();
+            EXPECT_EQ(TextOfCell(cell), u"lsevil") << look;
+            notebook->origin = ContentOrigin::ofOthers();
+            EXPECT_EQ(TextOfCell(cell), u"ls") << look;
+        }
+    }
 }

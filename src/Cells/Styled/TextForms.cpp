@@ -1,6 +1,7 @@
 // What a text is as characters, and as boxes.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxTree.h"
+#include "Cells/PlainLooks.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Styled/TextObjects.h"
@@ -86,8 +87,7 @@ std::u16string TextContent::asText(TextUse use, ContentSelection const* part) co
     shown = isFormula ? u"\\!\\(" : u"";
     for (int i = first; i < last; ++i) {
         FormatRec const& run = runs[i];
-        const bool isHidden = run.style && !GetCellStyleBool(run.style, CellStyleCommand::ShowContents);
-        if (isHidden && LeavesOutHidden(use))
+        if (LeavesOutHidden(use) && run.style && AreWordsHidden(run.style, &cell.notebook()))
             continue;
         const CompatibilityType shift = isFormula ? shiftOf(run) : CompatibilityType::Normal;
         if (shift != CompatibilityType::Normal)

@@ -3,7 +3,9 @@
 #include "Boxes/Box.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/Tokens/CommonTokens.h"
+#include "Cells/PlainLooks.h"
 #include "Options/CellStyle.h"
+#include "Options/Place.h"
 #include "Options/StyleOptionNumbers.h"
 
 namespace {
@@ -12,8 +14,10 @@ bool isHidden(Box const& box)
 {
     if (!box.is(BoxTypeNumber::StyleBox))
         return false;
+    if (box.cstyle)
+        return AreWordsHidden(box.cstyle, Place::current().notebook);
     // Before it was laid out only its own options tell.
-    sCellStyle const* const style = box.cstyle ? box.cstyle : box.ownOptions();
+    sCellStyle const* const style = box.ownOptions();
     return style && !GetCellStyleBool(style, CellStyleCommand::ShowContents);
 }
 

@@ -10,6 +10,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/PlainLooks.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
@@ -617,7 +618,7 @@ void RTFWriter::writeRuns(cellRecord& cell, VXRec const& text)
 {
     for (int i = 0; i < text.runs().count(); ++i) {
         FormatRec const& run = text.runs()[i];
-        if (run.style && !GetCellStyleBool(run.style, CellStyleCommand::ShowContents))
+        if (run.style && AreWordsHidden(run.style, &cell.notebook()))
             continue;
         sNoteFont const* const font = run.style ? run.style->font : around;
         sNoteFont const* named = nullptr;
