@@ -222,7 +222,18 @@ ExprRef block(ExprObject const* call, Data& data)
     return valueOf(call->part(2), data);
 }
 
-// {n}, {i, n}, {i, from, to} or {i, from, to, step}: runs `body` for each value of the variable.
+// {i, {a, b, …}}
+void iterateList(ExprObject const* variable, ExprObject const* values, std::function<void()> const& body)
+{
+    LocalValues locals;
+    locals.add(variable);
+    for (ExprRef const& value : ArgumentsOf(values)) {
+        Kernel::running().values.set(variable, {value});
+        body();
+    }
+}
+
+// {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the variable.
 bool iterate(ExprObject const* range, Data& data, std::function<void()> const& body)
 {
     if (!range->isList() || range->length() < 1 || range->length() > 4)
@@ -230,9 +241,15 @@ bool iterate(ExprObject const* range, Data& data, std::function<void()> const& b
     ExprObject const* const variable = range->length() > 1 ? range->part(1) : nullptr;
     std::vector<ExprRef> bounds;
     for (int i = variable ? 2 : 1; i <= range->length(); ++i)
-        bounds.push_back(EvaluateConstants(valueOf(range->part(i), data).get()));
-    if ((variable && !variable->isSymbol()) ||
-        !std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
+        bounds.push_back(valueOf(range->part(i), data));
+    if (variable && !variable->isSymbol())
+        return false;
+    if (variable && bounds.size() == 1 && bounds[0]->isList()) {
+        iterateList(variable, bounds[0].get(), body);
+        return true;
+    }
+    std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
+    if (!std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
         return false;
 
     const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);

@@ -136,6 +136,11 @@ ExprRef mod(ExprObject const* call, Data&)
     return makeNumber(modulo(call->partReal(1), call->partReal(2)), areMachineIntegers(call));
 }
 
+double signOf(double number)
+{
+    return double((number > 0) - (number < 0));
+}
+
 template <double (*function)(double), bool givesInteger>
 ExprRef applyToNumber(ExprObject const* call, Data&)
 {
@@ -260,6 +265,8 @@ constexpr FunctionRow rows[] = {
     {"Abs", applyToNumber<std::fabs, false>},
     {"Round", applyToNumber<std::nearbyint, true>},
     {"Floor", applyToNumber<std::floor, true>},
+    {"Ceiling", applyToNumber<std::ceil, true>},
+    {"Sign", applyToNumber<signOf, true>},
     {"Sqrt", applyFunction<std::sqrt>},
     {"Exp", applyFunction<std::exp>},
     {"Log", logarithm},

@@ -5,6 +5,8 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/PlottedCurve.h"
+#include "QuorKernel/PlottedSurface.h"
 #include "QuorKernel/Remarks.h"
 
 #include <algorithm>
@@ -27,22 +29,7 @@ constexpr int MostWithEdges = 50; // more would leave nothing to be seen between
 constexpr std::string_view OptionsOfPlots = "{AspectRatio -> 0.618, Axes -> True}";
 constexpr std::string_view OptionsOfSurfaces = "{Axes -> True, BoxRatios -> {1, 1, 0.4}}";
 
-struct Range
-{
-    ExprRef variable;
-    double from = 0, to = 0;
-
-    double valueAt(int step, int count) const { return from + (to - from) * step / (count - 1); }
-    // {x, from, to, step} with so many values.
-    ExprRef iterator(int count) const
-    {
-        // A little further, so that rounding does not lose the last one.
-        const double step = (to - from) / (count - 1);
-        return MakeListExpr(variable, MakeRealExpr(from), MakeRealExpr(to + step / 4), MakeRealExpr(step));
-    }
-};
-
-bool readRange(ExprObject const* list, Range& range)
+bool readRange(ExprObject const* list, PlottedRange& range)
 {
     if (!list->isListOf(3) || !list->part(1)->isSymbol())
         return false;
@@ -69,139 +56,66 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     return true;
 }
 
-// The values of one function, at even distances.
-struct Curve
-{
-    std::vector<ExprRef> values;
-
-    double placeOf(std::size_t i, Range const& range) const
-    {
-        return range.valueAt(int(i), int(values.size()));
-    }
-};
-
 std::vector<ExprRef> functionsIn(ExprObject const* functions)
 {
     return functions->isList() ? ArgumentsOf(functions) : std::vector<ExprRef>{functions};
 }
 
-// Several where the function has lists as values.
-std::vector<Curve> curvesOf(ExprObject const* function, Range const& range, int samples)
+std::vector<double> heightsOf(std::vector<PlottedCurve> const& curves)
 {
-    const ExprRef value = MakeFunctionExpr("N", function);
-    std::vector<ExprRef> values =
-        ArgumentsOf(Evaluate(MakeFunctionExpr("Table", value, range.iterator(samples)).get()).get());
-    const int count = values.empty() ? 0 : values[0]->length();
-    const auto hasAll = [count](ExprObject const* one) { return one->isListOf(count); };
-    if (count == 0 || !std::ranges::all_of(values, hasAll, &ExprRef::get))
-        return {{std::move(values)}};
-    std::vector<Curve> curves;
-    for (int i = 1; i <= count; ++i) {
-        curves.emplace_back();
-        for (ExprRef const& all : values)
-            curves.back().values.push_back(ArgumentsOf(all.get())[std::size_t(i) - 1]);
-    }
-    return curves;
+    std::vector<double> heights;
+    for (PlottedCurve const& curve : curves)
+        std::ranges::copy(curve.heights(), std::back_inserter(heights));
+    return heights;
 }
 
-// What most values have, where poles would leave nothing to be seen of the rest.
-std::optional<Extent> extentWithoutPoles(std::vector<double> heights)
+// What most of them lie in.
+Extent usualExtentOf(std::vector<double> heights)
 {
-    constexpr double most = 0.9, steep = 10;
-    if (heights.size() < 2)
-        return std::nullopt;
+    constexpr double most = 0.9;
+    if (heights.empty())
+        return {};
     std::ranges::sort(heights);
     const auto count = double(heights.size() - 1);
-    const Extent usual = {heights[std::size_t(count * (1 - most) / 2)],
-                          heights[std::size_t(count * (1 + most) / 2)]};
-    const bool hasPoles = heights.back() - heights.front() > steep * usual.length() && usual.length() > 0;
-    return hasPoles ? std::optional(usual) : std::nullopt;
+    return {heights[std::size_t(count * (1 - most) / 2)], heights[std::size_t(count * (1 + most) / 2)]};
 }
 
-// Lines through the points. They end where a value is no number, and where they would cross all that most
-// values have in one step.
-void addLines(std::vector<ExprRef>& contents, Curve const& curve, Range const& range,
-              std::optional<Extent> const& usual)
+// Whether poles would leave nothing to be seen of the rest.
+bool hidesRest(std::vector<PlottedCurve> const& curves, Extent const& usual, Extent const& all)
 {
-    std::vector<ExprRef> points;
-    double former = 0;
-    const auto endLine = [&] {
-        if (points.size() > 1)
-            contents.push_back(MakeFunctionExpr("Line", MakeListExpr(std::span(points))));
-        points.clear();
-    };
-    for (std::size_t i = 0; i < curve.values.size(); ++i) {
-        if (!curve.values[i]->fitsMachineNumber()) {
-            endLine();
-            continue;
-        }
-        const double height = curve.values[i]->realValue();
-        if (!points.empty() && usual &&
-            (std::min(former, height) < usual->low && std::max(former, height) > usual->high))
-            endLine();
-        points.push_back(MakeListExpr({curve.placeOf(i, range), height}));
-        former = height;
-    }
-    endLine();
+    constexpr double steep = 10;
+    return all.length() > steep * usual.length() && usual.length() > 0 &&
+           std::ranges::any_of(curves, &PlottedCurve::hasPole);
 }
 
 ExprRef plot(ExprObject const* call, Data&)
 {
-    Range range;
+    PlottedRange range;
     if (call->length() < 2 || !readRange(call->part(2), range))
         return nullptr;
     PlotOptions options("Plot", call, 3);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
-    std::vector<Curve> curves;
+    std::vector<PlottedCurve> curves;
     for (ExprRef const& function : functionsIn(call->part(1)))
-        std::ranges::move(curvesOf(function.get(), range, samples), std::back_inserter(curves));
-    std::vector<double> heights;
-    ExprRef missing;
-    for (Curve const& curve : curves) {
-        const std::size_t former = heights.size();
-        for (ExprRef const& height : curve.values)
-            if (height->fitsMachineNumber())
-                heights.push_back(height->realValue());
-        if (heights.size() == former && !missing && !curve.values.empty())
-            missing = curve.values[0];
-    }
-    if (missing && refusesToPlot("Plot", missing) && heights.empty())
+        std::ranges::move(PlottedCurve::of(function.get(), range, samples), std::back_inserter(curves));
+    const std::vector<double> heights = heightsOf(curves);
+    const auto missing = std::ranges::find_if(
+        curves, [](PlottedCurve const& curve) { return curve.firstValue() && curve.heights().empty(); });
+    if (missing != curves.end() && refusesToPlot("Plot", missing->firstValue()) && heights.empty())
         return nullptr;
 
-    const std::optional<Extent> usual = extentWithoutPoles(heights);
+    const Extent usual = usualExtentOf(heights), all = ExtentOf(heights);
     std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     for (std::size_t i = 0; i < curves.size(); ++i) {
+        curves[i].refine(usual, all);
         std::vector<ExprRef> drawn = options.styleOf(i, curves.size());
-        addLines(drawn, curves[i], range, usual);
+        std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    if (usual)
-        options.showHeights(*usual);
-    options.showAxes({range.from, range.to}, ExtentOf(heights));
+    if (hidesRest(curves, usual, all))
+        options.showHeights(usual);
+    options.showAxes({range.from, range.to}, ExtentOf(heightsOf(curves)));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
-}
-
-// Null, and a line that says why, where it has no values.
-ExprRef makeSurface(ExprObject const* function, Range const& x, Range const& y, int count)
-{
-    const ExprRef value = MakeFunctionExpr("N", function);
-    const ExprRef rows =
-        Evaluate(MakeFunctionExpr("Table", value, x.iterator(count), y.iterator(count)).get());
-    std::vector<ExprRef> points, faces;
-    const auto hasValue = [&](int i, int j) { return rows->part(i + 1, j + 1)->fitsMachineNumber(); };
-    for (int i = 0; i < count; ++i)
-        for (int j = 0; j < count; ++j) {
-            const double height = hasValue(i, j) ? rows->partReal(i + 1, j + 1) : 0;
-            points.push_back(MakeListExpr({x.valueAt(i, count), y.valueAt(j, count), height}));
-            const int corner = i * count + j + 1;
-            if (i > 0 && j > 0 && hasValue(i, j) && hasValue(i - 1, j) && hasValue(i, j - 1) &&
-                hasValue(i - 1, j - 1))
-                faces.push_back(MakeListExpr({corner - count - 1, corner - 1, corner, corner - count}));
-        }
-    if (faces.empty() && refusesToPlot("Plot3D", rows->part(1, 1)))
-        return nullptr;
-    return MakeFunctionExpr("GraphicsComplex", MakeListExpr(std::span(points)),
-                            MakeFunctionExpr("Polygon", MakeListExpr(std::span(faces))));
 }
 
 ExprRef asOne(std::vector<ExprRef> const& parts)
@@ -211,7 +125,7 @@ ExprRef asOne(std::vector<ExprRef> const& parts)
 
 ExprRef plotSurface(ExprObject const* call, Data&)
 {
-    Range x, y;
+    PlottedRange x, y;
     if (call->length() < 3 || !readRange(call->part(2), x) || !readRange(call->part(3), y))
         return nullptr;
     PlotOptions options("Plot3D", call, 4);
@@ -223,9 +137,10 @@ ExprRef plotSurface(ExprObject const* call, Data&)
         if (count > MostWithEdges)
             styled.push_back(MakeFunctionExpr("EdgeForm", MakeSymbolExpr("None")));
         std::ranges::move(options.givenStyleOf(i, functions.size()), std::back_inserter(styled));
-        styled.push_back(makeSurface(functions[i].get(), x, y, count));
-        if (!styled.back())
+        const PlottedSurface surface(functions[i].get(), x, y, count);
+        if (surface.isEmpty() && refusesToPlot("Plot3D", surface.firstValue()))
             return nullptr;
+        styled.push_back(surface.graphics());
         surfaces.push_back(asOne(styled));
     }
     return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
