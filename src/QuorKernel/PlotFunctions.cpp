@@ -107,7 +107,7 @@ ExprRef plot(ExprObject const* call, Data&)
     const Extent usual = usualExtentOf(heights), all = ExtentOf(heights);
     std::vector<ExprRef> contents = {MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     for (std::size_t i = 0; i < curves.size(); ++i) {
-        curves[i].refine(usual, all);
+        curves[i].refine(usual, all, !options.hasPoints());
         std::vector<ExprRef> drawn = options.styleOf(i, curves.size());
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));

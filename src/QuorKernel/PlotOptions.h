@@ -29,6 +29,7 @@ public:
 
     // On each axis.
     int points(int usual, int most) const;
+    bool hasPoints() const { return bool(pointCount); }
     bool isJoined(bool usual) const;
     // What PlotStyle says of one of several curves or surfaces.
     std::vector<ExprRef> givenStyleOf(std::size_t curve, std::size_t curveCount) const;

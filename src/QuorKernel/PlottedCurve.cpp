@@ -117,7 +117,7 @@ bool PlottedCurve::isRough(std::vector<PlottedPoint> const& even, std::size_t le
     return even[left].isThere() != even[left + 1].isThere();
 }
 
-void PlottedCurve::refine(Extent const& usualHeights, Extent const& allHeights)
+void PlottedCurve::refine(Extent const& usualHeights, Extent const& allHeights, bool followsBends)
 {
     usual = usualHeights;
     all = allHeights;
@@ -128,7 +128,7 @@ void PlottedCurve::refine(Extent const& usualHeights, Extent const& allHeights)
     for (std::size_t i = 0; i < even.size(); ++i) {
         points.push_back(even[i]);
         if (!isByChance && i + 1 < even.size() && isRough(even, i))
-            addBetween(even[i], even[i + 1], 0);
+            addBetween(even[i], even[i + 1], followsBends ? 0 : MostHalvings);
     }
     if (isEndless)
         std::erase_if(points, [this](PlottedPoint const& point) {

@@ -39,8 +39,9 @@ public:
     // What the function has at its first place.
     ExprRef const& firstValue() const { return first; }
 
-    // Adds what is missing between the points, as it can be seen in a plot of these heights.
-    void refine(Extent const& usual, Extent const& all);
+    // Adds where the curve jumps and ends, as it can be seen in a plot of these heights, and more where it
+    // bends.
+    void refine(Extent const& usual, Extent const& all, bool followsBends);
     // A place where no height is the last.
     bool hasPole() const { return isEndless; }
     std::vector<ExprRef> lines() const;
