@@ -139,11 +139,11 @@ FERef<NBitmap> DrawnCells::bitmap() const
     return bitmap;
 }
 
-std::function<std::string()> DrawCellContent(cellRecord& cell)
+std::function<std::string()> DrawCellContent(cellRecord& cell, FixCoord top, FixCoord bottom)
 {
     const CellSheet sheet(cell);
-    if (sheet.contents.isEmpty())
+    const NRect area = {sheet.contents.left, top, sheet.contents.right, bottom};
+    if (area.isEmpty())
         return nullptr;
-    return DrawPicture(atOrigin(sheet.contents),
-                       [&](NGraphics& graphics) { sheet.draw(graphics, sheet.contents); });
+    return DrawPicture(atOrigin(area), [&](NGraphics& graphics) { sheet.draw(graphics, area); });
 }

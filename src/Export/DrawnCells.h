@@ -75,6 +75,6 @@ private:
     bool isFromDarkScreen = false;
 };
 
-// What is in one cell, wherever that stands, as a PNG picture. What comes back compresses it, on any thread;
-// null when there is nothing to draw.
-std::function<std::string()> DrawCellContent(cellRecord& cell);
+// What is in one cell between two heights, wherever that stands, as a PNG picture. What comes back compresses
+// it, on any thread; null when there is nothing to draw.
+std::function<std::string()> DrawCellContent(cellRecord& cell, FixCoord top, FixCoord bottom);

@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 std::string cellsOf(std::string const& text)
@@ -177,13 +179,20 @@ TEST(RichText, HasFormulasWholeAndPicturesThatFitThePage)
         R"~(Cell[BoxData[RowBox[{"A", "=", RowBox[{"(", GridBox[{{"a"}, {"b"}}], ")"}]}]], "Output"])~");
     EXPECT_EQ(sizesIn(matrix, "\\picwgoal").size(), 1u);
     EXPECT_EQ(matrix.find("A="), matrix.npos);
-    // One that is longer than a line can be read and divided.
-    std::string sum = R"("s", "=", FractionBox["1", "2"])";
-    for (int i = 0; i < 200; ++i)
-        sum += ", \"+\", \"n" + std::to_string(i) + "\"";
-    const std::string text = wordsOf(("Cell[BoxData[RowBox[{" + sum + "}]], \"Output\"]").c_str());
-    EXPECT_EQ(sizesIn(text, "\\picwgoal").size(), 1u);
-    EXPECT_NE(text.find("n199"), text.npos);
+    // So is one that is longer than a line, and than a page, between whose lines pages can end.
+    const auto sumWith = [&](std::string const& first) {
+        std::string sum = first;
+        for (int i = 0; i < 400; ++i)
+            sum += ", \"+\", \"n" + std::to_string(i) + "\"";
+        return wordsOf(("Cell[BoxData[RowBox[{" + sum + "}]], \"Output\"]").c_str());
+    };
+    const std::string sum = sumWith(R"("s", "=", FractionBox["1", "2"])");
+    EXPECT_GT(sizesIn(sum, "\\picwgoal").size(), 1u);
+    EXPECT_LE(std::ranges::max(sizesIn(sum, "\\pichgoal")), 640 * 20 / 4);
+    EXPECT_EQ(sum.find("n399"), sum.npos);
+    const std::string inLine = sumWith(R"("s", "=", SuperscriptBox["x", "2"])");
+    EXPECT_TRUE(sizesIn(inLine, "\\picwgoal").empty());
+    EXPECT_NE(inLine.find("n399"), inLine.npos);
 
     const std::string large = wordsOf(
         R"(Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}, ImageSize -> {900, 1800}, AspectRatio -> 2]], "Output"])");

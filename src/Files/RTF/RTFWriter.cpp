@@ -8,6 +8,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineHost.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/PlainLooks.h"
@@ -213,6 +214,7 @@ private:
     std::string rowWords(GridBox const& table, int row, std::span<FixCoord const> edges);
     void writeText(std::u16string_view text);
     void writePicture(cellRecord& cell, FixCoord widest);
+    void writePicture(cellRecord& cell, FixCoord top, FixCoord bottom, double size);
     // The second is that of the named style, which readers lay below.
     std::string fontWords(sNoteFont const* font, sNoteFont const* named = nullptr);
     std::string lookWords(sNoteFont const* font, sNoteFont const* named);
@@ -459,14 +461,13 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
 }
 
 // People go on working with what stands in lines; any other formula is a picture, as brackets are as high as
-// what they hold. Of one that is longer than a line, so are its parts.
+// what they hold, and signs stand beside the bars of fractions.
 void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
     if (IsPlainTextBox(box, true))
         return writeText(ExportedText(textOf(box), cell));
-    // The outermost ones are as wide as the lines into which the formula is broken.
-    const bool isBroken = box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::LineWrapBox);
-    if (!isBroken && box.width <= UsualLine && !isInLine(box))
+    const bool isAround = box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::LineWrapBox);
+    if (!isAround && !isInLine(box))
         return writeBoxPicture(cell, box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::StyleBox:
@@ -501,6 +502,9 @@ void RTFWriter::writeBoxPicture(cellRecord& cell, Box const& box)
 {
     const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
     alone->setOwnStyle(cell.ownStyle());
+    const NRect around = CellSides(*alone).sum();
+    alone->setOwnStyle(
+        SetCellStyleInt(alone->ownStyle(), CellStyleCommand::PageWidth, room + around.left + around.right));
     alone->content = std::make_unique<TypesetContent>(*alone, box.clone());
     // Fractions in lines and tables are smaller than alone.
     writePicture(*alone, box.width > 0 ? std::min(box.width, room) : room);
@@ -667,24 +671,53 @@ void RTFWriter::writeText(std::u16string_view text)
     }
 }
 
+// Pages end between the pictures of something long, so that little of them stays empty.
+std::vector<FixCoord> edgesOfPictures(cellRecord& cell)
+{
+    constexpr FixCoord usualHeight = UsualPage / 4;
+    const CellScope scope(cell);
+    const std::vector<FixCoord> lines = scope.shown().pageBreaks();
+    std::vector<FixCoord> edges = {0};
+    for (std::size_t i = 2; i < lines.size(); ++i)
+        if (lines[i] - edges.back() > usualHeight)
+            edges.push_back(lines[i - 1]);
+    edges.push_back(cell.measures.contentHeight);
+    return edges;
+}
+
 void RTFWriter::writePicture(cellRecord& cell, FixCoord widest)
 {
+    LayoutCell(cell);
+    CellMeasures const& measures = cell.measures;
+    const std::vector<FixCoord> edges = edgesOfPictures(cell);
+    FixCoord highest = 1;
+    for (std::size_t i = 1; i < edges.size(); ++i)
+        highest = std::max(highest, edges[i] - edges[i - 1]);
+    // Word processors cut off what is larger than a page.
+    const double size =
+        std::min({scale, double(widest) / std::max(measures.contentWidth, 1), double(UsualPage) / highest});
+    for (std::size_t i = 1; i < edges.size(); ++i) {
+        if (i > 1)
+            body += "\\line ";
+        writePicture(cell, edges[i - 1], edges[i], size);
+    }
+}
+
+void RTFWriter::writePicture(cellRecord& cell, FixCoord top, FixCoord bottom, double size)
+{
     constexpr std::size_t mostInWork = 16; // whose pixels are kept
-    const std::function<std::string()> picture = DrawCellContent(cell);
+    const std::function<std::string()> picture = DrawCellContent(cell, top, bottom);
     if (!picture)
         return;
     CellMeasures const& measures = cell.measures;
     inLine = Written::Words;
-    // Word processors cut off what is larger than a page.
-    const double size = std::min({scale, double(widest) / std::max(measures.contentWidth, 1),
-                                  double(UsualPage) / std::max(measures.contentHeight, 1)});
     // Its baseline stands on that of the text.
-    const auto below = FixCoord(size * (measures.contentHeight - measures.baseline));
+    const auto below = FixCoord(size * std::max(bottom - std::max(measures.baseline, top), 0));
     body += "{" + word("dn", int(std::lround(2 * FixCoordToPoints(below)))) + " {\\pict\\pngblip" +
             word("picw", int(std::lround(FixCoordToPoints(measures.contentWidth)))) +
-            word("pich", int(std::lround(FixCoordToPoints(measures.contentHeight)))) +
+            word("pich", int(std::lround(FixCoordToPoints(bottom - top)))) +
             word("picwgoal", toTwips(FixCoord(size * measures.contentWidth))) +
-            word("pichgoal", toTwips(FixCoord(size * measures.contentHeight))) + " ";
+            word("pichgoal", toTwips(FixCoord(size * (bottom - top)))) + " ";
     pictures.push_back({body.size(), WorkOnThread([picture] { return hexadecimal(picture()); })});
     if (pictures.size() > mostInWork)
         pictures[pictures.size() - mostInWork].digits.wait();
