@@ -15,6 +15,7 @@
 #include <map>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -96,13 +97,39 @@ private:
         showField(PageSetupItem::Width, lengthText(paper.width()));
         showField(PageSetupItem::Height, lengthText(paper.height()));
         showField(PageSetupItem::Scale, numberText(100 * scale));
+        const NPoint asked = GetCellStylePoint(style, PrintingOptionsPageSize);
+        hasOwnSize = asked.x != AutomaticLength || asked.y != AutomaticLength;
         return true;
     }
 
-    bool keep(Notebook& changed) override
+    // The sizes are those of the paper as it lies.
+    bool use(int used, bool) override
     {
         const std::optional<FixCoord> width = lengthIn(*this, PageSetupItem::Width);
         const std::optional<FixCoord> height = lengthIn(*this, PageSetupItem::Height);
+        const bool isTurned = width && height &&
+                              ((used == PageSetupItem::Landscape && *width < *height) ||
+                               (used == PageSetupItem::Upright && *width > *height));
+        if (!isTurned)
+            return false;
+        const bool isAsked = hasOwnSize || hasNewSize();
+        const std::u16string before(item(PageSetupItem::Width).text().view());
+        const std::u16string after(item(PageSetupItem::Height).text().view());
+        for (auto const& [field, text] :
+             {std::pair(PageSetupItem::Width, after), {PageSetupItem::Height, before}})
+            if (isAsked)
+                item(field).setText(text);
+            else
+                showField(field, text);
+        return false;
+    }
+
+    bool hasNewSize() const { return isChanged(PageSetupItem::Width) || isChanged(PageSetupItem::Height); }
+
+    bool keep(Notebook& changed) override
+    {
+        std::optional<FixCoord> width = lengthIn(*this, PageSetupItem::Width);
+        std::optional<FixCoord> height = lengthIn(*this, PageSetupItem::Height);
         const std::optional<double> percent = numberIn(PageSetupItem::Scale);
         if (!width || *width <= 0)
             return refuse(PageSetupItem::Width, TextResource::wantsNumberAboveZero);
@@ -110,15 +137,21 @@ private:
             return refuse(PageSetupItem::Height, TextResource::wantsNumberAboveZero);
         if (!percent || *percent < 1 || *percent > 1000)
             return refuse(PageSetupItem::Scale, TextResource::wantsNumberBetween, 1, 1000);
-        sCellStyle* style = withSwitch(OwnPageStyle(changed), changed, PaperOrientation,
-                                       item(PageSetupItem::Landscape).value() != 0);
+        // Papers are known by their upright sizes, also to who wants them in landscape.
+        bool isLandscape = item(PageSetupItem::Landscape).value() != 0;
+        if (hasNewSize() && isLandscape && *width < *height)
+            std::swap(width, height);
+        isLandscape = isLandscape || (hasNewSize() && *width > *height);
+        sCellStyle* style = withSwitch(OwnPageStyle(changed), changed, PaperOrientation, isLandscape);
         // The paper's own size follows its orientation until the user asks for another one.
-        if (isChanged(PageSetupItem::Width) || isChanged(PageSetupItem::Height))
+        if (hasNewSize())
             style = SetCellStylePoint(style, PrintingOptionsPageSize, {*width, *height});
         if (isChanged(PageSetupItem::Scale))
             style = SetCellStyleDouble(style, PrintingOptionsMagnification, *percent / 100);
         return keepStyle(changed, style);
     }
+
+    bool hasOwnSize = false; // set for this notebook
 };
 
 constexpr struct
