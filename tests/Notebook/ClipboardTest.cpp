@@ -492,6 +492,13 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"2024-01-05\t12\t\n2024-01-06\t\t\n", u"{{\"2024-01-05\", 12}, {\"2024-01-06\", \"\"}}"},
         {u"1\t2\n3\t", u"{{1, 2}, {3, \"\"}}"},
         {u"950.00\n$1,180.20\n", u"{950.00, 1180.20}"},
+        {u"Year;Parish;Births\n1750;Ashby (north);20\n1751;\"Barton, new\";\n",
+         u"{{\"Year\", \"Parish\", \"Births\"}, {1750, \"Ashby (north)\", 20}, {1751, \"Barton, new\", "
+         u"\"\"}}"},
+        {u"Parish,1750,1751\nAshby,20,31\n", u"{{\"Parish\", 1750, 1751}, {\"Ashby\", 20, 31}}"},
+        {u"\n0.2,0.210\n0.4,0.972", u"{{0.2, 0.210}, {0.4, 0.972}}"},
+        {u"Height (m)\n1.5\n2\n2.5\n", u"{1.5, 2, 2.5}"},
+        {u"GDP\n950.00\n2,180.5\n3,240.5", u"{950.00, 2180.5, 3240.5}"},
         // Thousands or fractions, one line, and code.
         {u"1,250\t2\n1,500\t3", {}},
         {u"a =\t5\nb =\t6", {}},
@@ -502,6 +509,9 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"{1, 2},\n{3, 4}", {}},
         {u"1e\n2", {}},
         {u"\n\n", {}},
+        {u"f(a, 1, b)\nf(c, 2, d)", {}},
+        {u"a, 1,\nb, 2,", {}},
+        {u"12,5 kg\n13,1 kg", {}},
     };
     for (auto const& each : cases)
         EXPECT_EQ(ListOfValues(std::u16string(each.text)), each.code.empty() ? each.text : each.code)
@@ -527,6 +537,16 @@ TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)
         EXPECT_NE(pasted(cell, "Down End !Paste").find(each.after), std::string::npos) << each.before;
     }
     NoDialogMode = false;
+}
+
+TEST(PastedText, OfAFileOfValuesThatIsOpenIsAListToo)
+{
+    const std::string cells = R"(Cell["t,x\n1,2\n3,4\n", "Text"], Cell[BoxData["d="], "Input"])";
+    for (std::string_view const copy : {"Down Shift-Command-End !Copy", "!SelectNextCell !Copy"}) {
+        ApplicationClipboard().clear();
+        const std::string shown = pasted(cells, std::string(copy) + " @2 End !Paste");
+        EXPECT_NE(shown.find(R"(RowBox[{"3", ",", "4"}])"), shown.npos) << copy << shown;
+    }
 }
 
 TEST(PastedText, OfColumnsFillsAnEmptyTable)

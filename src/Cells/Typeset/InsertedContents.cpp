@@ -26,19 +26,39 @@ namespace {
 
 // In a string, and where nothing is spaced by itself, each blank counts. Elsewhere text is read as it would
 // be typed.
+bool isSpaced(Selection& selection)
+{
+    return !selection.isInsideTextBox() &&
+           (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
+}
+
+bool takesValues(Selection& selection)
+{
+    return isSpaced(selection) && selection.cstyle &&
+           GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable);
+}
+
+// As a file of measured values opens.
+bool holdsValues(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    CellContent const& content = scope.shown();
+    if (content.boxTree() || !content.isPlainText())
+        return false;
+    const std::u16string text = content.asText(TextUse::Input);
+    return ListOfValues(text) != text;
+}
+
 BoxSlot boxesFor(Selection& selection, cellRecord& cell)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
     if (content.boxTree() || !content.isPlainText())
         return content.asBoxes();
-    const bool isSpaced =
-        !selection.isInsideTextBox() &&
-        (!selection.cstyle || GetCellStyleBool(selection.cstyle, CellStyleCommand::AutoSpacing));
     std::u16string text = content.asText(TextUse::Input);
-    if (isSpaced && selection.cstyle && GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable))
+    if (takesValues(selection))
         text = ListOfValues(std::move(text));
-    return CreateBoxFromCString(text, selection.cstyle, false, isSpaced);
+    return CreateBoxFromCString(text, selection.cstyle, false, isSpaced(selection));
 }
 
 // Columns of a spreadsheet that are pasted into an empty table.
@@ -93,7 +113,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     Selection& selection = static_cast<BoxSelection&>(place).boxes;
     cellRecord& first = *cells.first();
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
-        !selection.isInsideTextBox())
+        !selection.isInsideTextBox() && !(takesValues(selection) && holdsValues(first)))
         return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
     if (cells.size() == 1 && fillTable(selection, first))
         return true;

@@ -103,12 +103,14 @@ std::vector<std::u16string_view> divided(std::u16string_view text, char16_t divi
     return parts;
 }
 
-// Without empty lines at the end, and empty columns at the sides.
+// Without empty lines and columns at the sides.
 std::vector<std::u16string_view> linesOfValues(std::u16string_view text)
 {
+    const auto isEmpty = [](std::u16string_view line) { return trimmed(line, u" \t").empty(); };
     std::vector<std::u16string_view> lines = divided(text, u'\n');
-    while (!lines.empty() && trimmed(lines.back(), u" \t").empty())
+    while (!lines.empty() && isEmpty(lines.back()))
         lines.pop_back();
+    lines.erase(lines.begin(), std::ranges::find_if_not(lines, isEmpty));
     const auto begins = [](std::u16string_view line) { return line.starts_with(u'\t'); };
     const auto ends = [](std::u16string_view line) { return line.ends_with(u'\t'); };
     while (!lines.empty() && std::ranges::all_of(lines, begins))
@@ -233,13 +235,32 @@ std::u16string quoted(std::u16string_view name)
     return text + u'"';
 }
 
-// Names, dates and gaps among the numbers of a spreadsheet. Code whose lines are aligned has other signs.
+// Names, dates and gaps among the numbers of a spreadsheet. Code whose lines are aligned has other signs, or
+// brackets around what is divided.
 bool isWords(std::u16string_view entry)
 {
-    return std::ranges::all_of(entry, [](char16_t c) {
-        return IsASCIIDigit(c) || ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 0x80 ||
-               std::u16string_view(u" -/.,:%'()#&$").find(c) != std::u16string_view::npos;
-    });
+    return std::ranges::count(entry, u'(') == std::ranges::count(entry, u')') &&
+           std::ranges::all_of(entry, [](char16_t c) {
+               return IsASCIIDigit(c) || ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 0x80 ||
+                      std::u16string_view(u" -/.,:%'()#&$_?").find(c) != std::u16string_view::npos;
+           });
+}
+
+// Where commas divide, 12,5 kg is one value.
+bool isMeasure(std::u16string_view entry)
+{
+    return !entry.empty() && IsASCIIDigit(entry.front()) && (entry.back() | 0x20) >= u'a' &&
+           (entry.back() | 0x20) <= u'z';
+}
+
+// Above three numbers or more; fewer may be lines of code.
+void dropNameOfColumn(std::vector<std::u16string_view>& lines)
+{
+    constexpr std::size_t fewestLines = 4;
+    const std::u16string_view name = withoutQuotes(lines.front());
+    if (lines.size() >= fewestLines && isWords(name) && ValueReader(u'.', {}).read(name).empty() &&
+        ValueReader(u',', {}).read(name).empty())
+        lines.erase(lines.begin());
 }
 
 std::u16string listOf(std::vector<std::u16string> const& elements, ListNotation const& notation)
@@ -262,12 +283,20 @@ ValueTable readTable(std::vector<std::u16string_view> const& lines, char16_t div
 {
     const std::size_t columns = divided(lines.back(), divider).size();
     const ValueReader reader(mark, notation.exponent);
+    // A comma behind each line is that of a list.
+    const bool isList =
+        divider == u',' && std::ranges::all_of(lines, [](auto line) { return line.ends_with(u','); });
+    const auto mayStand = [&](std::u16string_view entry) {
+        return !reader.read(entry).empty() || (isWords(entry) && !(divider == u',' && isMeasure(entry)));
+    };
+    const bool mayHaveWords = columns > 1 && divider != u' ' && !isList;
     ValueTable table;
     for (std::u16string_view const line : lines) {
-        const std::vector<std::u16string_view> entries = divided(line, divider);
+        std::vector<std::u16string_view> entries = divided(line, divider);
+        std::ranges::transform(entries, entries.begin(), withoutQuotes);
         std::vector<std::u16string> row;
-        for (std::u16string_view const entry : entries)
-            row.push_back(reader.read(withoutQuotes(entry)));
+        std::ranges::transform(entries, std::back_inserter(row),
+                               [&](auto entry) { return reader.read(entry); });
         const std::size_t missing = std::size_t(std::ranges::count(row, std::u16string()));
         table.numbers += row.size() - missing;
         if (missing == columns && columns > 1 && table.rows.empty() && table.names.empty()) {
@@ -275,7 +304,7 @@ ValueTable readTable(std::vector<std::u16string_view> const& lines, char16_t div
             continue;
         }
         if (row.size() != columns ||
-            (missing > 0 && (divider != u'\t' || !std::ranges::all_of(entries, isWords))))
+            (missing > 0 && (!mayHaveWords || !std::ranges::all_of(entries, mayStand))))
             return {};
         for (std::size_t i = 0; i < columns; ++i)
             if (row[i].empty())
@@ -302,13 +331,16 @@ char16_t fractionMarkIn(std::vector<std::u16string_view> const& lines)
 
 std::u16string listOfValues(std::u16string text, ListNotation const& notation)
 {
-    const std::vector<std::u16string_view> lines = linesOfValues(text);
+    std::vector<std::u16string_view> lines = linesOfValues(text);
     constexpr std::size_t fewestRows = 2;
     if (lines.size() < fewestRows)
         return text;
     const char16_t divider = dividerOf(lines.back());
+    if (divided(lines.back(), divider).size() == 1)
+        dropNameOfColumn(lines);
     ValueTable table = readTable(lines, divider, u'.', notation);
     if (divider == u',' && table.rows.empty()) {
+        dropNameOfColumn(lines);
         table = readTable(lines, u'\n', u'.', notation); // the commas are those of thousands
     } else if (divider != u',') {
         ValueTable other = readTable(lines, divider, u',', notation);
