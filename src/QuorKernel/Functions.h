@@ -44,3 +44,7 @@ struct ReturnSignal
 {
     ExprRef value;
 };
+
+// The names above columns of measured values, and an empty field among them.
+bool IsHeading(ExprObject const* row);
+bool IsGap(ExprRef const& value);

@@ -28,12 +28,32 @@ ExprRef partOf(ExprObject const* expression, int index)
     return expression->part(index < 0 ? expression->length() + 1 + index : index);
 }
 
+// Of a table [[All, 2]] is the second column, and [[All, {1, 3}]] are two of them.
+ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
+{
+    if (!expression || places.empty())
+        return expression;
+    ExprObject const* const place = places.front().get();
+    const std::span<ExprRef const> inner = places.subspan(1);
+    if (place->isMachineInteger())
+        return partAt(partOf(expression, place->integerValue()).get(), inner);
+    const bool isAll = place == BuiltinSymbol(Symbol::All);
+    if ((!isAll && !place->isList()) || !HasArguments(expression))
+        return nullptr;
+    std::vector<ExprRef> parts = ArgumentsOf(isAll ? expression : place);
+    for (ExprRef& part : parts) {
+        const ExprRef whole = isAll ? part : partAt(expression, std::span(&part, 1));
+        part = partAt(whole.get(), inner);
+        if (!part)
+            return nullptr;
+    }
+    return MakeFunctionExpr(isAll ? expression->head() : place->head(), std::span(parts));
+}
+
 ExprRef part(ExprObject const* call, Data&)
 {
-    ExprRef found = call->length() ? call->part(1) : nullptr;
-    for (int i = 2; found && i <= call->length(); ++i)
-        found = call->part(i)->isMachineInteger() ? partOf(found.get(), call->partInteger(i)) : nullptr;
-    return found;
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    return arguments.empty() ? nullptr : partAt(arguments[0].get(), std::span(arguments).subspan(1));
 }
 
 template <int index>
@@ -140,11 +160,18 @@ ExprRef total(ExprObject const* call, Data&)
 
 ExprRef mean(ExprObject const* call, Data&)
 {
-    if (call->length() != 1 || !call->part(1)->isList() || call->part(1)->length() == 0)
+    if (call->length() != 1 || !call->part(1)->isList())
+        return nullptr;
+    std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    if (values.size() > 1 && IsHeading(values[0].get()) && !IsHeading(values[1].get()))
+        values.erase(values.begin());
+    std::erase_if(values, IsGap);
+    if (values.empty())
         return nullptr;
     const ExprRef share =
-        MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(call->part(1)->length()), MakeIntegerExpr(-1));
-    return Evaluate(MakeFunctionExpr(Symbol::Times, MakeFunctionExpr("Total", call->part(1)), share).get());
+        MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(int(values.size())), MakeIntegerExpr(-1));
+    const ExprRef sum = MakeFunctionExpr("Total", MakeListExpr(std::span(values)));
+    return Evaluate(MakeFunctionExpr(Symbol::Times, sum, share).get());
 }
 
 // Its parts are those of a table.
@@ -163,6 +190,17 @@ constexpr FunctionRow rows[] = {
     {"Reverse", reverse}, {"Total", total},      {"Mean", mean},        {"Sum", sum, true},
 };
 
+}
+
+bool IsHeading(ExprObject const* row)
+{
+    const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
+    return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
+}
+
+bool IsGap(ExprRef const& value)
+{
+    return value->isString() && *value->text() == '\0';
 }
 
 void RegisterListFunctions()

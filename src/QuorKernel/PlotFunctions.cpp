@@ -146,26 +146,13 @@ ExprRef plotSurface(ExprObject const* call, Data&)
     return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
 }
 
-// The names above columns of measured values.
-bool isHeading(ExprObject const* row)
-{
-    const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
-    return !names.empty() && std::ranges::all_of(names, [](ExprRef const& name) { return name->isString(); });
-}
-
-// An empty field of a spreadsheet.
-bool isGap(ExprRef const& value)
-{
-    return value->isString() && *value->text() == '\0';
-}
-
 // Heights, or points. False where something else stands among them.
 bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
 {
     for (ExprRef const& element : ArgumentsOf(data)) {
-        if (points.empty() && isHeading(element.get()))
+        if (points.empty() && IsHeading(element.get()))
             continue;
-        if (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), isGap))
+        if (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap))
             continue;
         if (element->isVector(2))
             points.push_back(element);
@@ -179,7 +166,7 @@ bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
 
 bool isText(ExprRef const& value)
 {
-    return value->isString() && !isGap(value);
+    return value->isString() && !IsGap(value);
 }
 
 // {{1, 2}, {3, 4}} are two points; longer lists, and lists of points, are a series each. What has a name or a
@@ -212,7 +199,7 @@ bool hasNamedColumns(ExprObject const* data)
 {
     constexpr int fewest = 3; // two are points
     return data->length() > 1 && data->part(1)->isList() && data->part(1)->length() >= fewest &&
-           isHeading(data->part(1));
+           IsHeading(data->part(1));
 }
 
 // Says which text stands where a number should.
@@ -221,7 +208,7 @@ void reportText(char const* plot, ExprObject const* data)
     for (ExprRef const& row : ArgumentsOf(data)) {
         const std::vector<ExprRef> values = ArgumentsOf(row.get());
         const auto text = std::ranges::find_if(values, isText);
-        if (text == values.end() || isHeading(row.get()) || Kernel::running().dynamics.current())
+        if (text == values.end() || IsHeading(row.get()) || Kernel::running().dynamics.current())
             continue;
         Kernel::running().report(plot, "text",
                                  std::string("Only numbers can be plotted, and \"") + (*text)->text() +

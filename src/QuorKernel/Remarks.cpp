@@ -141,6 +141,10 @@ bool isExact(ExprObject const* call)
 
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
+    if (call->hasHead("Import") || call->hasHead("ReadList"))
+        return Remark{"file",
+                      "The calculator reads no files. Open the file by File | Open, copy what it shows, and "
+                      "paste it into a calculation: columns become a list."};
     if (!isKnownHead(call->head()))
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) +
                                      ". For that, add an algebra system by Evaluation | Kernels, and choose "
