@@ -201,6 +201,8 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_EQ(press("a"), 62);
     EXPECT_EQ(press("Left"), 1);
     EXPECT_EQ(press("Backspace"), 0);
+    EXPECT_EQ(press("End"), 62);
+    EXPECT_EQ(press("Home"), 0);
     EXPECT_EQ(notebook->cells.size(), before);
     EXPECT_FALSE(notebook->isModified());
 

@@ -312,6 +312,12 @@ void NotebookView::leavePalette()
         NoteDeselect(notebook);
 }
 
+static bool showsSlides(NotebookView const& view)
+{
+    auto const* const window = dynamic_cast<NotebookWindow const*>(view.MacView::window());
+    return window && window->showsSlides();
+}
+
 bool NotebookView::handleEvent(MacEvent& event)
 {
     if (enterPalette(event))
@@ -338,6 +344,8 @@ bool NotebookView::handleEvent(MacEvent& event)
         isClicked = true;
         shownTemplate.hide();
         CellsView::handleEvent(event);
+        if (notebook.selection.isGap() && showsSlides(*this))
+            NoteDeselect(notebook); // who clicks beside all cells wants to turn the slides
         caret.restart();
         return true;
     case EventKind::DragMoved:
@@ -383,10 +391,14 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
                                   KeyPress("Right").keyCode, KeyPress("Down").keyCode},
                      back[] = {KeyPress("Backspace").keyCode, KeyPress("Left").keyCode,
                                KeyPress("Up").keyCode};
-    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
-    if (!window || !window->showsSlides() || !onlyLooks(notebook) ||
-        (event.modifiers & AllModifierKeys & ~ShiftKey))
+    static const int first = KeyPress("Home").keyCode, last = KeyPress("End").keyCode;
+    if (!showsSlides(*this) || !onlyLooks(notebook) || (event.modifiers & AllModifierKeys & ~ShiftKey))
         return false;
+    if (event.keyCode == first || event.keyCode == last) {
+        NoteDeselect(notebook);
+        scrollToPage(event.keyCode == first ? 0 : pageCount() - 1);
+        return true;
+    }
     const auto isOneOf = [&](std::span<int const> keys) {
         return event.keyCode && std::ranges::find(keys, event.keyCode) != keys.end();
     };
