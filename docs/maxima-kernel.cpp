@@ -40,6 +40,8 @@ struct Part
     bool isBracketed = false;  // by a bracket that the user sees
     std::string function = {}; // what its end is before a bracket: sin²(x) is the square of sin(x)
     std::size_t functionStart = 0;
+    bool isCalled = false;      // by a bracket behind it: li[2](x)
+    std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
 };
 
 bool isWord(char c)
@@ -52,6 +54,19 @@ bool isOperator(std::string const& word)
     constexpr std::string_view words =
         " and or not if then elseif else for from step next thru in while unless do ";
     return words.find(' ' + word + ' ') != words.npos;
+}
+
+// What stands before the bracket that ends a text.
+std::string_view beforeBracket(std::string_view text)
+{
+    int depth = 0;
+    for (std::size_t place = text.size(); place-- > 0;) {
+        depth +=
+            int(text[place] == ')' || text[place] == ']') - int(text[place] == '(' || text[place] == '[');
+        if (depth <= 0)
+            return text.substr(0, place);
+    }
+    return {};
 }
 
 // Formulas take the sign in front of %e and %pi for a word of its own.
@@ -89,7 +104,10 @@ void append(Part& whole, Part part)
     std::string const word(std::find_if_not(text.rbegin(), text.rend(), isWord).base(), text.end());
     bool const isOperand = !text.empty() && (isWord(text.back()) || text.back() == ')' || text.back() == ']');
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
-    bool const isCall = part.isBracketed && (part.text == "(" || isPowerOfCall || (isInput && isName));
+    bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
+    bool const isCall =
+        isPowerBehindCalled ||
+        (part.isBracketed && (part.text == "(" || isPowerOfCall || whole.isCalled || (isInput && isName)));
     bool const begins = isWord(part.text[0]) || part.text[0] == '(';
     bool const goesOn = text.ends_with('_') || part.text[0] == '_'; // formulas may take x_1 for x_ and 1
     if (isOperator(word) || isOperator(part.text))
@@ -99,13 +117,33 @@ void append(Part& whole, Part part)
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
     whole.functionStart = text.size() + part.functionStart;
-    text += part.text;
+    text += isPowerBehindCalled ? part.arguments : part.text;
+    std::string_view const before = beforeBracket(text);
+    bool const isIndex = text.back() == ']' && (part.text == "]" || part.text[0] == '[');
+    whole.isCalled = part.isCalled || (text.back() == ')' && before.ends_with("lambda")) ||
+                     (isIndex && !before.empty() && isWord(before.back()));
 }
 
 // What has no meaning here is an error: a part left out would be another formula.
 std::string unknown(std::string const& part)
 {
     return "error(\"Maxima is not told what this means: " + part + "\")";
+}
+
+// A bracket in a fraction or power that closes one outside of it would be taken for another one.
+std::string closed(std::string const& part)
+{
+    int depth = 0;
+    bool isInString = false, isClosed = true;
+    for (std::size_t i = 0; i < part.size(); ++i) {
+        char const c = part[i];
+        isInString ^= c == '"';
+        if (!isInString)
+            depth += int(c == '(' || c == '[') - int(c == ')' || c == ']');
+        isClosed &= depth >= 0;
+        i += int(c == '\\'); // what stands behind it means itself
+    }
+    return isClosed && depth == 0 ? part : "error(\"A bracket has no partner in the same place.\")";
 }
 
 // What maxima calls otherwise.
@@ -170,25 +208,31 @@ Part takePart()
         takeParts(count - 1);
         return {inputs};
     }
-    std::vector<std::string> const parts = takeParts(count);
+    bool const isPower = head == "SuperscriptBox" && count > 1;
+    Part const base = isPower ? takePart() : Part();
+    std::vector<std::string> parts = takeParts(count - int(isPower));
     auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
     if (head == "List")
         return {listed(parts)};
     if (is("BoxData", 1) || is("FormBox", 1) || is("StyleBox", 1) || is("TagBox", 1) ||
         is("AdjustmentBox", 1))
         return {parts[0]};
+    std::ranges::transform(parts, parts.begin(), closed);
     if (is("SqrtBox", 1))
         return {"sqrt(" + parts[0] + ")"};
     if (is("RadicalBox", 2))
         return {"((" + parts[0] + ")^(1/(" + parts[1] + ")))"};
     if (is("FractionBox", 2))
         return {"((" + parts[0] + ")/(" + parts[1] + "))"};
-    if (is("SuperscriptBox", 2)) {
-        bool const isFunction = parts[0].size() > 1 && std::ranges::all_of(parts[0], isWord) &&
-                                std::isalpha((unsigned char)parts[0][0]);
-        std::string const power = ")^(" + parts[1] + ")";
-        return {"((" + parts[0] + power + ")", false,
-                isFunction ? "lambda([%u],(" + parts[0] + "(%u)" + power + ")" : ""};
+    if (isPower) {
+        std::string const text = closed(base.text);
+        bool const isFunction =
+            text.size() > 1 && std::ranges::all_of(text, isWord) && std::isalpha((unsigned char)text[0]);
+        bool const isBracket = base.isBracketed && text.back() == ')' && beforeBracket(text).empty();
+        std::string const power = ")^(" + parts[0] + ")";
+        return {.text = "((" + text + power + ")",
+                .function = isFunction ? "lambda([%u],(" + text + "(%u)" + power + ")" : "",
+                .arguments = isBracket ? text + "^(" + parts[0] + ")" : ""};
     }
     if (is("SubscriptBox", 2))
         return {parts[0] + "[" + parts[1] + "]"};
@@ -283,9 +327,10 @@ void startMaxima()
     tell(":lisp (progn (setf *prompt-prefix* (string (code-char 1)) *prompt-suffix* (string (code-char 2))"
          " (gethash '$display2d *variable-initial-values*) nil"
          " (gethash '$linel *variable-initial-values*) 100000)"
-         " (putprop '$display2d '(lambda (name value) (when value (merror \"Results stand in one line "
-         "here.\")))"
-         " 'assign) (values))\n(display2d: false, linel: 100000, kill(labels))$");
+         " (dolist (setting '($display2d $inchar $outchar)) (putprop setting '(lambda (name value)"
+         " (unless (eq value (gethash name *variable-initial-values*))"
+         " (merror \"Results stand in one line here, behind their numbers.\"))) 'assign))"
+         " (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
 // What it says up to the next prompt or question.
