@@ -96,6 +96,9 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2*'diff(y,x)")), "'diff(y,x)");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a-(n+1)!")), "(n+1)!");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a!=b")), "b");
     EXPECT_EQ(ToUTF8(InsideOpenBracket(u"(diff(sin(x)+a")), "sin(x)+a");
 }
 

@@ -421,6 +421,15 @@ bool isOneOperand(std::u16string_view text)
     return place == text.size();
 }
 
+// With the quotes that keep it from being evaluated, and its factorials: 'diff(y,x), n!
+bool isOperandWithSigns(std::u16string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(u'\''), text.size()));
+    while (text.ends_with(u'!'))
+        text.remove_suffix(1);
+    return !text.empty() && isOneOperand(text);
+}
+
 // Brackets around anything else would close others, or hold two statements.
 bool isWhole(std::u16string_view text)
 {
@@ -459,7 +468,7 @@ std::u16string_view LastOperandOf(std::u16string_view text)
 {
     for (std::size_t start = 0; start < text.size(); ++start) {
         const bool cutsWord = start > 0 && isWordCharacter(text[start - 1]);
-        if (!cutsWord && isOneOperand(text.substr(start)))
+        if (!cutsWord && isOperandWithSigns(text.substr(start)))
             return text.substr(start);
     }
     return {};
