@@ -98,6 +98,7 @@ TEST(TextEditing, AWordIsFoundWithoutTheMarksAroundIt)
                  {"One (t|wo) three", "One ([two]) three"},
                  {"One (t|wo three)", "One ([two] three)"},
                  {"f|(x), then", "[f(x)], then"},
+                 {"{x = a, y = (|a+1)/3}", "{x = a, y = [(a+1)/3]}"},
                  {"l\u2019|on veut", "[l\u2019on] veut"},
                  {"He said \u201Cn|o\u201D.", "He said \u201C[no]\u201D."},
                  {"Version 2|.5!", "Version [2.5]!"},

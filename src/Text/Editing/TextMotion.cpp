@@ -59,20 +59,28 @@ TextSpan withoutMarks(std::u16string_view characters, TextSpan word)
 {
     constexpr std::u16string_view marks = u".,;:!?\"'\u2026\u3001\u3002";
     const auto isMark = [&](int place) { return marks.find(characters[std::size_t(place)]) != marks.npos; };
-    const auto firstOf = [&](bool (*isBracket)(Unicode), int start) {
-        while (start < word.end && !isBracket(characters[std::size_t(start)]))
-            ++start;
-        return start;
+    // Also true of what is no bracket.
+    const auto hasPartner = [&](int place, int step) {
+        for (int depth = 0; word.start <= place && place < word.end; place += step) {
+            const Unicode c = characters[std::size_t(place)];
+            depth += int(IsOpeningBracket(c)) - int(IsClosingBracket(c));
+            if (depth == 0)
+                return true;
+        }
+        return false;
     };
     while (word.start < word.end && isMark(word.end - 1))
         --word.end;
     while (word.start < word.end && isMark(word.start))
         ++word.start;
-    if (word.start < word.end && IsOpeningBracket(characters[std::size_t(word.start)]) &&
-        firstOf(IsClosingBracket, word.start) >= word.end - 1)
+    const std::u16string_view all =
+        characters.substr(std::size_t(word.start), std::size_t(word.end - word.start));
+    const auto firstClosing = std::ranges::find_if(all, IsClosingBracket);
+    if (!all.empty() && IsOpeningBracket(all.front()) && all.end() - firstClosing <= 1)
         ++word.start;
-    if (word.start < word.end && IsClosingBracket(characters[std::size_t(word.end - 1)]) &&
-        firstOf(IsOpeningBracket, word.start) == word.end)
+    while (word.start < word.end && !hasPartner(word.start, 1))
+        ++word.start;
+    while (word.start < word.end && !hasPartner(word.end - 1, -1))
         --word.end;
     return word;
 }
