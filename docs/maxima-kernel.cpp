@@ -130,6 +130,8 @@ std::string unknown(std::string const& part)
     return "error(\"Maxima is not told what this means: " + part + "\")";
 }
 
+constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
+
 // A bracket in a fraction or power that closes one outside of it would be taken for another one.
 std::string closed(std::string const& part)
 {
@@ -143,7 +145,7 @@ std::string closed(std::string const& part)
         isClosed &= depth >= 0;
         i += int(c == '\\'); // what stands behind it means itself
     }
-    return isClosed && depth == 0 ? part : "error(\"A bracket has no partner in the same place.\")";
+    return isClosed && depth == 0 ? part : noPartner;
 }
 
 // What maxima calls otherwise.
@@ -436,6 +438,8 @@ std::string statementOf(Code const& code)
 {
     if (!code.unknown.empty())
         return unknown(code.unknown) + ';';
+    if (code.text.find(noPartner) != code.text.npos)
+        return noPartner + std::string(";"); // maxima would only see that the one outside is open
     if (!code.takesSign && code.text.find('\n') == code.text.npos)
         return code.text;
     std::string quoted;

@@ -320,7 +320,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(TextData[{"a/", Cell[BoxData[RowBox[{SuperscriptBox["b", "2"], "+", "c"}]]]}])nb",
          "a/((b)^(2))+c;"},
         {R"nb(TextData[{"(a+", Cell[BoxData[FractionBox[RowBox[{"2", ")"}], "c"]]]}])nb",
-         R"((a+((error(\"A bracket has no partner in the same place.\"))/(c));)"},
+         R"(error(\"A bracket has no partner in the same place.\");)"},
         {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *((x)^(2));"},
         {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin ((x)^(2));"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
