@@ -80,6 +80,13 @@ Extent usualExtentOf(std::vector<double> heights)
     return {heights[std::size_t(count * (1 - most) / 2)], heights[std::size_t(count * (1 + most) / 2)]};
 }
 
+// What lies near to it belongs to it: a pole cuts off its own side alone.
+Extent withNearEnds(Extent const& usual, Extent const& all)
+{
+    return {usual.low - all.low <= usual.length() ? all.low : usual.low,
+            all.high - usual.high <= usual.length() ? all.high : usual.high};
+}
+
 // Whether poles would leave nothing to be seen of the rest.
 bool hidesRest(std::vector<PlottedCurve> const& curves, Extent const& usual, Extent const& all)
 {
@@ -112,9 +119,10 @@ ExprRef plot(ExprObject const* call, Data&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
+    const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
-        options.showHeights(usual);
-    options.showAxes({range.from, range.to}, ExtentOf(heightsOf(curves)));
+        options.showHeights(withNearEnds(usual, reached));
+    options.showAxes({range.from, range.to}, reached);
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 

@@ -57,7 +57,8 @@ PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first)
 
 void PlotOptions::add(ExprObject const* option, char const* plot)
 {
-    if (option->isList()) {
+    const auto mayBeOption = [](ExprObject const* part) { return part->isRule() || part->isList(); };
+    if (option->isList() && std::ranges::all_of(ArgumentsOf(option), mayBeOption, &ExprRef::get)) {
         for (int i = 1; i <= option->length(); ++i)
             add(option->part(i), plot);
         return;

@@ -186,9 +186,11 @@ bool PlottedCurve::hasLimit(PlottedPoint const& from, PlottedPoint const& neares
 
 std::vector<ExprRef> PlottedCurve::lines() const
 {
+    // A step that begins where the plot ends would be a dot.
+    const double shortest = points.empty() ? 0 : Visible * (points.back().place - points.front().place);
     std::vector<ExprRef> lines, line;
     const auto endLine = [&] {
-        if (line.size() > 1)
+        if (line.size() > 1 && line.back()->partReal(1) - line.front()->partReal(1) > shortest)
             lines.push_back(MakeFunctionExpr("Line", MakeListExpr(std::span(line))));
         line.clear();
     };
