@@ -72,6 +72,11 @@ Box::Box(Box const& other)
 
 Box::~Box()
 {
+    constexpr std::uint32_t rememberedElsewhere = std::uint32_t(BoxMark::HasReadErrors) |
+                                                  std::uint32_t(BoxMark::HasFormatErrors) |
+                                                  std::uint32_t(BoxMark::HasObjectNumber);
+    if (!(marks & rememberedElsewhere))
+        return;
     if (has(BoxMark::HasReadErrors))
         RemoveBoxErrors(*this, BoxErrorKind::Reading);
     if (has(BoxMark::HasFormatErrors))

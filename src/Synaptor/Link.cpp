@@ -109,11 +109,20 @@ bool SYLink::skipPacket()
     return IsRecoverable(error());
 }
 
+void SYLink::makeMarks()
+{
+    constexpr std::size_t count = 16;
+    SYMark* const made = markBlocks.emplace_back(std::make_unique<SYMark[]>(count)).get();
+    marks.reserve(marks.size() + count);
+    for (std::size_t i = 0; i < count; ++i)
+        marks.push_back(made + i);
+}
+
 SYMark* SYLink::createMark()
 {
     if (usedMarks == marks.size())
-        marks.push_back(std::make_unique<SYMark>());
-    SYMark* const mark = marks[usedMarks++].get();
+        makeMarks();
+    SYMark* const mark = marks[usedMarks++];
     mark->position = reader.position;
     return mark;
 }
@@ -129,7 +138,7 @@ void SYLink::takeBackMark(SYMark* mark)
     if (isGoneWithLink())
         return;
     std::size_t place = usedMarks;
-    while (place > 0 && marks[place - 1].get() != mark)
+    while (place > 0 && marks[place - 1] != mark)
         --place;
     if (place == 0)
         return;
@@ -161,6 +170,7 @@ void SYLink::close()
     device = nullptr;
     handlesOut = int(usedMarks + arrays.size()) + texts.count();
     marks.clear();
+    markBlocks.clear();
     usedMarks = 0;
     arrays.clear();
     texts = {};

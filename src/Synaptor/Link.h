@@ -85,12 +85,14 @@ private:
     SYToken const* refuseRead();
     SYToken const* waitForToken();
     bool isGoneWithLink();
+    void makeMarks();
 
     int readError = SYErrorNone;
     std::uint64_t packetStart = 0;       // where reading stood after the last SYNewPacket
     std::uint64_t unreadablePacket = ~0; // a packet whose very first get failed
     // The first ones are in use.
-    std::vector<std::unique_ptr<SYMark>> marks;
+    std::vector<SYMark*> marks;
+    std::vector<std::unique_ptr<SYMark[]>> markBlocks;
     std::size_t usedMarks = 0;
     std::list<LentArray> arrays;
     bool closed = false;

@@ -7,6 +7,8 @@
 #include "Editing/Syntax/Parse.h"
 #include "Foundation/TextResourceNames.h"
 
+#include <array>
+#include <memory_resource>
 #include <vector>
 
 namespace {
@@ -42,7 +44,10 @@ public:
 private:
     void connect(Box const& next, LexicalInfo const* lexInfo);
 
-    std::vector<BoxSlot> children;
+    // Most rows are short.
+    std::array<std::byte, 128> room;
+    std::pmr::monotonic_buffer_resource memory{room.data(), room.size()};
+    std::pmr::vector<BoxSlot> children{&memory};
     BoxReading reading;
     bool const allowsNewline;
     LexicalInfo const *firstClass = nullptr, *lastClass = nullptr;

@@ -194,7 +194,9 @@ void BasicBox::measure()
         setMetrics(cstyle ? EmptyWidth : 0, 0, 0);
         return;
     }
-    const TextExtent extent = TokenDisplay(*this).extent();
+    const Unicode first = text.view().front();
+    const bool isLetter = nChars == 1 && IsASCIILetter(first);
+    const TextExtent extent = isLetter ? ExtentOfLetter(cstyle, first) : TokenDisplay(*this).extent();
     setMetrics(extent.width(), extent.ascent, extent.descent);
     if (lexInfo->type() != eWhitespace)
         inkOffset = extent.left;

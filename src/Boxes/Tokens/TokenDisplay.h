@@ -53,6 +53,9 @@ private:
     std::unique_ptr<Blocks const> blocks;
 };
 
+// The extent of most tokens, which show nothing else.
+TextExtent ExtentOfLetter(sCellStyle const* style, Unicode letter);
+
 // Draws the characters from `start` on with the pen at that place.
 void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);
 

@@ -496,6 +496,29 @@ std::size_t fileNameLength(std::u16string_view text)
     return at;
 }
 
+// Most tokens in files are single characters, whose class depends on little.
+class LoneCharacters
+{
+public:
+    LoneCharacters()
+    {
+        for (Unicode c = 1; c < asciiStarts.size(); ++c)
+            if (const Start start = asciiStarts[c];
+                start == Start::Symbol || start == Start::Digit || start == Start::Operator)
+                classes[c] = {TokenScanner(SymbolLexInfo, {&c, 1}, nullptr).scan().info,
+                              TokenScanner(LineStartLexInfo, {&c, 1}, nullptr).scan().info};
+    }
+
+    // Null where more decides.
+    LexicalInfo const* find(Unicode c, LexicalInfo const* previous) const
+    {
+        return c < classes.size() ? classes[c][previous->expectsOperandAfter()] : nullptr;
+    }
+
+private:
+    std::array<std::array<LexicalInfo const*, 2>, 128> classes{};
+};
+
 }
 
 void ParseInit()
@@ -507,6 +530,10 @@ void ParseInit()
 
 LexedToken LexToken(LexicalInfo const* previous, std::u16string_view text, sCellStyle const* style)
 {
+    static const LoneCharacters loneCharacters;
+    if (text.size() == 1)
+        if (LexicalInfo const* const info = loneCharacters.find(text.front(), previous))
+            return {info, 1};
     return text.empty() ? LexedToken() : TokenScanner(previous, text, style).scan();
 }
 

@@ -272,6 +272,13 @@ BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info
 BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style, TextReading const& reading,
                           LexicalInfo const* previous, bool* endsInString)
 {
+    const bool isName = text.size() == 1 && IsASCIILetter(text.front()) &&
+                        previous->scanMode == LexicalScan::Token && !reading.isImport;
+    if (isName) {
+        if (endsInString)
+            *endsInString = false;
+        return std::make_unique<BasicBox>(text, SymbolLexInfo);
+    }
     const bool hasEscapes =
         reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos;
     return hasEscapes ? readText(WithResolvedCharacterEscapes(text), style, reading, previous, endsInString)
