@@ -5,6 +5,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/LayoutMoment.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/FormBox.h"
@@ -172,12 +173,13 @@ void BoxDataBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
                 MarkCallsForParsing(*this);
             frame.formatChildren();
             // How rows are parsed depends on the styles that they have by now.
-            if (has(BoxMark::NeedsReparse)) {
+            if (has(BoxMark::NeedsReparse) && !IsLeftToNextPass(*this)) {
                 parseAgain(slot, offset, info->selection);
                 set(BoxMark::NeedsFormat, false);
                 frame.formatChildren();
             }
-            takeContentExtent();
+            if (!IsLeftToNextPass(*this))
+                takeContentExtent();
         }
     }
     info->isInOuterCell = wasInOuterCell;

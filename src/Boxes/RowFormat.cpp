@@ -1,6 +1,7 @@
 // The layout of rows: which style each child has, which sign stands for a product, and where everything goes.
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/LayoutMoment.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
@@ -250,6 +251,8 @@ void RowBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* in
         return;
     const FormatInfo::StretchReport inside = formatChildren(frame);
     recomputeFlags();
+    if (IsLeftToNextPass(*this))
+        return;
     const FixCoord ascentBefore = ascent, descentBefore = descent;
     placeChildren(inside, *info);
     // Brackets that have grown with their content may stand on other lines than it.
@@ -269,9 +272,13 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
     if (IsCodeStyle(style) && ShowsSyntaxStyles(style))
         structure.emplace(*this, style, info);
 
+    LayoutMoment* const moment = LayoutMoment::current();
+    int character = frame.offset();
     FormatInfo::StretchReport inside;
     for (int i = 0; i < childCount(); ++i) {
         Box& each = *children()[std::size_t(i)];
+        if (moment && moment->endsBefore(*this, character, info))
+            break;
         LexicalInfo const* const lexInfo = LexInfoOf(each);
         if (isString)
             makeSpacesPlain(each);
@@ -286,6 +293,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
             inside = info.stretched;
         if (structure)
             structure->afterChild(i);
+        character += children()[std::size_t(i)]->nChars;
     }
     set(OpensScope, structure && structure->opensContext());
     return inside;

@@ -32,6 +32,7 @@
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 
 namespace {
 
@@ -69,6 +70,37 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
     view.update();
     EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
     EXPECT_EQ(view.placeOf(inView), place);
+}
+
+TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)
+{
+    std::string sum = "1";
+    for (int i = 0; i < 30'000; ++i)
+        sum += i % 10 ? "+1234" : "\\n";
+    const std::string cells = R"(Cell["Head", "Section"], Cell[BoxData[")" + sum + R"("], "Input"])";
+    const auto open = [&](auto const& look) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->setVisible(true);
+        cellRecord const& large = *notebook->cells.last();
+        EXPECT_TRUE(IsCellValid(*notebook->cells.first()));
+        EXPECT_FALSE(IsCellValid(large));
+        look(window->view());
+        EXPECT_TRUE(IsCellValid(large));
+        return large.measures.height;
+    };
+    int turns = 0;
+    const FixCoord height = open([&](NotebookView& view) {
+        for (; !IsCellValid(*view.cellAt({0, view.area().bottom})) && turns < 10'000; ++turns)
+            QCoreApplication::processEvents();
+    });
+    EXPECT_GT(turns, 1);
+    EXPECT_GT(height, 1000 * OnePoint);
+    // Keys find all that shows.
+    EXPECT_EQ(height, open([](NotebookView& view) {
+                  MacEvent down = KeyPress("Down");
+                  view.handleEvent(down);
+              }));
 }
 
 TEST(NotebookWindow, IsInFrontBeforeTheSystemHasMadeItActive)

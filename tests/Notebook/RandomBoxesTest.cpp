@@ -1,5 +1,9 @@
 // Every kind of box stands in every other, controls and graphics too, and is shown, edited and written.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/Inspection/BoxDump.h"
+#include "Boxes/LayoutMoment.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/LongLayout.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/RandomNotebook.h"
@@ -229,6 +233,34 @@ TEST_F(Boxes, StandInEveryOther)
         EXPECT_EQ(notebook->cells.size(), int(std::size(Holders) + std::size(Leaves)) + 1);
         EXPECT_EQ(test::takeFailedAssertions(), "") << outer;
     }
+}
+
+TEST_F(Boxes, BecomeTheSameInManyMoments)
+{
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 6);
+    int moments = 0;
+    for (unsigned seed = start; seed < end; ++seed) {
+        RandomBoxes random(seed);
+        std::string row = random.boxes();
+        for (int i = 0; i < 150; ++i)
+            row += (random.below(3) ? "," : ",\"\\n\",") + random.boxes();
+        const std::string text = "Cell[BoxData[RowBox[{\"{\",RowBox[{" + row + "}],\"}\"}]],\"" +
+                                 (seed % 2 ? "Input" : "Output") + "\"]";
+        const auto laidOut = [&](bool isInMoments) {
+            const LiveOwner<Notebook> notebook = test::makeNotebook(text);
+            cellRecord& cell = *notebook->cells.first();
+            for (bool isValid = !isInMoments; !isValid; ++moments) {
+                LayoutMoment moment{LayoutMoment::Clock::duration()};
+                isValid = LayoutCellWithin(moment, cell);
+            }
+            LayoutCell(cell);
+            return std::to_string(cell.measures.height) + '\n' +
+                   DumpBoxTree(*CellScope(cell).shown().boxTree());
+        };
+        ASSERT_EQ(laidOut(true), laidOut(false)) << "SEED=" << seed << '\n' << text;
+        ASSERT_EQ(test::takeFailedAssertions(), "") << text;
+    }
+    EXPECT_GT(moments, int(5 * (end - start)));
 }
 
 TEST_F(Boxes, AreEditedWhateverTheyHold)

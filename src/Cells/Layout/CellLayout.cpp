@@ -1,6 +1,7 @@
 #include "Cells/Layout/CellLayout.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/LayoutMoment.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
@@ -9,8 +10,10 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/LongLayout.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -19,6 +22,7 @@
 #include <algorithm>
 #include <new>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -161,6 +165,53 @@ void requestOwnValue(cellRecord& cell)
         GetEvaluationServices().requestValue(EvaluationContext(cell), value);
 }
 
+bool wasLaidOut(cellRecord const& cell)
+{
+    return cell.measures.contentHeight > 0;
+}
+
+// How far layouts have come that go on in another moment.
+struct LongLayout
+{
+    LiveRef<cellRecord> cell;
+    int character = 0;
+};
+std::vector<LongLayout>& longLayouts()
+{
+    static Everlasting<std::vector<LongLayout>> all;
+    return *all;
+}
+
+// False when the moment was over before.
+bool layOut(cellRecord& cell, LayoutMoment* moment)
+{
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    requestOwnValue(cell);
+    UpdateAttachedCells(cell);
+    cell.formattedStyle = formatStyle(cell);
+    cell.surroundings = SurroundingsOf(cell);
+    const CellSides sides(cell, cell.surroundings);
+    const LayoutMoment::Scope scopeOfMoment(moment);
+    try {
+        content.format({cell.formattedStyle, ComputeCellFormatWidth(cell, sides),
+                        std::exchange(cell.formatsAnew, false)});
+    } catch (std::bad_alloc const&) {
+        if (cell.isInline())
+            throw;
+        closeForLackOfMemory(cell);
+    }
+    if (moment && moment->hasEnded())
+        return false;
+    measure(cell, content, sides);
+    content.setPlace({cell.frame.content.left, cell.frame.content.top});
+    PlaceAttachedCells(cell);
+    cell.laidOutGeneration = cell.notebook().generation();
+    if (cell.isLinked())
+        cell.notebook().cells.contributionChanged(cell);
+    return true;
+}
+
 }
 
 bool IsCellValid(cellRecord const& cell)
@@ -171,29 +222,33 @@ bool IsCellValid(cellRecord const& cell)
 
 void LayoutCell(cellRecord& cell)
 {
-    if (IsCellValid(cell))
-        return;
-    const CellScope scope(cell);
-    CellContent& content = scope.shown();
-    requestOwnValue(cell);
-    UpdateAttachedCells(cell);
-    cell.formattedStyle = formatStyle(cell);
-    cell.surroundings = SurroundingsOf(cell);
-    const CellSides sides(cell, cell.surroundings);
-    try {
-        content.format({cell.formattedStyle, ComputeCellFormatWidth(cell, sides),
-                        std::exchange(cell.formatsAnew, false)});
-    } catch (std::bad_alloc const&) {
-        if (cell.isInline())
-            throw;
-        closeForLackOfMemory(cell);
+    if (!IsCellValid(cell))
+        layOut(cell, nullptr);
+}
+
+bool IsLayoutLong(cellRecord const& cell)
+{
+    constexpr std::size_t usual = 100'000; // in characters
+    CellContent const* const content = cell.textForm ? cell.textForm.get() : cell.content.get();
+    return !wasLaidOut(cell) && (content ? std::size_t(content->length()) : cell.unreadText().size()) > usual;
+}
+
+// To read it takes a moment of its own.
+bool LayoutCellWithin(LayoutMoment& moment, cellRecord& cell)
+{
+    if (!cell.content && !cell.textForm) {
+        const CellScope reading(cell);
+        return false;
     }
-    measure(cell, content, sides);
-    content.setPlace({cell.frame.content.left, cell.frame.content.top});
-    PlaceAttachedCells(cell);
-    cell.laidOutGeneration = cell.notebook().generation();
-    if (cell.isLinked())
-        cell.notebook().cells.contributionChanged(cell);
+    std::vector<LongLayout>& all = longLayouts();
+    std::erase_if(all, [](LongLayout const& each) { return !each.cell || wasLaidOut(*each.cell); });
+    auto known = std::ranges::find(all, &cell, [](LongLayout const& each) { return each.cell.get(); });
+    if (known == all.end())
+        known = all.insert(known, {cell});
+    moment.goOnAt(known->character);
+    const bool isDone = IsCellValid(cell) || layOut(cell, &moment);
+    known->character = moment.place();
+    return isDone;
 }
 
 void ValidateCell(LiveRef<cellRecord> cell)

@@ -3,6 +3,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatFrame.h"
+#include "Boxes/LayoutMoment.h"
 #include "Boxes/Traversal.h"
 #include "Drawing/Fonts/LineHeights.h"
 #include "Foundation/Assertions.h"
@@ -85,6 +86,8 @@ void LineWrapBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInf
         const KeptLinearForms none(false);
         formatContent(frame);
     }
+    if (IsLeftToNextPass(*this))
+        return;
     // Formulas that stand along the line may hold others that are still too wide.
     const KeptLinearForms kept(true);
     for (int level = 0; level < FormatDepthLimit && !findLines(limit); ++level)

@@ -1,12 +1,14 @@
 // Where a notebook's view stands, and what moves it.
 #include "Notebook/View/NotebookView.h"
 
+#include "Boxes/LayoutMoment.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/LongLayout.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PicturesAhead.h"
 #include "Cells/Typeset/ControlClicks.h"
@@ -29,6 +31,12 @@ namespace {
 
 constexpr FixCoord LeastPage = 32;
 constexpr FixCoord HighestLine = 40 * FixCoordsPerPoint; // over which the caret may leave the page
+
+bool layOutForMoment(cellRecord& cell)
+{
+    LayoutMoment moment;
+    return LayoutCellWithin(moment, cell);
+}
 
 }
 
@@ -154,44 +162,63 @@ void NotebookView::standAt(std::int64_t top)
     lastTop = top;
 }
 
+// False when the cell was lost by it, or comes later.
+bool NotebookView::layOut(cellRecord& cell, Patience patience)
+{
+    if (IsCellValid(cell))
+        return true;
+    const LiveRef<cellRecord> held(cell);
+    const FixCoord height = cell.measures.height;
+    // It is read at once, before a new window shows.
+    const bool hasMoment =
+        patience == Patience::ForMoment || (patience == Patience::ForValues && !cell.unreadText().empty());
+    const bool comesLater =
+        patience != Patience::ForAll && IsLayoutLong(cell) && !(hasMoment && layOutForMoment(cell));
+    if (comesLater) {
+        comingCell = cell;
+        layoutChanged();
+        return false;
+    }
+    patience == Patience::None ? LayoutCell(cell) : ValidateCell(held);
+    if (!held || !held->isLinked())
+        return false;
+    if (held->measures.height == height)
+        invalidate(*held, CellBounds(*held));
+    return true;
+}
+
 // Heights may change by it, so the cells around the one that the view stands at come first.
 bool NotebookView::layOutWhatShows(Patience patience)
 {
     CellList const& cells = notebook.cells;
-    const auto layOut = [&](cellRecord& cell) {
-        if (IsCellValid(cell))
-            return true;
-        const LiveRef<cellRecord> held(cell);
-        const FixCoord height = cell.measures.height;
-        patience == Patience::MayWait ? ValidateCell(held) : LayoutCell(cell);
-        if (!held || !held->isLinked())
-            return false;
-        if (held->measures.height == height)
-            invalidate(*held, CellBounds(*held));
-        return true;
-    };
+    comingCell = nullptr;
     if (!topCell || !topCell->isLinked() || topCell->isHidden)
         standAt(std::min(scrollTop(), lastScrollTop()));
     if (!topCell)
         return true;
     for (cellRecord* cell = topCell.get(); cell; cell = cells.previousShown(*cell)) {
-        if (!layOut(*cell))
-            return false;
+        if (!layOut(*cell, patience))
+            return bool(comingCell);
         if (cells.topOf(*cell) <= scrollTop())
             break;
     }
     for (cellRecord* cell = nextInView(*topCell); cell; cell = nextInView(*cell))
         if (cells.topOf(*cell) - scrollTop() >= area().height())
             break;
-        else if (!layOut(*cell))
-            return false;
+        else if (!layOut(*cell, patience))
+            return bool(comingCell);
     return true;
+}
+
+FixCoord NotebookView::shownHeight() const
+{
+    return comingCell ? std::min(placeOf(*comingCell).y, area().height()) : area().height();
 }
 
 // Invalidates each cell that is new in view or stands elsewhere now.
 void NotebookView::noteWhatShows()
 {
-    const FixCoord height = area().height();
+    const FixCoord height = shownHeight();
     std::vector<Shown> now;
     for (cellRecord* cell = cellAt({}); cell; cell = nextInView(*cell)) {
         const FixCoord top = placeOf(*cell).y;
@@ -224,7 +251,7 @@ bool NotebookView::layOutSomeBefore(cellRecord& last)
     for (LiveRef<cellRecord> cell = last; cell; cell = cell->node.previous) {
         if (cell->isHidden || IsCellValid(*cell))
             continue;
-        if (done > moment)
+        if (done > moment || (IsLayoutLong(*cell) && !layOutForMoment(*cell)))
             return false;
         done += ofCell + cell->unreadText().size();
         LayoutCell(*cell);
@@ -250,7 +277,7 @@ void NotebookView::findPages()
         invalidateArea(area());
 }
 
-void NotebookView::update()
+void NotebookView::update(Patience patience)
 {
     constexpr int mostPasses = 4; // values may take cells away, and bring others
     if (const FixCoord now = width(); std::exchange(laidOutWidth, now) != now)
@@ -260,12 +287,14 @@ void NotebookView::update()
         invalidateArea(area()); // its background too
     if (scrollsByPages() || showsOnePage())
         countPages();
-    for (int pass = 0; pass < mostPasses && !layOutWhatShows(Patience::MayWait); ++pass)
+    for (int pass = 0; pass < mostPasses && !layOutWhatShows(patience); ++pass)
         ;
+    if (comingCell)
+        return; // until then the window keeps what it shows
     const auto [first, last] = scrollRange();
     if (const std::int64_t top = scrollTop(); top < first || top > last) {
         standAt(std::clamp(top, first, last));
-        layOutWhatShows(Patience::MayWait);
+        layOutWhatShows(patience);
     }
     left = std::clamp(left, 0, lastScrollLeft());
     findPages();
@@ -298,7 +327,7 @@ NPoint NotebookView::sizeOfContent()
     return {CeilToPoint(size.x), CeilToPoint(size.y)};
 }
 
-void NotebookView::scrollTo(std::int64_t top)
+void NotebookView::scrollTo(std::int64_t top, Patience patience)
 {
     constexpr std::int64_t belowPoint = FixCoordsPerPoint - 1;
     const auto [first, last] = scrollRange();
@@ -306,7 +335,9 @@ void NotebookView::scrollTo(std::int64_t top)
     if (top == scrollTop())
         return;
     standAt(top);
-    update();
+    update(patience);
+    if (comingCell)
+        noteWhatShows();
 }
 
 void NotebookView::scrollSidewaysTo(FixCoord position)
@@ -458,7 +489,7 @@ void NotebookView::scrollWhileDragging(NPoint step)
     if (step.x != 0)
         scrollSidewaysTo(left + step.x);
     if (step.y != 0)
-        scrollBy(step.y);
+        scrollTo(scrollTop() + step.y, Patience::ForAll);
 }
 
 NotebookView::Extent NotebookView::selectionExtent() const
@@ -545,7 +576,7 @@ void NotebookView::scrollToSelection()
             wanted = extent.bottom - pageStep();
         if (extent.top < wanted + height - pageStep())
             wanted = extent.top - (height - pageStep());
-        scrollTo(std::max<std::int64_t>(wanted, 0));
+        scrollTo(std::max<std::int64_t>(wanted, 0), Patience::ForAll);
         if (scrollTop() == top)
             break;
     }
@@ -555,5 +586,5 @@ void NotebookView::scrollSelectionToTop()
 {
     scrollToSelection();
     if (selectedOutermostCell())
-        scrollTo(selectionExtent().top);
+        scrollTo(selectionExtent().top, Patience::ForAll);
 }

@@ -52,7 +52,7 @@ NotebookView::NotebookView(MacWindow* window, NRect const& frame, Notebook& note
     notebook.display = this;
     setAcceptsDrags(true);
     notebook.raiseGeneration();
-    update();
+    update(Patience::ForValues);
 }
 
 NotebookView::~NotebookView()
@@ -148,7 +148,7 @@ void NotebookView::updateWhenSeen()
 {
     constexpr double secondsBetweenLooks = 0.5;
     if (!MacView::window() || !MacView::window()->isCollapsed())
-        return update();
+        return update(Patience::ForMoment);
     if (!lookAgain)
         lookAgain = GetMainLoop()->makeTimer([this] { updateWhenSeen(); });
     lookAgain->start(secondsBetweenLooks, false);
@@ -264,9 +264,10 @@ void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
             graphics.invertRect({0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
         return;
     }
+    const FixCoord bottom = std::min(dirty.bottom, shownHeight());
     for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = nextInView(*cell)) {
         const NPoint place = placeOf(*cell);
-        if (place.y >= dirty.bottom)
+        if (place.y >= bottom)
             break;
         if (!IsCellValid(*cell))
             LayoutCell(*cell);
@@ -318,15 +319,25 @@ static bool showsSlides(NotebookView const& view)
     return window && window->showsSlides();
 }
 
+// Whoever presses a button means what shows then. The pointer alone finds nothing until the cell has come.
+bool NotebookView::waitForCell(EventKind kind)
+{
+    if (kind == EventKind::MouseDown || kind == EventKind::DragMoved || kind == EventKind::Dropped)
+        update();
+    return kind != EventKind::MouseMoved;
+}
+
 bool NotebookView::handleEvent(MacEvent& event)
 {
     if (enterPalette(event))
         return true;
     if (NotebookView* const other = viewTypedInto(event))
         return other->handleEvent(event);
+    if (comingCell && !waitForCell(event.kind))
+        return true;
     switch (event.kind) {
     case EventKind::ViewBoundsChanged:
-        update();
+        update(Patience::ForValues);
         return true;
     case EventKind::ViewFocusChanged: {
         bool hasFocus = false;

@@ -14,6 +14,7 @@
 #include <functional>
 
 class NGraphics;
+enum class EventKind : std::uint8_t;
 
 class NotebookView final : public CellsView, public ReadableControls, private NotebookDisplay
 {
@@ -22,7 +23,7 @@ public:
     ~NotebookView() override;
 
     bool handleEvent(MacEvent& event) override;
-    void update() override;
+    void update() override { update(Patience::ForAll); }
     // The text of the cell with the caret.
     ReadableText readableText() const override;
     std::vector<ReadableControl> readableControls() const override;
@@ -37,7 +38,7 @@ public:
     int pageCount() const;
     int pageInView() const;
     void scrollToPage(int number);
-    void scrollTo(std::int64_t top);
+    void scrollTo(std::int64_t top) { scrollTo(top, Patience::ForValues); }
     void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
     void scrollWhileDragging(NPoint step) override;
     // The same for what is wider than the window.
@@ -87,6 +88,7 @@ private:
 
     void draw(NGraphics& graphics, NRect const& dirty) override;
     NotebookView* viewTypedInto(MacEvent const& event) const;
+    bool waitForCell(EventKind kind);
     bool handleKey(MacEvent const& event);
     bool handleViewKey(MacEvent const& event);
     bool handleKeyOfSlides(MacEvent const& event);
@@ -113,13 +115,20 @@ private:
 
     FixCoord pageStep() const;
     void standAt(std::int64_t top);
-    // What lies in view gets its height; answers whether nothing was lost meanwhile.
+    // What may take its time now. A large cell that is new comes in one turn of the loop after the other.
     enum class Patience
     {
-        MayWait,
-        None
+        ForAll,    // it comes at once
+        ForMoment, // this is one of these turns
+        ForValues, // it comes later
+        None       // values do, too
     };
+    void update(Patience patience);
+    void scrollTo(std::int64_t top, Patience patience);
+    // What lies in view gets its height; answers whether nothing was lost meanwhile.
     bool layOutWhatShows(Patience patience);
+    bool layOut(cellRecord& cell, Patience patience);
+    FixCoord shownHeight() const;
     void noteWhatShows();
     void findPages();
     bool layOutSomeBefore(cellRecord& last);
@@ -140,6 +149,7 @@ private:
     Extent selectionExtent() const;
     cellRecord* selectedOutermostCell() const;
 
+    LiveRef<cellRecord> comingCell; // neither this one nor what stands below it shows yet
     LiveRef<cellRecord> topCell;
     FixCoord topOffset = 0;   // of the view's top from the cell's; negative where the cell begins in the view
     std::int64_t lastTop = 0; // where the view stood at the last update, should the cell have gone since
