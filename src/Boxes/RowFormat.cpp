@@ -272,6 +272,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
     if (IsCodeStyle(style) && ShowsSyntaxStyles(style))
         structure.emplace(*this, style, info);
 
+    const FormatExtent extent = childFormatExtent(frame.extent());
     LayoutMoment* const moment = LayoutMoment::current();
     int character = frame.offset();
     FormatInfo::StretchReport inside;
@@ -288,7 +289,7 @@ FormatInfo::StretchReport RowBox::formatChildren(FormatFrame& frame)
         if (structure)
             childStyle = structure->beforeChild(i, childStyle);
         info.stretched = {};
-        frame.formatChild(i, childStyle);
+        frame.formatChild(i, childStyle, extent);
         if (info.stretched.isSet)
             inside = info.stretched;
         if (structure)

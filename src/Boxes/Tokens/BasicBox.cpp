@@ -30,6 +30,12 @@ constexpr bool isLineEnd(Unicode c)
     return c == '\n' || c == '\r' || c == IndentingNewlineCharacter || c == 0x2028 || c == 0x2029;
 }
 
+// Numbers, signs and spaces may look like something else; TokenDisplay says how.
+constexpr bool isShownAsTyped(Unicode c)
+{
+    return IsASCIILetter(c) || c == '+' || c == '=' || c == ',' || c == ';';
+}
+
 bool showsMarks(sCellStyle const* style)
 {
     return GetCellStyleBool(style, CellStyleCommand::NumberMarks);
@@ -195,8 +201,8 @@ void BasicBox::measure()
         return;
     }
     const Unicode first = text.view().front();
-    const bool isLetter = nChars == 1 && IsASCIILetter(first);
-    const TextExtent extent = isLetter ? ExtentOfLetter(cstyle, first) : TokenDisplay(*this).extent();
+    const TextExtent extent = nChars == 1 && isShownAsTyped(first) ? ExtentOfCharacter(cstyle, first)
+                                                                   : TokenDisplay(*this).extent();
     setMetrics(extent.width(), extent.ascent, extent.descent);
     if (lexInfo->type() != eWhitespace)
         inkOffset = extent.left;

@@ -175,11 +175,11 @@ TextExtent TokenDisplay::measure(std::u16string_view run) const
     return {std::min(drawn.left, 0), std::max({drawn.right, x, 0}), -drawn.top, drawn.bottom};
 }
 
-TextExtent ExtentOfLetter(sCellStyle const* style, Unicode letter)
+TextExtent ExtentOfCharacter(sCellStyle const* style, Unicode character)
 {
     MeasuredFont& font = MeasurementsOf(fontOf(style));
-    const NRect ink = font.ink(letter);
-    const FixCoord advance = std::max(font.advance(letter), 0);
+    const NRect ink = font.ink(character);
+    const FixCoord advance = std::max(font.advance(character), 0);
     if (ink.isEmpty())
         return {.right = advance};
     return {std::min(ink.left, 0), std::max(ink.right, advance), -ink.top, ink.bottom};

@@ -53,8 +53,8 @@ private:
     std::unique_ptr<Blocks const> blocks;
 };
 
-// The extent of most tokens, which show nothing else.
-TextExtent ExtentOfLetter(sCellStyle const* style, Unicode letter);
+// The extent of a token that shows as this character.
+TextExtent ExtentOfCharacter(sCellStyle const* style, Unicode character);
 
 // Draws the characters from `start` on with the pen at that place.
 void DrawToken(NGraphics& graphics, BasicBox const& token, int start, int end, FixCoord x, FixCoord y);

@@ -60,7 +60,9 @@ BoxSlot GridBox::read(BoxArguments& arguments)
     BoxArguments rows = arguments.openList(TextResource::MEGridBoxNotList);
     if (rows.count() == 0)
         arguments.fail(TextResource::MEGridBoxNoRows);
+    constexpr std::size_t usualCount = 8;
     std::vector<BoxSlot> items;
+    items.reserve(usualCount);
     int columnCount = 0;
     while (rows.count() > 0) {
         BoxArguments row = rows.openList(TextResource::MEGridBoxNotList);

@@ -272,7 +272,8 @@ bool mustBreak(Box const& box, FixCoord width)
 
 void LineWrapIfNeeded(BoxSlot& slot, FormatInfo* info)
 {
-    if (!slot || slot->is(BoxTypeNumber::BoxDataBox))
+    const bool isOneCharacter = slot && slot->is(BoxTypeNumber::BasicBox) && slot->nChars < 2;
+    if (!slot || isOneCharacter || slot->is(BoxTypeNumber::BoxDataBox))
         return;
     if (slot->is(BoxTypeNumber::ItemBox) && slot->child(0)) {
         Box const* const before = slot->child(0);
