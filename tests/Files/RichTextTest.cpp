@@ -164,6 +164,20 @@ TEST(RichText, HasRowsOfTables)
               R"(Cell[TextData[{"t\nab\t12\t\ncd\t\t\nu")");
     EXPECT_TRUE(textOf(R"(Cell[TextData[{"t ", )" + grid + R"(], " u"}], "Text"])")
                     .starts_with(R"(Cell[TextData[{"t ", Cell[GraphicsData[)"));
+
+    // Long texts break in their columns; only what finds no room then becomes smaller.
+    const auto sizeBeside = [](std::string const& items) {
+        const std::string grid = "Cell[BoxData[GridBox[{{\"1\"" + items + "}}]], \"Text\"]";
+        const std::string written = WriteRTF(test::makeNotebook(grid.c_str())->cells);
+        return std::stoi(written.substr(written.rfind("\\fs", written.find(" 1}")) + 3));
+    };
+    std::string words, numbers;
+    for (int i = 0; i < 40; ++i) {
+        words += "some words ";
+        numbers += ", \"123456789\"";
+    }
+    EXPECT_EQ(sizeBeside(", \"" + words + "\""), sizeBeside(""));
+    EXPECT_LT(sizeBeside(numbers), sizeBeside(""));
 }
 
 TEST(RichText, HasFormulasWholeAndPicturesThatFitThePage)

@@ -37,6 +37,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -522,6 +523,34 @@ std::vector<FixCoord> edgesOf(GridBox const& table)
     return edges;
 }
 
+// Word processors break the words of a cell into lines, so that its column can be narrower.
+void narrowTexts(GridBox const& table, std::vector<FixCoord>& edges, FixCoord room)
+{
+    constexpr FixCoord leastText = 90 * FixCoordsPerPoint;
+    const std::int64_t excess = std::int64_t(edges.back()) - edges.front() - room;
+    if (excess <= 0)
+        return;
+    const auto count = std::size_t(table.columnCount());
+    std::vector<bool> hasWords(count, false), isFixed(count, false);
+    for (int item = 0; item < table.childCount(); ++item) {
+        const auto column = std::size_t(table.placeOf(item).column);
+        if (!isInLine(*table.child(item)))
+            isFixed[column] = true;
+        else if (!hasWords[column])
+            hasWords[column] = textOf(*table.child(item)).find(u' ') != std::u16string::npos;
+    }
+    std::vector<std::int64_t> spare(count, 0);
+    for (std::size_t i = 0; i < count; ++i)
+        if (hasWords[i] && !isFixed[i])
+            spare[i] = std::max(edges[i + 1] - edges[i] - leastText, 0);
+    const std::int64_t all = std::accumulate(spare.begin(), spare.end(), std::int64_t(0));
+    std::int64_t taken = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        taken += all > excess ? spare[i] * excess / all : spare[i];
+        edges[i + 1] -= FixCoord(taken);
+    }
+}
+
 std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoord const> edges)
 {
     constexpr int gap = 2 * TwipsPerPoint;
@@ -550,12 +579,13 @@ std::string RTFWriter::rowWords(GridBox const& table, int row, std::span<FixCoor
     return words;
 }
 
-// Rows, which spreadsheets take apart and pages divide. What is too wide becomes smaller.
+// Rows, which spreadsheets take apart and pages divide. What stays too wide becomes smaller.
 void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
 {
     if (inLine == Written::Words)
         body += "\\par ";
-    const std::vector<FixCoord> edges = edgesOf(table);
+    std::vector<FixCoord> edges = edgesOf(table);
+    narrowTexts(table, edges, room);
     scale = std::min(1.0, double(room) / (edges.back() - edges.front()));
     for (int item = 0; item < table.childCount(); ++item) {
         const auto [row, column] = table.placeOf(item);
