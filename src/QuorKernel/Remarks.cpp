@@ -94,6 +94,23 @@ bool isWord(ExprObject const* value)
     return value->isSymbol() && std::strlen(value->text()) > 1 && FindUnsetSymbol(value);
 }
 
+std::string withCapital(std::string_view name)
+{
+    std::string capital(name == "ln" ? "log" : name);
+    capital[0] = char(std::toupper(static_cast<unsigned char>(capital[0])));
+    return capital;
+}
+
+bool isCalledFunction(std::string_view name)
+{
+    return std::ranges::find(calledFunctions, name) != std::end(calledFunctions);
+}
+
+Remark remarkOnSpelling(std::string const& name)
+{
+    return {"brackets", "Functions are written with a capital letter and square brackets: " + name + "[x]."};
+}
+
 // sin(30) reads as a product, and so does f(3). Nobody multiplies equations: solve(x == 2) is a call, too.
 std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
 {
@@ -101,12 +118,28 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEqua
         return Remark{"brackets", "Functions are called with square brackets: f[3]."};
     if (!factor->isSymbol())
         return std::nullopt;
-    std::string name = std::string_view(factor->text()) == "ln" ? "log" : factor->text();
-    name[0] = char(std::toupper(static_cast<unsigned char>(name[0])));
-    if (!isBesideEquation && std::ranges::find(calledFunctions, name) == std::end(calledFunctions))
+    const std::string name = withCapital(factor->text());
+    return isBesideEquation || isCalledFunction(name) ? std::optional(remarkOnSpelling(name)) : std::nullopt;
+}
+
+// Functions of the user begin with a small letter, or have no other; they are unknown until their cell is
+// evaluated, as in a notebook of yesterday.
+std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
+{
+    if (!head->isSymbol())
         return std::nullopt;
-    return Remark{"brackets",
-                  "Functions are written with a capital letter and square brackets: " + name + "[x]."};
+    std::string_view name = head->text();
+    name.remove_prefix(name.rfind('`') + 1);
+    const bool isOwn =
+        !name.empty() && ((name[0] >= 'a' && name[0] <= 'z') || (name.size() == 1 && name != "D"));
+    if (!isOwn)
+        return std::nullopt;
+    const std::string capital = withCapital(name);
+    if (isCalledFunction(capital) || (name.size() > 1 && IsFunctionName(capital)))
+        return remarkOnSpelling(capital);
+    return Remark{"undefined", std::string(name) +
+                                   " is not defined. Where a cell defines it, evaluate that first, or "
+                                   "all of them by Evaluation | Evaluate Notebook."};
 }
 
 // e, e3 or E3, as in 2.5e-3 and 2.5e3.
@@ -145,7 +178,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"file",
                       "The calculator reads no files. Open the file by File | Open, copy what it shows, and "
                       "paste it into a calculation: columns become a list."};
-    if (!isKnownHead(call->head()))
+    const bool isKnown = isKnownHead(call->head());
+    if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
+        return remark;
+    if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) +
                                      ". For that, add an algebra system by Evaluation | Kernels, and choose "
                                      "it by Evaluation | Cell's Kernel."};
@@ -167,8 +203,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     ExprObject const* const unset = FindUnsetSymbol(call);
     if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
-    return Remark{"value",
-                  textOf(call) + " can't be calculated" + (unset ? ": " + WhyUnset(unset) + "." : ".")};
+    std::string why = unset ? ": " + WhyUnset(unset) + "." : ".";
+    if (unset && !constantMeant(unset))
+        why += " Where a cell sets it, evaluate that first.";
+    return Remark{"value", textOf(call) + " can't be calculated" + why};
 }
 
 // In what is drawn, not in its labels.
