@@ -1,6 +1,7 @@
 #include "Cells/CellCode.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/HarmlessContent.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -20,6 +21,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -144,18 +146,36 @@ sCellStyle* StyleWithoutCode(sCellStyle* style)
     return harmless.getSize() == rules.getSize() ? style : AddToCellStyle(GetBaseCellStyle(), harmless);
 }
 
+static bool hasStyledWords(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    BoxDataBox const* const boxes = scope.shown().boxTree();
+    const auto isStyled = [](Box const& box) { return box.is(BoxTypeNumber::StyleBox); };
+    return boxes ? bool(FindOuterBox(*boxes, 0, boxes->nChars, isStyled)) : !scope.shown().isPlainText();
+}
+
+bool HoldsUnseenWords(cellRecord& cell)
+{
+    if (!hasStyledWords(cell))
+        return false;
+    LayoutCell(cell); // which finds out what shows
+    const CellScope scope(cell);
+    if (VXRec const* const text = scope.shown().styledText()) {
+        for (int i = 0; i < text->runs().count(); ++i)
+            if (sCellStyle const* const style = text->runs()[i].style;
+                style && AreWordsHidden(style, &cell.notebook()))
+                return true;
+        return false;
+    }
+    BoxDataBox const* const boxes = scope.shown().boxTree();
+    return boxes && WithoutHiddenBoxes(*boxes);
+}
+
 bool HidesCode(cellRecord& cell)
 {
     if (cell.isHidden || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
-        HoldsLongGap(TextOfCell(cell, TextUse::Input)))
+        HoldsLongGap(TextOfCell(cell, TextUse::Input)) || HoldsUnseenWords(cell))
         return true;
-    LayoutCell(cell); // which finds out what shows
-    {
-        const CellScope scope(cell);
-        BoxDataBox const* const boxes = scope.shown().boxTree();
-        if (boxes && WithoutHiddenBoxes(*boxes))
-            return true;
-    }
     const ExprRef content = contentOf(cell);
     return !content || !ShowsWhatItSays(*content);
 }

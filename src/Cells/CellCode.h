@@ -15,5 +15,7 @@ bool HoldsCode(Notebook& notebook);
 // What a style sets without code, over one without values.
 sCellStyle* StyleWithoutCode(sCellStyle* style);
 
+// Words among others that nobody sees, and that become code where both are pasted into an input.
+bool HoldsUnseenWords(cellRecord& cell);
 // Whether evaluating it does more than it shows.
 bool HidesCode(cellRecord& cell);

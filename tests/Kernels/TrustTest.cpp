@@ -206,6 +206,33 @@ TEST_F(TrustInDocuments, LeavesNoCodeInTextWhateverHeldIt)
         }
 }
 
+// In the user's own input they would be evaluated with the others.
+TEST_F(TrustInDocuments, IsNeededForWordsThatNobodySees)
+{
+    for (std::string const cell :
+         {R"(Cell[BoxData[RowBox[{"1", #}]], "Input"])", R"(Cell[TextData[{"1", #}], "Text"])"}) {
+        for (char const* const look : {"FontSize->0.01", "FontWeight->\"Bold\""}) {
+            const std::string words = R"(StyleBox["+evil", )" + std::string(look) + "]";
+            const LiveOwner<Notebook> sent =
+                test::makeNotebook(std::string(cell).replace(cell.find('#'), 1, words));
+            sent->origin = foreign->origin;
+            const bool isSeen = std::string_view(look).starts_with("FontWeight");
+            Clipboard whole, part, harmless;
+            whole.setCells({sent->cells.first()});
+            NoteSelectContent(*sent, *sent->cells.first(), 0, 6);
+            ASSERT_TRUE(CopySelection(*sent, part));
+            NoDialogMode = true; // nobody can answer the question
+            for (Clipboard const* const copied : {&whole, &part})
+                EXPECT_EQ(AskAboutPastedCode(*own, *copied),
+                          isSeen ? PastedCode::Allowed : PastedCode::Refused)
+                    << cell << look;
+            NoDialogMode = false;
+            TakeWithoutCode(whole, harmless);
+            EXPECT_EQ(harmless.expression().find("FontSize"), std::string::npos) << harmless.expression();
+        }
+    }
+}
+
 TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
 {
     const std::string code = R"(Cell["a", "Text", FontColor -> Run[1]])", text = R"(Cell["a", "Text"])";

@@ -44,12 +44,17 @@ void BecomeCharacters(cellRecord& cell)
     become();
 }
 
+static bool isToBeAskedAbout(cellRecord& cell)
+{
+    return HoldsCode(cell) || HoldsUnseenWords(cell);
+}
+
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
 {
     EvaluationServices const& services = GetEvaluationServices();
     if (services.isTrusted(clipboard.notebook()) || !services.isTrusted(notebook))
         return PastedCode::Allowed;
-    if (std::ranges::none_of(clipboard.cells(), [](cellRecord& cell) { return HoldsCode(cell); }))
+    if (std::ranges::none_of(clipboard.cells(), isToBeAskedAbout))
         return PastedCode::Allowed;
     const MacAlert question{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
                             .defaultButton = NoteDialogButton::No,
@@ -72,10 +77,11 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
     for (cellRecord& cell : foreign.cells())
         cells.push_back(&cell);
     harmless.setCells(cells);
+    auto original = cells.begin();
     for (cellRecord& cell : harmless.cells()) {
         if (cell.group)
             cell.group->options = nullptr;
-        if (HoldsCode(cell))
+        if (isToBeAskedAbout(**original++))
             BecomeCharacters(cell);
     }
     if (foreign.holdsPiece())
