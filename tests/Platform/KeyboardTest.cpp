@@ -31,10 +31,13 @@ class TypedView final : public MacCustomView
 public:
     using MacCustomView::MacCustomView;
     std::u16string text;
+    bool isFormula = false;
 
     bool acceptsFocus() const override { return true; }
     bool handleEvent(MacEvent& event) override
     {
+        if (event.kind == EventKind::InputMethodPosition)
+            event.setParameter(EventParameter::IsFormula, isFormula);
         if (event.kind != EventKind::KeyDown && event.kind != EventKind::TextTyped)
             return true;
         text += event.text.view();
@@ -95,4 +98,16 @@ TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
     }
     runFor(20);
     EXPECT_EQ(u"!", view->text);
+}
+
+TEST_F(Keyboard, HasAPointForFormulasWhereTheKeypadHasAComma)
+{
+    for (const bool isFormula : {false, true}) {
+        view->isFormula = isFormula;
+        for (const Qt::KeyboardModifiers modifiers : {Qt::KeypadModifier, Qt::NoModifier}) {
+            QKeyEvent press(QEvent::KeyPress, Qt::Key_Comma, modifiers, QStringLiteral(","));
+            QCoreApplication::sendEvent(QGuiApplication::focusObject(), &press);
+        }
+    }
+    EXPECT_EQ(u",,.,", view->text);
 }

@@ -36,6 +36,9 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
 int DeleteSelectionOrPrevious(Selection& selection, bool allowCursor, int count);
 
 // Typing (Typing.cpp).
+// Right behind what typing has made of a token, such as the arrow of "->", only the last key is taken back.
+// False elsewhere.
+bool TakeBackReplacement(Selection& selection);
 int ShortNameDelimiter(Selection& selection, int count);
 int Tab(Selection& selection, int count);
 int Linebreak(Selection& selection, int count);

@@ -89,6 +89,8 @@ int DeletePrevious(Selection& selection, int count)
         return count;
     int done = 0;
     for (bool isChanged = true; isChanged && done < count; ++done) {
+        if (TakeBackReplacement(selection))
+            continue;
         const Selection before = selection;
         const int length = selection.root->nChars;
         if (!DeleteSelectionOrPrevious(selection, true, 1))

@@ -12,10 +12,13 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Resources/CharacterSyntax.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -100,21 +103,45 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     return 1;
 }
 
+// Digits that are raised one by one are one number. False when none stands before the caret.
+static bool entersRaisedNumber(Selection& selection)
+{
+    selection.normalizeCursor(CursorRight, false);
+    const int caret = selection.left();
+    if (selection.isRange() || caret == 0)
+        return false;
+    const FoundBox power = FindBoxAround(*selection.root, caret - 1, caret, [](Box const& box) {
+        return box.is(BoxTypeNumber::SuperscriptBox);
+    });
+    if (!power || power.right != caret)
+        return false;
+    Box const* const exponent = power.box->child(1);
+    const std::u16string_view number = StripAdminBoxes(exponent)->characters();
+    if (number.empty() || !std::ranges::all_of(number, IsASCIIDigit))
+        return false;
+    HideSelection(selection);
+    selection.setCursor(power.left + power.box->ncharOffsetToChild(1) + exponent->nChars);
+    SettleSelection(selection, eRetryNearest);
+    return true;
+}
+
 void RaiseTo(Selection& selection, std::u16string_view digits)
 {
     const auto power = [&] {
         return FindBoxAround(*selection.root, selection.left(), selection.last(),
                              [](Box const& box) { return box.is(BoxTypeNumber::SuperscriptBox); });
     };
-    AddOperatorTemplate(selection, 1, SuperscriptTemplate);
-    FoundBox raised = power();
-    if (!raised)
-        return;
-    const int exponent = raised.left + raised.box->ncharOffsetToChild(1);
-    selection.setRange(exponent, exponent + raised.box->child(1)->nChars);
-    selection.restructureAndCompute(eRetryNearest);
+    if (!entersRaisedNumber(selection)) {
+        AddOperatorTemplate(selection, 1, SuperscriptTemplate);
+        const FoundBox empty = power();
+        if (!empty)
+            return;
+        const int exponent = empty.left + empty.box->ncharOffsetToChild(1);
+        selection.setRange(exponent, exponent + empty.box->child(1)->nChars);
+        selection.restructureAndCompute(eRetryNearest);
+    }
     InsertText(selection, digits);
-    raised = power();
+    const FoundBox raised = power();
     if (!raised)
         return;
     Box const* const base = raised.box->child(0);

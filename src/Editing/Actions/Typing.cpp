@@ -6,7 +6,9 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/Abbreviations.h"
 #include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -14,6 +16,7 @@
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -62,8 +65,56 @@ BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style)
     return TokenizeAndCreate(characters, style);
 }
 
+namespace {
+
+// Where the last key made something else of a token, as an arrow of "->".
+struct Replacement
+{
+    Box const* root = nullptr; // only compared
+    int length = 0, caret = 0; // of the root, and in it
+    std::u16string typed;
+};
+Everlasting<Replacement> keptReplacement;
+Replacement& LastReplacement = *keptReplacement;
+
+std::u16string_view tokenBefore(Selection const& selection)
+{
+    const int caret = selection.left();
+    const FoundBox token = caret > 0 ? FindSpanningBox(*selection.root, caret - 1, caret) : FoundBox();
+    return token && token.right == caret ? token.box->characters() : std::u16string_view();
+}
+
+void noteReplacement(Selection const& selection, std::u16string const& typed)
+{
+    const bool isReplaced =
+        selection.isCursor() && !tokenBefore(selection).ends_with(typed) &&
+        FindAbbreviation(typed, CellStyleCommand::InputAutoReplacements, styleAt(selection));
+    if (isReplaced)
+        LastReplacement = {selection.root, selection.root->nChars, selection.left(), typed};
+}
+
+}
+
+bool TakeBackReplacement(Selection& selection)
+{
+    const Replacement last = std::exchange(LastReplacement, {});
+    if (!selection.isCursor() || selection.root != last.root || selection.root->nChars != last.length)
+        return false;
+    selection.normalizeCursor(CursorRight, false);
+    const FoundBox token = FindUnit(*selection.root, last.caret, false, MotionUnit::Character);
+    if (selection.left() != last.caret || !token)
+        return false;
+    HideSelection(selection);
+    selection.setRange(token.left, last.caret);
+    SettleSelection(selection, eRetryNearest);
+    InsertText(selection, std::u16string_view(last.typed).substr(0, last.typed.size() - 1));
+    return true;
+}
+
 static void insertTokens(Selection& selection, std::u16string_view text)
 {
+    selection.normalizeCursor(CursorRight, false);
+    const std::u16string typed = std::u16string(tokenBefore(selection)).append(text);
     BoxSlot boxes = TypedBoxes(text, styleAt(selection));
     // Styles that were chosen at the caret are for all that is typed before it moves.
     std::optional<AdminBoxStack> wrappers;
@@ -73,6 +124,7 @@ static void insertTokens(Selection& selection, std::u16string_view text)
     CommitEdit(selection, std::move(boxes));
     if (wrappers && selection.isCursor())
         selection.styleWrappers() = std::move(*wrappers);
+    noteReplacement(selection, typed);
 }
 
 int InsertText(Selection& selection, std::u16string_view text, bool isFormula)

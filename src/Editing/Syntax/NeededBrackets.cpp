@@ -379,6 +379,25 @@ void KeepApart(BoxSlot& content, Neighbours const& around)
     keep(content, around, true);
 }
 
+void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
+{
+    const std::span<BoxSlot> parts = base->children();
+    if (!IsParsedRow(*base) || parts.size() != 3 || LexInfoOf(*parts[0]) != OpenParenLexInfo ||
+        LexInfoOf(*parts[2]) != CloseParenLexInfo)
+        return;
+    const Offered inside = offeredBy(unitsOf(*parts[1], 0));
+    const bool isStructure = !parts[1]->is(BoxTypeNumber::RowBox);
+    if (!isStructure && std::min(inside.before, inside.behind) < CallPrecedence)
+        return;
+    BoxSlot again = parts[1]->clone();
+    KeepTogether(again, NeighboursOfBase(scripts));
+    if (again->nChars == parts[1]->nChars)
+        return;
+    BoxSlot content = std::move(parts[1]);
+    content->parent = nullptr;
+    base = std::move(content);
+}
+
 // In text nobody knows the language, but numbers, names, calls and sums look alike in all of them.
 
 namespace {

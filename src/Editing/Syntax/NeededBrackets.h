@@ -44,6 +44,8 @@ Neighbours NeighboursOfBase(BoxTypeNumber scripts);
 void KeepTogether(BoxSlot& content, Neighbours const& around);
 // The same, and no token joins the words beside it.
 void KeepApart(BoxSlot& content, Neighbours const& around);
+// Takes away the brackets that a call or structure has got as the base of such scripts, which it has no more.
+void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts);
 
 // For text in whatever language, between these characters; 0 for an end.
 // The part at its end that an operator behind it would take: a number, a name, a call or a bracket.

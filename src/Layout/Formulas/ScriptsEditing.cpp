@@ -4,11 +4,13 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
+#include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/BoxSplit.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Layout/Formulas/FormulaParts.h"
@@ -93,11 +95,16 @@ BoxSlot ScriptsBox::boxSplitLeftAndRight(BoxSlot self, int left, int right, Line
     right = std::max(right - before, left);
     shift -= before;
 
+    const BoxTypeNumber scripts = typeNumber();
     ScriptsBoxPieces pieces = ScriptsBoxSplit(std::move(self));
     const int baseLength = pieces.base ? pieces.base->nChars : 0;
     const bool keepsPlace = !pieces.scripts && !replacement && left >= baseLength;
     if (keepsPlace && pieces.base) {
         shift -= left;
+        // A name before the brackets would run together with what is in them.
+        LexicalInfo const* const before = line.leftBox() ? LexInfoOf(*line.leftBox()) : CommaLexInfo;
+        if (!before->implicit && !StandSideBySide(before->type(), eOperand))
+            DropBracketsOfBase(pieces.base, scripts);
         return std::move(pieces.base);
     }
     const bool losesBase = !replacement && left == 0 && right >= baseLength && baseLength > 0;

@@ -96,6 +96,12 @@ static int digitOfShortcut(QKeyEvent const& press)
     return key == KeyOfZero ? Qt::Key_0 : int(Qt::Key_1 + key - KeyOfOne);
 }
 
+// Of the keypad, where people write numbers with it. In formulas numbers have a point.
+static bool isDecimalComma(QKeyEvent const& press)
+{
+    return press.modifiers() == Qt::KeypadModifier && press.text() == QLatin1String(",");
+}
+
 bool ViewWidget::event(QEvent* event)
 {
     if (!view_)
@@ -119,6 +125,10 @@ bool ViewWidget::event(QEvent* event)
     case QEvent::KeyPress:
         if (DeadKeys::shared().endsPower(*static_cast<QKeyEvent*>(event)))
             return true;
+        if (isDecimalComma(*static_cast<QKeyEvent*>(event)) && typesFormula()) {
+            out.keyCode = Qt::Key_Period;
+            out.text = NString(u".");
+        }
         [[fallthrough]];
     case QEvent::KeyRelease:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control)
@@ -180,8 +190,11 @@ bool ViewWidget::isInputMethodOff() const
         return false;
     if (DeadKeys::shared().isShortcut() || QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)
         return true;
-    if (!DeadKeys::shared().isPower() || !view_)
-        return false;
+    return DeadKeys::shared().isPower() && view_ && typesFormula();
+}
+
+bool ViewWidget::typesFormula() const
+{
     bool isFormula = false;
     MacEvent question(EventKind::InputMethodPosition);
     question.setParameter(EventParameter::IsFormula, isFormula);

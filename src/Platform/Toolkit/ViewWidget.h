@@ -28,6 +28,7 @@ private:
     bool passDrag(QEvent& event) const;
     void configure();
     bool isInputMethodOff() const;
+    bool typesFormula() const;
 
     MacView* view_;
     bool isHovered_ = false; // the view has heard of the mouse
