@@ -91,8 +91,8 @@ TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)
     };
     int turns = 0;
     const FixCoord height = open([&](NotebookView& view) {
-        for (; !IsCellValid(*view.cellAt({0, view.area().bottom})) && turns < 10'000; ++turns)
-            QCoreApplication::processEvents();
+        for (; !IsCellValid(*view.cellAt({0, view.area().bottom})) && turns < 1000; ++turns)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     });
     EXPECT_GT(turns, 1);
     EXPECT_GT(height, 1000 * OnePoint);

@@ -32,6 +32,9 @@ namespace {
 constexpr FixCoord LeastPage = 32;
 constexpr FixCoord HighestLine = 40 * FixCoordsPerPoint; // over which the caret may leave the page
 
+// What the user does, and timers, come first. A new window is drawn before its cells are read.
+constexpr double BetweenMoments = 0.001, UntilWindowShows = 0.02; // seconds
+
 bool layOutForMoment(cellRecord& cell)
 {
     LayoutMoment moment;
@@ -169,14 +172,11 @@ bool NotebookView::layOut(cellRecord& cell, Patience patience)
         return true;
     const LiveRef<cellRecord> held(cell);
     const FixCoord height = cell.measures.height;
-    // It is read at once, before a new window shows.
-    const bool hasMoment =
-        patience == Patience::ForMoment || (patience == Patience::ForValues && !cell.unreadText().empty());
-    const bool comesLater =
-        patience != Patience::ForAll && IsLayoutLong(cell) && !(hasMoment && layOutForMoment(cell));
+    const bool comesLater = patience != Patience::ForAll && IsLayoutLong(cell) &&
+                            !(patience == Patience::ForMoment && layOutForMoment(cell));
     if (comesLater) {
         comingCell = cell;
-        layoutChanged();
+        updateAfter(cell.unreadText().empty() ? BetweenMoments : UntilWindowShows);
         return false;
     }
     patience == Patience::None ? LayoutCell(cell) : ValidateCell(held);
@@ -271,7 +271,7 @@ void NotebookView::findPages()
         return;
     }
     if (!layOutSomeBefore(*last))
-        return layoutChanged();
+        return updateAfter(BetweenMoments);
     pages = PageBreaks(notebook, *last);
     if (std::exchange(page, pages.pageOf(*last)) != page)
         invalidateArea(area());

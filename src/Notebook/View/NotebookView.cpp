@@ -147,11 +147,19 @@ void NotebookView::layoutChanged()
 void NotebookView::updateWhenSeen()
 {
     constexpr double secondsBetweenLooks = 0.5;
-    if (!MacView::window() || !MacView::window()->isCollapsed())
-        return update(Patience::ForMoment);
-    if (!lookAgain)
+    if (MacView::window() && MacView::window()->isCollapsed())
+        updateAfter(secondsBetweenLooks);
+    else
+        update(Patience::ForMoment);
+}
+
+void NotebookView::updateAfter(double seconds)
+{
+    isUpdateDue = true;
+    if (!lookAgain && GetMainLoop())
         lookAgain = GetMainLoop()->makeTimer([this] { updateWhenSeen(); });
-    lookAgain->start(secondsBetweenLooks, false);
+    if (lookAgain)
+        lookAgain->start(seconds, false);
 }
 
 ReadableText NotebookView::readableText() const

@@ -140,6 +140,7 @@ private:
     bool enterPalette(MacEvent const& event);
     void leavePalette();
     void updateWhenSeen();
+    void updateAfter(double seconds);
     void markSelection();
     void tellWhatComesOfIt();
     struct Extent
@@ -181,5 +182,5 @@ private:
     int page = 0;
     FixCoord widthToMeasure = 0; // in place of the view's own
     bool isUpdateDue = false;
-    std::unique_ptr<MainLoop::Timer> lookAgain; // while the window is minimised
+    std::unique_ptr<MainLoop::Timer> lookAgain; // while the window is minimised or a cell comes
 };
