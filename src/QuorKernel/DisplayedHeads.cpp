@@ -194,16 +194,42 @@ private:
     ExprFunction const& convertText;
 };
 
+// A text is turned as it is seen, whatever the scales of the plot are. Null where it has a direction already,
+// or has no place in the plot that would turn with it.
+ExprRef makeTurnedText(ExprObject const* text, double cosine, double sine, ExprObject const* shift)
+{
+    constexpr std::size_t Place = 1, Direction = 4;
+    std::vector<ExprRef> parts = ArgumentsOf(text);
+    const auto firstOption = std::ranges::find_if(parts, &ExprObject::isRule, &ExprRef::get);
+    const std::vector<ExprRef> options(firstOption, parts.end());
+    parts.erase(firstOption, parts.end());
+    if (parts.size() > Direction || (shift && (parts.size() <= Place || !parts[Place]->isVector(2))))
+        return nullptr;
+    if (shift) {
+        const double x = parts[Place]->partReal(1), y = parts[Place]->partReal(2);
+        parts[Place] = MakeListExpr(
+            {x * cosine - y * sine + shift->partReal(1), x * sine + y * cosine + shift->partReal(2)});
+    }
+    parts.resize(std::max(parts.size(), Direction), Symbol::Automatic);
+    parts.push_back(MakeListExpr({cosine, sine}));
+    parts.insert(parts.end(), options.begin(), options.end());
+    return MakeFunctionExpr(text->head(), std::span(parts));
+}
+
 // Turned about its middle, or about a point of the plot.
 ExprRef makeRotation(ExprRef content, ExprObject const* rotation)
 {
     const double angle = Evaluate(MakeFunctionExpr("N", rotation->part(2)).get())->realValue();
     const double cosine = std::cos(angle), sine = std::sin(angle);
     const ExprRef about = rotation->length() > 2 ? withNumbers(rotation->part(3)) : nullptr;
-    const ExprRef place = about && about->isVector(2)
+    const bool hasPoint = about && about->isVector(2);
+    const ExprRef place = hasPoint
                               ? MakeListExpr({about->partReal(1) * (1 - cosine) + about->partReal(2) * sine,
                                               about->partReal(2) * (1 - cosine) - about->partReal(1) * sine})
                               : MakeSymbolExpr("Center");
+    if (headName(rotation->part(1)) == "Text")
+        if (ExprRef text = makeTurnedText(content.get(), cosine, sine, hasPoint ? place.get() : nullptr))
+            return text;
     return MakeFunctionExpr(
         "GeometricTransformationBox", std::move(content),
         MakeListExpr(MakeListExpr(MakeListExpr({cosine, -sine}), MakeListExpr({sine, cosine})), place));

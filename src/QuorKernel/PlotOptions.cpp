@@ -130,7 +130,9 @@ std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCo
 
 void PlotOptions::showHeights(Extent const& heights)
 {
-    set("PlotRange", MakeListExpr(Symbol::All, MakeListExpr({heights.low, heights.high})));
+    const double axis = originIn(heights, false);
+    set("PlotRange",
+        MakeListExpr(Symbol::All, MakeListExpr({std::min(heights.low, axis), std::max(heights.high, axis)})));
 }
 
 double PlotOptions::origin(int axis, Extent const& data) const

@@ -36,7 +36,7 @@ public:
     // The same behind a colour of its own.
     std::vector<ExprRef> styleOf(std::size_t curve, std::size_t curveCount) const;
 
-    // Unless the call says another range.
+    // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);
     // They cross at 0, or else where the data begin. A frame takes their place.
     void showAxes(Extent const& places, Extent const& heights);
