@@ -16,11 +16,13 @@
 #include "Files/TextEncodings.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Files/Version2/ReadVersion2.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/Notebook.h"
+#include "PostScript/EPSHeader.h"
 #include "Resources/Paths.h"
 #include "Synaptor/Handles.h"
 
@@ -57,11 +59,28 @@ bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return !cells.empty();
 }
 
+// A cell for each.
+bool openPages(LiveRef<Notebook> const& notebook, OpenedFile const& file)
+{
+    const auto decoded = CallOnFileThread(TextResource::readingFileProgress,
+                                          [bytes = file.bytes] { return DecodePages(bytes); });
+    if (!decoded || !notebook)
+        return false;
+    const std::vector<FERef<NBitmap>> pages = (*decoded)();
+    const auto added = std::ranges::count_if(
+        pages, [&](auto const& page) { return addCell(*notebook, MakePictureCell(page, *notebook)); });
+    if (added > 0 && added < std::ssize(pages))
+        ReportError(TextResource::pictureLeftOut);
+    return added > 0;
+}
+
 bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
         if (const FERef<NBitmap> picture = GetPictureConverters().importFile(file.path))
             return notebook && addCell(*notebook, MakePictureCell(picture, *notebook));
+    if (HasSeveralPages(file.bytes))
+        return openPages(notebook, file);
     if (IsTooLargeImage(file.bytes))
         file.fault = TextResource::pictureTooLarge;
     return notebook &&
@@ -121,17 +140,25 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return true;
 }
 
+// Many documents do not name their pages in comments, so that only drawing them tells how many there are.
+bool canHavePages(std::string_view postScript)
+{
+    constexpr std::string_view page = "\n%%Page: ";
+    const std::size_t first = postScript.find(page);
+    return postScript.starts_with("%!") &&
+           (!ReadEPSHeader(postScript).isEPS ||
+            (first != postScript.npos && postScript.find(page, first + 1) != postScript.npos));
+}
+
 // Documents of several pages become pictures of these.
 bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
-    constexpr std::string_view page = "\n%%Page: ";
-    const std::size_t first = file.bytes.find(page);
-    const bool hasPages = first != file.bytes.npos && file.bytes.find(page, first + 1) != file.bytes.npos;
-    if (hasPages && !GetPictureConverters().canImport(file.path)) {
+    if (canHavePages(file.bytes) && !GetPictureConverters().canImport(file.path)) {
         const auto document = CallOnFileThread(TextResource::readingFileProgress, [program = file.bytes] {
             return ConvertPostScriptToPDF(program).pdf;
         });
-        if (document && !document->empty()) {
+        const FERef<PDFPicture> pages = document ? PDFPicture::open(*document) : nullptr;
+        if (pages && pages->getPageCount() > 1) {
             file.bytes = *document;
             return openPDF(notebook, file);
         }

@@ -6,9 +6,12 @@
 #include <algorithm>
 #include <cmath>
 #include <QBuffer>
+#include <QColorSpace>
+#include <QColorTransform>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
+#include <set>
 
 namespace {
 
@@ -52,9 +55,11 @@ auto withReader(std::string_view bytes, Answer const& answer)
 }
 
 // What notebooks can store.
-QSize fittingSize(QSize const& size)
+constexpr double MostPixels = 1 << 26;
+
+QSize fittingSize(QSize const& size, double mostPixels = MostPixels)
 {
-    constexpr double mostPixels = 1 << 26, longestSide = MacBitmap::LongestSide;
+    constexpr double longestSide = MacBitmap::LongestSide;
     const double pixels = double(size.width()) * size.height(),
                  longest = std::max(size.width(), size.height());
     const double scale = std::min({1.0, std::sqrt(mostPixels / pixels), longestSide / longest});
@@ -62,19 +67,76 @@ QSize fittingSize(QSize const& size)
     return scale < 1 ? QSize(fitting(size.width()), fitting(size.height())) : size;
 }
 
-QImage decode(QImageReader& reader)
+// Many files name a profile that differs from the screen's in nothing but its dark end. Their pixels stay.
+bool looksDifferent(QColorTransform const& transform)
+{
+    constexpr int smallest = 4;
+    constexpr QRgb soft[] = {qRgb(200, 100, 100), qRgb(100, 200, 100), qRgb(100, 100, 200)};
+    return std::ranges::any_of(soft, [&](QRgb color) {
+        const QRgb shown = transform.map(color);
+        return std::max({std::abs(qRed(shown) - qRed(color)), std::abs(qGreen(shown) - qGreen(color)),
+                         std::abs(qBlue(shown) - qBlue(color))}) >= smallest;
+    });
+}
+
+// Cameras and telephones write colours that screens do not have.
+void useColorsOfScreen(QImage& image)
+{
+    const QColorSpace screen(QColorSpace::SRgb), own = image.colorSpace();
+    if (!own.isValid())
+        return;
+    const QColorTransform transform = own.transformationToColorSpace(screen);
+    if (looksDifferent(transform))
+        image.applyColorTransform(transform);
+    image.setColorSpace(QColorSpace());
+}
+
+QImage decode(QImageReader& reader, double mostPixels = MostPixels)
 {
     if (!isKnown(reader))
         return {};
     reader.setAutoTransform(true);
-    if (const QSize size = reader.size(); size.isValid() && fittingSize(size) != size)
-        reader.setScaledSize(fittingSize(size));
-    const QImage image = reader.read();
+    const QSize size = reader.size(), fitting = size.isValid() ? fittingSize(size, mostPixels) : size;
+    reader.setScaledSize(fitting == size ? QSize() : fitting);
+    QImage image = reader.read();
     if (image.isNull() || fittingSize(image.size()) != image.size())
         return {};
+    if (fitting != size) {
+        const double scale = double(fitting.width()) / size.width();
+        image.setDotsPerMeterX(int(std::lround(image.dotsPerMeterX() * scale)));
+        image.setDotsPerMeterY(int(std::lround(image.dotsPerMeterY() * scale)));
+    }
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
-    return image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
-                                                         : QImage::Format_RGB32);
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    useColorsOfScreen(image);
+    return image;
+}
+
+// The directories of a TIFF, but for those of smaller copies and masks. Empty for other formats.
+std::vector<int> pagesOfTIFF(std::string_view bytes)
+{
+    using namespace std::string_view_literals;
+    constexpr std::uint32_t kindOfPicture = 254, copyOrMask = 1 | 4;
+    constexpr std::size_t entrySize = 12, mostPages = 4096;
+    const bool isBigEndian = bytes.starts_with("MM\0*"sv);
+    if (!isBigEndian && !bytes.starts_with("II*\0"sv))
+        return {};
+    const auto number = [&](std::size_t at, std::size_t size) {
+        std::uint32_t value = 0;
+        for (std::size_t i = 0; i < size && at + size <= bytes.size(); ++i)
+            value = value << 8 | std::uint8_t(bytes[isBigEndian ? at + i : at + size - 1 - i]);
+        return value;
+    };
+    std::vector<int> pages;
+    std::set<std::size_t> known;
+    for (std::size_t at = number(4, 4); at != 0 && known.size() < mostPages && known.insert(at).second;) {
+        // Entries are sorted, and none comes before this one.
+        const std::size_t first = at + 2;
+        if (number(first, 2) != kindOfPicture || !(number(first + 8, 4) & copyOrMask))
+            pages.push_back(int(known.size()) - 1);
+        at = number(first + number(at, 2) * entrySize, 4);
+    }
+    return pages;
 }
 
 FERef<NBitmap> bitmapOf(QImage const& image)
@@ -140,7 +202,33 @@ bool IsTooLargeImage(std::string_view bytes)
 
 std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes)
 {
-    return [image = withReader(bytes, decode)] { return bitmapOf(image); };
+    return [image = withReader(bytes, [](QImageReader& reader) { return decode(reader); })] {
+        return bitmapOf(image);
+    };
+}
+
+bool HasSeveralPages(std::string_view bytes)
+{
+    return pagesOfTIFF(bytes).size() > 1;
+}
+
+std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes)
+{
+    constexpr double pixelsOfAll = 1 << 28;
+    const std::vector<int> pages = pagesOfTIFF(bytes);
+    std::vector<QImage> images;
+    withReader(bytes, [&](QImageReader& reader) {
+        for (const int page : pages)
+            images.push_back(reader.jumpToImage(page)
+                                 ? decode(reader, std::min(MostPixels, pixelsOfAll / double(pages.size())))
+                                 : QImage());
+        return true;
+    });
+    return [images = std::move(images)] {
+        std::vector<FERef<NBitmap>> bitmaps;
+        std::ranges::transform(images, std::back_inserter(bitmaps), bitmapOf);
+        return bitmaps;
+    };
 }
 
 double PixelsPerPoint(NBitmap const& bitmap)
@@ -152,7 +240,7 @@ double PixelsPerPoint(NBitmap const& bitmap)
 
 FERef<NBitmap> ImportBitmapFromData(const NData* data)
 {
-    return data ? bitmapOf(withReader(data->text(), decode)) : nullptr;
+    return data ? DecodeImage(data->text())() : nullptr;
 }
 
 std::function<std::string()> EncodeImage(NBitmap const& bitmap, FileFormat format)

@@ -7,6 +7,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class NData;
 
@@ -21,6 +22,11 @@ bool IsTooLargeImage(std::string_view bytes);
 FERef<NBitmap> ImportBitmapFromData(const NData* data);
 // The same on any thread. The main thread makes the bitmap of what comes back.
 std::function<FERef<NBitmap>()> DecodeImage(std::string_view bytes);
+// Scans and faxes can have them.
+bool HasSeveralPages(std::string_view bytes);
+// All of them, in the same way; null for those that are damaged. The more there are, the fewer pixels has
+// each.
+std::function<std::vector<FERef<NBitmap>>()> DecodePages(std::string_view bytes);
 // As whoever made it says; 1 for those that were made for a screen, and where nobody says it.
 double PixelsPerPoint(NBitmap const& bitmap);
 // Empty when the picture could not be written in this format. What comes back works on any thread.

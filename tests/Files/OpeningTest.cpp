@@ -19,6 +19,7 @@
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
+#include "Images/PixelAccess.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/DockedCells.h"
 #include "Options/CommandNumbers.h"
@@ -36,7 +37,10 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <QBuffer>
+#include <QColorSpace>
 #include <QCoreApplication>
+#include <QImage>
 
 namespace {
 
@@ -470,6 +474,75 @@ TEST_F(Opening, MakesACellOfEachPage)
         SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
     EXPECT_EQ(widths(), (std::vector{200, 300, 200}));
     ApplyGlobalOptionChanges(before);
+}
+
+namespace {
+
+// A grey picture of one row for each width. Below 0 it is a smaller copy of the one before.
+std::string scanOf(std::vector<int> const& widths)
+{
+    std::string file("II*\0", 4);
+    const auto add = [&](std::uint32_t number, int size) {
+        for (int i = 0; i < size; ++i)
+            file += char(number >> 8 * i & 255);
+    };
+    constexpr std::uint32_t entryCount = 10, firstDirectory = 8;
+    add(firstDirectory, 4);
+    for (std::size_t i = 0; i < widths.size(); ++i) {
+        const auto width = std::uint32_t(std::abs(widths[i]));
+        add(entryCount, 2);
+        const std::pair<std::uint32_t, std::uint32_t> entries[entryCount] = {{254, widths[i] < 0},
+                                                                             {256, width},
+                                                                             {257, 1},
+                                                                             {258, 8},
+                                                                             {259, 1},
+                                                                             {262, 1},
+                                                                             {273, 0},
+                                                                             {277, 1},
+                                                                             {278, 1},
+                                                                             {279, width}};
+        for (auto const& [tag, value] : entries) {
+            constexpr std::uint32_t longNumber = 4;
+            add(tag, 2);
+            add(longNumber, 2);
+            add(1, 4);
+            add(value, 4);
+        }
+        add(i + 1 < widths.size() ? std::uint32_t(file.size()) + 4 : 0, 4);
+    }
+    return file;
+}
+
+}
+
+TEST_F(Opening, MakesACellOfEachPageOfScansAndPrograms)
+{
+    const std::pair<char const*, std::string> files[] = {
+        {"scan.tif", scanOf({10, -5, 20, 30})}, {"old.ps", "%!PS\r3 { 0 0 9 9 rectfill showpage } repeat\r"}};
+    for (auto const& [name, bytes] : files) {
+        const LiveOwner<Notebook> notebook = open(folder.write(name, bytes));
+        EXPECT_EQ(notebook->cells.size(), 3) << name;
+    }
+}
+
+TEST_F(Opening, ShowsPicturesAsTheirProfilesSay)
+{
+    const auto read = [](QColorSpace const& colors) {
+        QImage image(1, 1, QImage::Format_RGB32);
+        image.fill(qRgb(100, 200, 100));
+        image.setColorSpace(colors);
+        QByteArray bytes;
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::WriteOnly);
+        image.save(&buffer, "png");
+        const NData data(std::string_view(bytes.constData(), std::size_t(bytes.size())));
+        return QColor(GetBitmapPixel(ImportBitmapFromData(&data).get(), 0, 0));
+    };
+    EXPECT_EQ(read(QColorSpace()), QColor(100, 200, 100));
+    EXPECT_EQ(read(QColorSpace(QColorSpace::Primaries::SRgb, 2.2F)), QColor(100, 200, 100));
+    const QColor ofCamera = read(QColorSpace::DisplayP3);
+    EXPECT_LT(ofCamera.red(), 80);
+    EXPECT_GT(ofCamera.green(), 200);
 }
 
 TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
