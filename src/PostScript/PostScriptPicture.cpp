@@ -5,6 +5,7 @@
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -125,7 +126,7 @@ void ForeignPicture::drawPlaceholder(NGraphics& graphics, FloatRect const& place
 {
     std::vector<std::string> lines;
     const auto add = [&](TextResource text, std::string const& more = {}) {
-        lines.push_back(GetTextResourceString(text) + more);
+        lines.push_back(NString(GetTextResourceString(text)).toUTF8() + more);
     };
     if (header.isEPS) {
         add(TextResource::epsPlaceholderHeading);

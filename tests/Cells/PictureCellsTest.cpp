@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureQueue.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/DrawingSurface.h"
@@ -23,6 +24,7 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandTypes.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventTracker.h"
 #include "Platform/PendingTasks.h"
@@ -186,6 +188,22 @@ int countOf(std::uint32_t color, NBitmap& bitmap)
     return count;
 }
 
+}
+
+TEST(PictureCells, SayThatTheyAreDrawnWhenThatTakesLong)
+{
+    test::PlainMainLoop loop;
+    constexpr double longerThanAnyTest = 1e9;
+    QueuedPicture picture(FERef<SlowPicture>::make(longerThanAnyTest), GetGlobalCellStyle, [] {});
+    EXPECT_FALSE(picture.look({100, 20}, 1, 1));
+    EXPECT_TRUE(loop.runUntil([&] {
+        RunOnePendingTask();
+        return picture.latest();
+    }));
+    EXPECT_TRUE(picture.isMissing() && picture.isWaiting());
+    picture.finish();
+    EXPECT_FALSE(picture.isMissing() || picture.isWaiting());
+    EXPECT_EQ(countOf(0xFF000000, *picture.latest()), 100 * 20);
 }
 
 TEST(PictureCells, ConvertedCellsLoseNothingThatIsSlowOrNeverComes)

@@ -4,12 +4,15 @@
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/NString.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Transform2D.h"
 #include "Images/NBitmap.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/PendingTasks.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <chrono>
@@ -18,11 +21,14 @@
 // Bitmaps that nobody has looked at for long go when they take more than this.
 constexpr std::size_t MostBytes = std::size_t(512) << 20;
 
+using Clock = std::chrono::steady_clock;
+
 struct QueuedPicture::Drawing
 {
     FERef<NBitmap> bitmap;
     std::unique_ptr<NGraphics> graphics;
     std::unique_ptr<PictureRun> run;
+    Clock::time_point const start = Clock::now();
 };
 
 class PictureQueue
@@ -177,28 +183,52 @@ NBitmap* QueuedPicture::look(FloatPoint const& size, double magnification, doubl
     return bitmap.get();
 }
 
-void QueuedPicture::begin()
+FloatRect QueuedPicture::place() const
+{
+    const double points = wanted.density * wanted.magnification;
+    return {0, wanted.width / points, wanted.height / points, 0};
+}
+
+std::unique_ptr<QueuedPicture::Drawing> QueuedPicture::emptyDrawing() const
 {
     auto next = std::make_unique<Drawing>();
     next->bitmap = NBitmap::create(MacBitmap::create(wanted.width, wanted.height, true, true));
     if (!next->bitmap)
-        return;
+        return nullptr;
     next->bitmap->pixels->clear({}, 0);
     next->bitmap->pixels->getGWorld()->setScale(wanted.density);
     next->graphics = CreateGraphics(nullptr, next->bitmap->pixels->getGWorld(), true);
     Transform2D magnified;
     magnified.scale(wanted.magnification, wanted.magnification);
     next->graphics->concatTransform(magnified);
-    const double points = wanted.density * wanted.magnification;
-    next->run =
-        picture->draw(*next->graphics, {0, wanted.width / points, wanted.height / points, 0}, style());
-    drawing = std::move(next);
+    return next;
+}
+
+void QueuedPicture::begin()
+{
+    drawing = emptyDrawing();
+    if (drawing)
+        drawing->run = picture->draw(*drawing->graphics, place(), style());
+}
+
+// Otherwise there would be an empty place for as long as it takes.
+void QueuedPicture::showThatItIsDrawn()
+{
+    const std::unique_ptr<Drawing> sign = emptyDrawing();
+    if (!sign)
+        return;
+    const std::string line[] = {NString(GetTextResourceString(TextResource::titleRenderingMark)).toUTF8()};
+    DrawPicturePlaceholder(*sign->graphics, place(), line);
+    sign->graphics->flush();
+    bitmap = sign->bitmap;
+    hasNothing = true;
+    changed();
 }
 
 bool QueuedPicture::goOn(double seconds)
 {
-    using Clock = std::chrono::steady_clock;
     constexpr std::chrono::microseconds leastWork(500);
+    constexpr std::chrono::seconds longestWait(1);
     const Clock::time_point start = Clock::now();
     if (!drawing)
         begin();
@@ -206,8 +236,12 @@ bool QueuedPicture::goOn(double seconds)
         shown = wanted; // no memory for it
         return true;
     }
-    if (!drawing->run->goOn(seconds))
-        return Clock::now() - start > leastWork;
+    if (!drawing->run->goOn(seconds)) {
+        const Clock::time_point now = Clock::now();
+        if (!bitmap && now - drawing->start > longestWait)
+            showThatItIsDrawn();
+        return now - start > leastWork;
+    }
     hasNothing = drawing->run->isMissing();
     if (hasNothing)
         drawing->run->drawPlaceholder();

@@ -58,7 +58,10 @@ private:
 
     void want(FloatPoint const& size, double magnification, double density);
     void forget();
+    FloatRect place() const;
+    std::unique_ptr<Drawing> emptyDrawing() const;
     void begin();
+    void showThatItIsDrawn();
     // False when it waits for others.
     bool goOn(double seconds);
     std::size_t bytes() const;

@@ -3,6 +3,7 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/PDFRequest.h"
+#include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/NBitmap.h"
 #include "Resources/TextResources.h"
@@ -41,7 +42,7 @@ public:
     }
     void drawPlaceholder() const override
     {
-        const std::string line[] = {GetTextResourceString(TextResource::pdfPlaceholder)};
+        const std::string line[] = {NString(GetTextResourceString(TextResource::pdfPlaceholder)).toUTF8()};
         DrawPicturePlaceholder(graphics, place, line);
     }
 
