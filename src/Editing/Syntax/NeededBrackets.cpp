@@ -379,6 +379,12 @@ void KeepApart(BoxSlot& content, Neighbours const& around)
     keep(content, around, true);
 }
 
+bool HasWholeBrackets(Box const& content)
+{
+    const std::vector<Unit> units = unitsOf(content, 0);
+    return std::ranges::all_of(units, &Unit::isSpace) || offeredBy(units).isBalanced;
+}
+
 void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
 {
     const std::span<BoxSlot> parts = base->children();

@@ -44,6 +44,8 @@ Neighbours NeighboursOfBase(BoxTypeNumber scripts);
 void KeepTogether(BoxSlot& content, Neighbours const& around);
 // The same, and no token joins the words beside it.
 void KeepApart(BoxSlot& content, Neighbours const& around);
+// Whether each bracket in it has its partner there, too.
+bool HasWholeBrackets(Box const& content);
 // Takes away the brackets that a call or structure has got as the base of such scripts, which it has no more.
 void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts);
 
