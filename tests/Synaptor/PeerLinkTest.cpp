@@ -4,6 +4,7 @@
 #include "Synaptor/Programs.h"
 
 #include <chrono>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -11,6 +12,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -457,6 +459,19 @@ TEST_F(PeerLink, AListenerTakesTheKeyThatWasHandedOver)
     put(friendly, "hello");
     EXPECT_EQ(readExpression(listener), "f[\"hello\"]");
     EXPECT_EQ(SYLinkKey(friendly), nullptr);
+}
+
+// Also those that know nothing of links, and are busy.
+TEST_F(PeerLink, WatchedProgramsEndWithWhoStartedThem)
+{
+    int errors[2];
+    ASSERT_EQ(pipe2(errors, O_CLOEXEC), 0);
+    SYWatchPrograms(links.environment, errors[1]);
+    std::thread([this] { EXPECT_TRUE(open("-linkmode launch -linkname 'sleep 1000'")) << error; }).join();
+    close(errors[1]);
+    pollfd ended = {errors[0], POLLIN, 0};
+    EXPECT_EQ(poll(&ended, 1, 10'000), 1) << "it still holds its end";
+    close(errors[0]);
 }
 
 TEST_F(PeerLink, ArgumentsAreWordsInAnyCommandLine)
