@@ -499,6 +499,19 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"\n0.2,0.210\n0.4,0.972", u"{{0.2, 0.210}, {0.4, 0.972}}"},
         {u"Height (m)\n1.5\n2\n2.5\n", u"{1.5, 2, 2.5}"},
         {u"GDP\n950.00\n2,180.5\n3,240.5", u"{950.00, 2180.5, 3240.5}"},
+        // Remarks, and names that hold blanks.
+        {u"# JD V error\n5000.12   3.51   0.02\n5001.10   3.67   0.02\n5002.1   3.7   0.02\n",
+         u"{{\"JD\", \"V\", \"error\"}, {5000.12, 3.51, 0.02}, {5001.10, 3.67, 0.02}, {5002.1, 3.7, 0.02}}"},
+        {u"% made by hand, 2020\n%\nJD-2450000  V mag\n1 2.5\n2 3.5\n3 4",
+         u"{{\"JD-2450000\", \"V mag\"}, {1, 2.5}, {2, 3.5}, {3, 4}}"},
+        {u"JD V mag error\n1 2 3\n4 5 6\n7 8 9", u"{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}"},
+        {u"# 1 2\n3 4\n5 6\n7 8", u"{{3, 4}, {5, 6}, {7, 8}}"},
+        {u"HIP 110991  3.75 0.60\nHIP 7       4.1  0.2\nVega        0.03 0\n",
+         u"{{\"HIP 110991\", 3.75, 0.60}, {\"HIP 7\", 4.1, 0.2}, {\"Vega\", 0.03, 0}}"},
+        {u"Station: Basel\r\nSource: a, b\r\n\r\nYear,Temp\r\n2020,11.9\r\n2021,\r\n2022,12.1\r\n",
+         u"{{\"Year\", \"Temp\"}, {2020, 11.9}, {2021, \"\"}, {2022, 12.1}}"},
+        {u"Births\nParish,Count\nAshby,\nBarton,3\nCorby,4\nDale,5",
+         u"{{\"Parish\", \"Count\"}, {\"Ashby\", \"\"}, {\"Barton\", 3}, {\"Corby\", 4}, {\"Dale\", 5}}"},
         // Thousands or fractions, one line, and code.
         {u"1,250\t2\n1,500\t3", {}},
         {u"a =\t5\nb =\t6", {}},
@@ -512,6 +525,14 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"f(a, 1, b)\nf(c, 2, d)", {}},
         {u"a, 1,\nb, 2,", {}},
         {u"12,5 kg\n13,1 kg", {}},
+        {u"2 x\n3 y\n4 z", {}},
+        {u"2  x\n3  y\n4  z", {}},
+        {u"a  b\nc  d\ne  f", {}},
+        {u"a = b\n1 2\n3 4\n5 6", {}},
+        {u"f(1)  # one\nf(2)  # two\nf(3)  # three", {}},
+        {u"# twice\n2 x\n3", {}},
+        {u"a\nb\n1\n2\n3", {}},
+        {u"1 2\n3 4\n\n5 6\n7 8\n9 10", {}},
     };
     for (auto const& each : cases)
         EXPECT_EQ(ListOfValues(std::u16string(each.text)), each.code.empty() ? each.text : each.code)

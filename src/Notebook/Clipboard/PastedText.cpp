@@ -6,7 +6,10 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <deque>
+#include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -253,13 +256,17 @@ bool isMeasure(std::u16string_view entry)
            (entry.back() | 0x20) <= u'z';
 }
 
+bool isNumber(std::u16string_view entry)
+{
+    return !ValueReader(u'.', {}).read(entry).empty() || !ValueReader(u',', {}).read(entry).empty();
+}
+
 // Above three numbers or more; fewer may be lines of code.
 void dropNameOfColumn(std::vector<std::u16string_view>& lines)
 {
     constexpr std::size_t fewestLines = 4;
     const std::u16string_view name = withoutQuotes(lines.front());
-    if (lines.size() >= fewestLines && isWords(name) && ValueReader(u'.', {}).read(name).empty() &&
-        ValueReader(u',', {}).read(name).empty())
+    if (lines.size() >= fewestLines && isWords(name) && !isNumber(name))
         lines.erase(lines.begin());
 }
 
@@ -329,12 +336,13 @@ char16_t fractionMarkIn(std::vector<std::u16string_view> const& lines)
     return gain > 0 || (gain == 0 && hasPoint) ? u'.' : u',';
 }
 
-std::u16string listOfValues(std::u16string text, ListNotation const& notation)
+// Empty where the lines are no table.
+std::u16string listOfLines(std::vector<std::u16string_view> lines, ListNotation const& notation)
 {
-    std::vector<std::u16string_view> lines = linesOfValues(text);
     constexpr std::size_t fewestRows = 2;
     if (lines.size() < fewestRows)
-        return text;
+        return {};
+    const bool hasPoints = std::ranges::any_of(lines, [](auto line) { return line.find(u'.') != line.npos; });
     const char16_t divider = dividerOf(lines.back());
     if (divided(lines.back(), divider).size() == 1)
         dropNameOfColumn(lines);
@@ -344,18 +352,126 @@ std::u16string listOfValues(std::u16string text, ListNotation const& notation)
         table = readTable(lines, u'\n', u'.', notation); // the commas are those of thousands
     } else if (divider != u',') {
         ValueTable other = readTable(lines, divider, u',', notation);
-        const bool hasPoints = text.find(u'.') != text.npos;
         // 1,250 may have thousands or a fraction.
         if (other.numbers == table.numbers && other.rows != table.rows && !hasPoints)
-            return text;
+            return {};
         if (other.numbers > table.numbers)
             table = std::move(other);
     }
     if (table.rows.size() < fewestRows)
-        return text;
+        return {};
     if (!table.names.empty() && notation.hasNames)
         table.rows.insert(table.rows.begin(), listOf(table.names, notation));
     return listOf(table.rows, notation);
+}
+
+using Entries = std::vector<std::u16string_view>;
+
+// Where blanks divide, a name may hold single ones.
+Entries entriesOf(std::u16string_view line, char16_t divider)
+{
+    if (divider != u' ')
+        return divided(line, divider);
+    Entries entries;
+    while (!line.empty()) {
+        const std::size_t end = std::min(line.find(u"  "), line.size());
+        const std::u16string_view entry = line.substr(0, end);
+        const Entries words = divided(entry, u' ');
+        if (std::ranges::all_of(words, isNumber))
+            entries.insert(entries.end(), words.begin(), words.end());
+        else
+            entries.push_back(entry);
+        line = trimmed(line.substr(end), u" ");
+    }
+    return entries;
+}
+
+bool isComment(std::u16string_view line)
+{
+    return line.starts_with(u'#') || line.starts_with(u'%');
+}
+
+// What files have above their values. A single letter may be code.
+bool isRemark(std::u16string_view line, char16_t divider)
+{
+    if (isComment(line) || line.size() == 1)
+        return isComment(line);
+    return std::ranges::all_of(entriesOf(line, divider), [](auto entry) {
+        return isWords(withoutQuotes(entry)) && !isNumber(withoutQuotes(entry));
+    });
+}
+
+// Numbers and names stand in the same columns. A single letter may be a factor.
+bool haveSameColumns(std::deque<Entries> const& rows)
+{
+    const auto isName = [](std::u16string_view entry) { return entry.size() > 1 && isWords(entry); };
+    return std::ranges::all_of(rows, [&](Entries const& row) {
+        return std::ranges::equal(row, rows.front(), {}, isNumber, isNumber) &&
+               std::ranges::any_of(row, isNumber) &&
+               std::ranges::all_of(row, [&](auto entry) { return isNumber(entry) || isName(entry); });
+    });
+}
+
+// Those of a line above the values, if it has one for each column.
+Entries namesOfColumns(std::u16string_view line, char16_t divider, std::size_t columns)
+{
+    if (isComment(line))
+        line = trimmed(line, u"#% ");
+    Entries names = entriesOf(line, divider);
+    if (names.size() != columns)
+        names = divided(line, divider);
+    const bool areNames = names.size() == columns && columns > 1 && !std::ranges::all_of(names, isNumber);
+    return areNames ? names : Entries();
+}
+
+// The heading, and rows without a number below it.
+void addRowsAbove(std::deque<Entries>& rows, std::span<std::u16string_view const> remarks, char16_t divider)
+{
+    const std::size_t columns = rows.front().size();
+    while (!remarks.empty() && remarks.back().empty())
+        remarks = remarks.first(remarks.size() - 1);
+    for (bool isNearest = true; !remarks.empty(); isNearest = false) {
+        const std::u16string_view line = remarks.back();
+        Entries names = namesOfColumns(line, divider, columns);
+        if (names.empty() || (!isNearest && (divider == u' ' || isComment(line))))
+            return;
+        rows.push_front(std::move(names));
+        remarks = remarks.first(remarks.size() - 1);
+    }
+}
+
+// The rows below remarks, with tabs where blanks divide them. Fewer than three may be lines of code.
+std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> const& lines)
+{
+    constexpr std::ptrdiff_t fewestRows = 3;
+    const char16_t divider = lines.empty() ? u' ' : dividerOf(lines.back());
+    const auto first = std::ranges::find_if_not(lines, [&](auto line) { return isRemark(line, divider); });
+    if (lines.end() - first < fewestRows)
+        return {};
+    std::deque<Entries> rows;
+    std::transform(first, lines.end(), std::back_inserter(rows),
+                   [&](auto line) { return entriesOf(line, divider); });
+    if (divider == u' ' && !haveSameColumns(rows))
+        return {};
+    addRowsAbove(rows, {lines.begin(), first}, divider);
+    std::vector<std::u16string> texts;
+    for (Entries const& row : rows) {
+        std::u16string& text = texts.emplace_back(row.front());
+        for (std::size_t i = 1; i < row.size(); ++i)
+            text.append(1, divider == u' ' ? u'\t' : divider).append(row[i]);
+    }
+    return texts;
+}
+
+std::u16string listOfValues(std::u16string text, ListNotation const& notation)
+{
+    const std::vector<std::u16string_view> lines = linesOfValues(text);
+    std::u16string list = listOfLines(lines, notation);
+    if (list.empty()) {
+        const std::vector<std::u16string> rows = rowsBelowRemarks(lines);
+        list = listOfLines({rows.begin(), rows.end()}, notation);
+    }
+    return list.empty() ? text : list;
 }
 
 }
