@@ -226,6 +226,13 @@ bool IsSelectionCommand(NMenuCommand command)
            command == NMenuCommand::CellBalance;
 }
 
+bool MakesStructure(NMenuCommand command)
+{
+    return UndoTypeOf(command) == UndoType::Structure || command == NMenuCommand::NewRow ||
+           command == NMenuCommand::NewColumn || command == NMenuCommand::CellParenthesize ||
+           command == NMenuCommand::CellBracket || command == NMenuCommand::CellBrace;
+}
+
 UndoType UndoTypeOf(NMenuCommand command)
 {
     if (command >= NMenuCommand::DeletePrevious && command <= NMenuCommand::DeleteCellEnd)

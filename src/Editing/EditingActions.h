@@ -22,6 +22,8 @@ ActionProc FindEditingAction(NMenuCommand command);
 
 bool IsMovementCommand(NMenuCommand command);
 bool IsSelectionCommand(NMenuCommand command);
+// Puts what is selected into a formula's structure, a grid or brackets.
+bool MakesStructure(NMenuCommand command);
 // Of which run the command is.
 UndoType UndoTypeOf(NMenuCommand command);
 

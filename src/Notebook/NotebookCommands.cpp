@@ -6,8 +6,10 @@
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Editing/EditingActions.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
+#include "Graphics/Editing/ElementSelecting.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/FindInNotebook.h"
@@ -65,6 +67,12 @@ bool canHoldFormula(Notebook& notebook)
            (cell.type == CellType::Text && !cell.textForm && cell.isOn(CellStyleCommand::AllowInlineCells));
 }
 
+bool areShapesSelected(Notebook& notebook)
+{
+    Selection* const selection = SelectionInBoxes(notebook.selection);
+    return selection && !HasPlaceForWords(*selection);
+}
+
 bool isKernelConnected(Notebook& notebook)
 {
     cellRecord const* const cell =
@@ -101,6 +109,8 @@ class DocumentRules final : public CommandRules
     bool hasWhatItNeeds(CommandCall const& call) const override
     {
         Notebook* const notebook = call.notebook();
+        if (notebook && MakesStructure(call.record.command) && areShapesSelected(*notebook))
+            return false;
         if (notebook && IsFormulaCommand(call.record.command) && canHoldFormula(*notebook))
             return isEditable(*notebook);
         const std::uint32_t flags = CommandFlags(call.record.command);

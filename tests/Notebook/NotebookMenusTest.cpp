@@ -59,6 +59,21 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     RemoveAttachedWindowsOfKernel(1);
 }
 
+TEST(NotebookMenus, OfferFormulasForTextsOfGraphicsAndNotForShapes)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GraphicsBox[{DiskBox[{20, 50}, 10], InsetBox["f", {100, 50}]},
+        ImageSize -> {200, 100}, PlotRange -> {{0, 200}, {0, 100}}]], "Input"])");
+    const auto isOffered = [&](NMenuCommand command) { return CanRunCommand({{command}, {}, *notebook}); };
+    ASSERT_EQ(test::runNotebookSteps(*notebook, "@1:85,57 @1:85,57"), "");
+    EXPECT_FALSE(isOffered(NMenuCommand::Fraction));
+    EXPECT_FALSE(isOffered(NMenuCommand::CellParenthesize));
+    EXPECT_TRUE(isOffered(NMenuCommand::NudgeLeft));
+    ASSERT_EQ(test::runNotebookSteps(*notebook, "@1:165,57"), "");
+    EXPECT_TRUE(isOffered(NMenuCommand::Fraction));
+    EXPECT_TRUE(isOffered(NMenuCommand::CellParenthesize));
+}
+
 // On the projector, too.
 TEST(StyleSheets, HideTheSolutionsOfExercisesOnSlidesAsInNotes)
 {

@@ -498,7 +498,7 @@ int TypesetContent::putInFront(CellContent const& other)
 void TypesetContent::typeText(ContentSelection& selection, std::u16string_view text)
 {
     Selection& selected = boxesOf(selection);
-    if (text.empty() || (selected.isInsideGraphics() && !SelectWordsOfElement(selected)))
+    if (text.empty() || !SelectPlaceForWords(selected))
         return;
     flash.end();
     InsertText(selected, text, !IsInTextField(selected));
@@ -582,6 +582,8 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
     const bool isNothing = command == NMenuCommand::Linebreak ||
                            (UndoTypeOf(command) == UndoType::Deleting && !boxesOf(selection).isRange());
     if ((isNothing && boxesOf(selection).isInsideGraphics()) || isAtEndOfInset(boxesOf(selection), command))
+        return 0;
+    if (MakesStructure(command) && !SelectPlaceForWords(boxesOf(selection)))
         return 0;
     if (NudgeElement(*boxes, boxesOf(selection), command, count) ||
         (isDeleting && RemovePoints(boxesOf(selection))))

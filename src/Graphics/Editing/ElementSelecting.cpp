@@ -111,10 +111,22 @@ Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int po
     return element->pointToSelection(inside.frame().device.inverseMapFixPoint(shown), start, selection, info);
 }
 
-bool SelectWordsOfElement(Selection& selection)
+static Box const* wordsOfElement(Selection& selection)
 {
     Box const* const element = StripAdminBoxes(selection.selectedBox());
-    Box const* const words = element && element->is(BoxTypeNumber::InsetBox) ? element->child(0) : nullptr;
+    return element && element->is(BoxTypeNumber::InsetBox) ? element->child(0) : nullptr;
+}
+
+bool HasPlaceForWords(Selection& selection)
+{
+    return !selection.isInsideGraphics() || wordsOfElement(selection);
+}
+
+bool SelectPlaceForWords(Selection& selection)
+{
+    if (!selection.isInsideGraphics())
+        return true;
+    Box const* const words = wordsOfElement(selection);
     if (!words)
         return false;
     const int start = words->ncharOffsetInAncestor(selection.root);

@@ -14,5 +14,7 @@ struct PointToSelectionInfo;
 Box const* SelectElementAt(GraphEditRootBox const& graphic, NPoint point, int position, Selection& selection,
                            PointToSelectionInfo& info);
 
-// What is typed while a text is selected takes the place of its words. False for anything else.
-bool SelectWordsOfElement(Selection& selection);
+// Shapes are no part of a text or formula. What is typed while a text of a graphic is selected concerns its
+// words, which the second selects. False where neither letters nor formulas can go.
+bool HasPlaceForWords(Selection& selection);
+bool SelectPlaceForWords(Selection& selection);
