@@ -158,6 +158,15 @@ void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
     setValue(newValue);
 }
 
+void InputFieldBox::forgetTyped()
+{
+    const ExprRef typed = takeTyped();
+    if (!typed)
+        return;
+    shown = typed;
+    invalidateFormat();
+}
+
 // A refused change leaves all as it was, with the same selection.
 bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
                             CharacterRange& selected, UpdateInfo* update)

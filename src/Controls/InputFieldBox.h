@@ -29,6 +29,8 @@ public:
     // Null when nothing was typed, or nothing else than what the value shows anyhow.
     ExprRef takeTyped();
     void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
+    // The value shows again.
+    void forgetTyped();
     // Undo has put this one in the place of the other: what stands in it counts as typed, unless the value
     // shows so anyhow.
     void takePlaceOf(InputFieldBox const& replaced);

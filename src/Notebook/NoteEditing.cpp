@@ -507,7 +507,7 @@ bool beginsAliasLater(Notebook& notebook)
         return false;
     AliasToCome& alias = AliasToCome::only();
     const bool isGivenUp = alias.isAt(notebook) || SelectionIsCellRange(notebook);
-    if (isGivenUp && !LeaveTextInGraphic(notebook))
+    if (isGivenUp && !LeaveControl(notebook) && !LeaveTextInGraphic(notebook))
         leaveFullScreen(notebook);
     alias = isGivenUp ? AliasToCome() : AliasToCome::at(notebook);
     return true;
@@ -541,7 +541,9 @@ void leaveFinishedFormula(Notebook& notebook)
 
 int carryOut(Notebook& notebook, NMenuCommand command, int count)
 {
-    if (command == NMenuCommand::ShortNameDelimiter && (LeaveGraphic(notebook) || beginsAliasLater(notebook)))
+    const bool isEscape = command == NMenuCommand::ShortNameDelimiter;
+    const bool leavesControl = isEscape && IsControlSelected(notebook) && LeaveControl(notebook);
+    if (leavesControl || (isEscape && (LeaveGraphic(notebook) || beginsAliasLater(notebook))))
         return 0;
     if (notebook.selection.type != NoteSelection::Content) {
         if (!insertsSomething(command))

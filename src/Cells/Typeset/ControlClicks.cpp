@@ -7,9 +7,11 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/ReleasedPress.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicModuleBox.h"
@@ -257,6 +259,14 @@ ControlBox* selectedControl(Notebook& notebook)
     return selection ? SelectedControl(*selection) : nullptr;
 }
 
+// Palettes and docked cells have no places between cells.
+void leaveCell(Notebook& notebook, bool isForward)
+{
+    cellRecord& cell = OutermostCell(*notebook.selection.theCell);
+    if (notebook.isOn(CellStyleCommand::WindowClickSelect) && !cell.isDocked)
+        NoteSelectGap(notebook, cell, isForward ? NoteSelection::BelowCell : NoteSelection::AboveCell);
+}
+
 bool areChoicesOfOne(ControlBox& control, ControlBox& other)
 {
     const bool isChoice = control.is(BoxTypeNumber::RadioButtonBox) || control.is(BoxTypeNumber::SetterBox);
@@ -477,6 +487,25 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
     }
     if (selection)
         NoteSelectContent(notebook, cell, std::move(selection));
+    else
+        leaveCell(notebook, isForward);
+    return true;
+}
+
+bool LeaveControl(Notebook& notebook)
+{
+    if (!notebook.isOn(CellStyleCommand::WindowClickSelect) || !ControlWithKeys(notebook))
+        return false;
+    cellRecord& cell = *notebook.selection.theCell;
+    GiveUpFieldAtCaret(notebook);
+    LayoutCell(cell);
+    if (ControlBox const* const control = ControlWithKeys(notebook)) {
+        const int end = control->ncharOffsetInAncestor() + control->nChars;
+        NoteSelectContent(notebook, cell, end, end);
+    }
+    // In what is only used, there may be no place beside it.
+    if (ControlWithKeys(notebook))
+        leaveCell(notebook, true);
     return true;
 }
 

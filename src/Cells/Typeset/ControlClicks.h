@@ -36,9 +36,12 @@ void SelectPassedControl(Notebook& notebook);
 void SelectMenuAroundCaret(Notebook& notebook);
 // Of those that take keys; false when there is none.
 bool SelectFirstControl(cellRecord& cell);
-// From a field, a selected control or, outside of code, the caret, in circles around the cell. False when
-// there is none to go to.
+// From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
+// one out of the cell. False when there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);
+// To the place behind the field or the selected control. What was typed in the field and not taken is gone.
+// False when there is none to leave, and in palettes.
+bool LeaveControl(Notebook& notebook);
 // One that takes keys. What is typed does not replace it.
 bool IsControlSelected(Notebook& notebook);
 // A key for the control that alone is selected. False when there is none, or when it has no use for the key.

@@ -5,6 +5,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/InputFieldBox.h"
@@ -200,6 +201,18 @@ bool FinishFieldAtCaret(Notebook& notebook)
     if (edited)
         edited->finish();
     return true;
+}
+
+void GiveUpFieldAtCaret(Notebook& notebook)
+{
+    const ControlRef field = fieldAtCaret(notebook);
+    if (!field)
+        return;
+    if (edited)
+        edited->dispose();
+    const CellScope scope(*notebook.selection.theCell);
+    fieldOf(field).forgetTyped();
+    CellChanged(*notebook.selection.theCell, CellChange::Layout);
 }
 
 FieldGuard::FieldGuard(Notebook& notebook) : notebook(notebook), field(fieldAtCaret(notebook))

@@ -21,6 +21,8 @@ void NoteRestoredFields(Box& restored, Box& replaced);
 void FollowRestoredFields(cellRecord& cell, Box& restored);
 // Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
 bool FinishFieldAtCaret(Notebook& notebook);
+// Escape: the field shows its value again. The caret stays.
+void GiveUpFieldAtCaret(Notebook& notebook);
 
 // Around a command for the caret: none leads out of a field.
 class FieldGuard
