@@ -206,6 +206,11 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_EQ(notebook->cells.size(), before);
     EXPECT_FALSE(notebook->isModified());
 
+    NoteSelectContent(*notebook, *notebook->cells.first(), 2, 6); // to point at a word
+    EXPECT_EQ(press("Space"), 1);
+    EXPECT_FALSE(notebook->isModified());
+    EXPECT_EQ(press("Left"), 0);
+
     NoteSelectGap(*notebook, *notebook->cells.at(1), NoteSelection::AboveCell);
     view.scrollToSelection();
     EXPECT_EQ(notebook->cells.indexOf(*view.cellAt({})), 0) << "as after an evaluation at a slide's end";

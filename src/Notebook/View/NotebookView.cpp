@@ -387,14 +387,11 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
 }
 
-// Nothing is selected, or what somebody has clicked on is a result, and neither a control nor a field.
-static bool onlyLooks(Notebook& notebook)
+// What somebody has clicked on or highlighted, to point at it, is neither a control nor a field.
+static bool pointsAtContent(Notebook& notebook)
 {
     NoteSelection& selection = notebook.selection;
-    if (selection.type == NoteSelection::None)
-        return true;
-    if (!selection.content || !selection.theCell->isOn(CellStyleCommand::GeneratedCell) ||
-        IsControlSelected(notebook))
+    if (!selection.content || IsControlSelected(notebook))
         return false;
     const CellScope scope(*selection.theCell);
     Selection* const inBoxes = SelectionInBoxes(selection);
@@ -403,7 +400,15 @@ static bool onlyLooks(Notebook& notebook)
     return !inBoxes || !inBoxes->parentInputField();
 }
 
-// While a talk is given the keys that people press turn the slides, and none writes.
+// Nothing is selected, or a part of a result.
+static bool onlyLooks(Notebook& notebook)
+{
+    return notebook.selection.type == NoteSelection::None ||
+           (pointsAtContent(notebook) && notebook.selection.theCell->isOn(CellStyleCommand::GeneratedCell));
+}
+
+// While a talk is given the keys that people press turn the slides, and none writes. Letters replace
+// highlighted words, as everywhere.
 bool NotebookView::handleKeyOfSlides(MacEvent const& event)
 {
     static const int forward[] = {KeyPress("Space").keyCode, KeyPress("Return").keyCode,
@@ -411,7 +416,11 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
                      back[] = {KeyPress("Backspace").keyCode, KeyPress("Left").keyCode,
                                KeyPress("Up").keyCode};
     static const int first = KeyPress("Home").keyCode, last = KeyPress("End").keyCode;
-    if (!showsSlides(*this) || !onlyLooks(notebook) || (event.modifiers & AllModifierKeys & ~ShiftKey))
+    if (!showsSlides(*this) || (event.modifiers & AllModifierKeys & ~ShiftKey))
+        return false;
+    const bool writesNothing = onlyLooks(notebook);
+    const bool isHighlighted = pointsAtContent(notebook) && !notebook.selection.content->range().isCaret();
+    if (!writesNothing && !isHighlighted)
         return false;
     if (event.keyCode == first || event.keyCode == last) {
         NoteDeselect(notebook);
@@ -425,7 +434,7 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
     if (turns)
         turnPage(isForward, false);
     const std::u16string_view text = event.text.view();
-    return turns || (!text.empty() && text[0] > u' ' && text[0] != u'\x7F');
+    return turns || (writesNothing && !text.empty() && text[0] > u' ' && text[0] != u'\x7F');
 }
 
 // Only what nobody else wants scrolls.
