@@ -24,9 +24,11 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScrollBar>
 #include <QTest>
 #include <QTimer>
+#include <set>
 
 namespace {
 
@@ -196,6 +198,23 @@ void fill(NoteDialog& dialog)
         dialog.setItemVisible(OptionInspectorItem::Text, false);
 }
 
+// Tab comes to each control again and again. Of radio buttons it takes one, and arrows the others.
+std::string lostByTab(QWidget& dialog)
+{
+    std::set<QWidget*> reached;
+    for (int presses = 0; presses < 80; ++presses) {
+        QTest::keyClick(dialog.focusWidget() ? dialog.focusWidget() : &dialog, Qt::Key_Tab);
+        if (presses >= 40)
+            reached.insert(dialog.focusWidget());
+    }
+    std::string lost;
+    for (QWidget* const control : dialog.findChildren<QWidget*>())
+        if (control->isVisibleTo(&dialog) && control->isEnabled() && control->focusPolicy() & Qt::TabFocus &&
+            !control->focusProxy() && !qobject_cast<QRadioButton*>(control) && !reached.contains(control))
+            lost += test::nameOf(*control) + "; ";
+    return lost;
+}
+
 // Down the window, and from left to right where things stand side by side.
 std::string leapsOfTab(QWidget& dialog)
 {
@@ -235,6 +254,7 @@ TEST(DialogTest, ShowsAllOfItHoweverLargeTheLettersAre)
             QWidget& window = *dialog->toolkitWidget();
             EXPECT_EQ(test::faultsOfLook(window), "");
             EXPECT_EQ(leapsOfTab(window), "");
+            EXPECT_EQ(lostByTab(window), "");
             if (auto* const first = qobject_cast<QPushButton*>(dialog->item(1).controlWidget())) {
                 EXPECT_TRUE(first->isDefault() && first->isVisibleTo(&window)) << "Return presses nothing";
             }

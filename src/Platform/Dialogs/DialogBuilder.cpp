@@ -206,10 +206,13 @@ private:
     {
         QWidget* before = nullptr;
         for (DialogItemRow const& row : dialog_.items) {
-            QWidget* const next = controls_.at(row.item)->controlWidget();
-            if (before)
-                QWidget::setTabOrder(before, next);
-            before = next;
+            MacControl const& control = *controls_.at(row.item);
+            // The widget around it leads to it, too, and would do so later once more.
+            for (QWidget* const next : {control.widget(), control.controlWidget()}) {
+                if (before)
+                    QWidget::setTabOrder(before, next);
+                before = next;
+            }
         }
     }
 
