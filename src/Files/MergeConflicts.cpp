@@ -339,7 +339,9 @@ std::string WithoutConflictMarks(std::string cell)
         changed.append(cell, done, start + firstPart - done).append("\\\n");
         done = start + firstPart;
     }
-    return done == 0 ? cell : changed.append(cell, done);
+    if (done == 0)
+        return cell;
+    return changed.append(cell, done);
 }
 
 std::optional<MergedNotebook> MergeVersions(std::string_view text)

@@ -17,7 +17,6 @@
 #include "Foundation/Time1900.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NoteCommands.h"
-#include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
@@ -431,8 +430,7 @@ void NotebookView::turnPage(bool isForward, bool selects)
                           !OutermostCell(*notebook.selection.theCell).isDocked &&
                           !IsControlSelected(notebook);
     const bool wasInside = notebook.selection.content != nullptr;
-    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
-    if (scrollsByPages() && !selects && (!wasInside || (window && window->showsSlides())))
+    if (scrollsByPages() && !selects && (!wasInside || showsSlides()))
         NoteDeselect(notebook); // no slide shows a mark that nobody wants there
     const std::int64_t top = scrollTop();
     const Extent caretBefore = hasCaret ? selectionExtent() : Extent();

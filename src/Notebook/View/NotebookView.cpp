@@ -321,9 +321,9 @@ void NotebookView::leavePalette()
         NoteDeselect(notebook);
 }
 
-static bool showsSlides(NotebookView const& view)
+bool NotebookView::showsSlides() const
 {
-    auto const* const window = dynamic_cast<NotebookWindow const*>(view.MacView::window());
+    auto const* const window = dynamic_cast<NotebookWindow const*>(MacView::window());
     return window && window->showsSlides();
 }
 
@@ -363,7 +363,7 @@ bool NotebookView::handleEvent(MacEvent& event)
         isClicked = true;
         shownTemplate.hide();
         CellsView::handleEvent(event);
-        if (notebook.selection.isGap() && showsSlides(*this))
+        if (notebook.selection.isGap() && showsSlides())
             NoteDeselect(notebook); // who clicks beside all cells wants to turn the slides
         caret.restart();
         return true;
@@ -400,13 +400,6 @@ static bool pointsAtContent(Notebook& notebook)
     return !inBoxes || !inBoxes->parentInputField();
 }
 
-// Nothing is selected, or a part of a result.
-static bool onlyLooks(Notebook& notebook)
-{
-    return notebook.selection.type == NoteSelection::None ||
-           (pointsAtContent(notebook) && notebook.selection.theCell->isOn(CellStyleCommand::GeneratedCell));
-}
-
 // While a talk is given the keys that people press turn the slides, and none writes. Letters replace
 // highlighted words, as everywhere.
 bool NotebookView::handleKeyOfSlides(MacEvent const& event)
@@ -416,11 +409,13 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
                      back[] = {KeyPress("Backspace").keyCode, KeyPress("Left").keyCode,
                                KeyPress("Up").keyCode};
     static const int first = KeyPress("Home").keyCode, last = KeyPress("End").keyCode;
-    if (!showsSlides(*this) || (event.modifiers & AllModifierKeys & ~ShiftKey))
+    if (!showsSlides() || (event.modifiers & AllModifierKeys & ~ShiftKey))
         return false;
-    const bool writesNothing = onlyLooks(notebook);
-    const bool isHighlighted = pointsAtContent(notebook) && !notebook.selection.content->range().isCaret();
-    if (!writesNothing && !isHighlighted)
+    NoteSelection const& selection = notebook.selection;
+    const bool points = pointsAtContent(notebook);
+    const bool writesNothing = selection.type == NoteSelection::None ||
+                               (points && selection.theCell->isOn(CellStyleCommand::GeneratedCell));
+    if (!writesNothing && (!points || selection.content->range().isCaret()))
         return false;
     if (event.keyCode == first || event.keyCode == last) {
         NoteDeselect(notebook);

@@ -91,6 +91,7 @@ private:
     bool waitForCell(EventKind kind);
     bool handleKey(MacEvent const& event);
     bool handleViewKey(MacEvent const& event);
+    bool showsSlides() const;
     bool handleKeyOfSlides(MacEvent const& event);
     void handleWheel(MacEvent const& event);
     void zoomBy(FixCoord movement);
