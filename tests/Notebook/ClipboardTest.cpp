@@ -512,6 +512,13 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
          u"{{\"Year\", \"Temp\"}, {2020, 11.9}, {2021, \"\"}, {2022, 12.1}}"},
         {u"Births\nParish,Count\nAshby,\nBarton,3\nCorby,4\nDale,5",
          u"{{\"Parish\", \"Count\"}, {\"Ashby\", \"\"}, {\"Barton\", 3}, {\"Corby\", 4}, {\"Dale\", 5}}"},
+        {u"Geneva 580 310\nLa Chaux 40 -3\nZurich 408 12.5\n",
+         u"{{\"Geneva\", 580, 310}, {\"La Chaux\", 40, -3}, {\"Zurich\", 408, 12.5}}"},
+        {u"Rank City Height\n1 New York 10\n2 Route 66 200\n3 Rome 21",
+         u"{{\"Rank\", \"City\", \"Height\"}, {1, \"New York\", 10}, {2, \"Route 66\", 200}, {3, \"Rome\", "
+         u"21}}"},
+        {u"2020-01-05 10:30 2.5\n2020-01-06 9:30 2.7\n2020-01-07 10:00 3",
+         u"{{\"2020-01-05 10:30\", 2.5}, {\"2020-01-06 9:30\", 2.7}, {\"2020-01-07 10:00\", 3}}"},
         // Thousands or fractions, one line, and code.
         {u"1,250\t2\n1,500\t3", {}},
         {u"a =\t5\nb =\t6", {}},
@@ -531,6 +538,11 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"a = b\n1 2\n3 4\n5 6", {}},
         {u"f(1)  # one\nf(2)  # two\nf(3)  # three", {}},
         {u"# twice\n2 x\n3", {}},
+        {u"2 Pi\n3 Pi\n4 Pi", {}},
+        {u"a = 3;\nalpha 2\nbeta 3\ngamma 4", {}},
+        {u"x 2\ny 3\nz 4", {}},
+        {u"1/2 x 3\n1/3 y 4\n1/4 z 5", {}},
+        {u"2x 3\n3x 4\n4x 5", {}},
         {u"a\nb\n1\n2\n3", {}},
         {u"1 2\n3 4\n\n5 6\n7 8\n9 10", {}},
     };

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <limits>
 #include <optional>
 #include <span>
 #include <utility>
@@ -412,6 +413,37 @@ bool haveSameColumns(std::deque<Entries> const& rows)
     });
 }
 
+// 2020-01-05, 5/1/2020 and 10:30.
+bool isDate(std::u16string_view word)
+{
+    const auto isSign = [](char16_t c) { return c == u'-' || c == u'/' || c == u'.' || c == u':'; };
+    return IsASCIIDigit(word.front()) && IsASCIIDigit(word.back()) &&
+           std::ranges::all_of(word, [&](char16_t c) { return IsASCIIDigit(c) || isSign(c); }) &&
+           (word.find(u':') != word.npos || std::ranges::count_if(word, isSign) == 2);
+}
+
+// Where single blanks divide, and the words before the last numbers are one name. In code a number stands
+// before what it multiplies, and letters alone are factors.
+std::deque<Entries> rowsWithNames(std::span<std::u16string_view const> lines)
+{
+    std::deque<Entries> rows;
+    auto numbers = std::numeric_limits<std::ptrdiff_t>::max();
+    for (std::u16string_view const line : lines) {
+        Entries const& words = rows.emplace_back(divided(line, u' '));
+        const auto lastWord = std::ranges::find_if_not(words.rbegin(), words.rend(), isNumber);
+        numbers = std::min(numbers, lastWord - words.rbegin());
+    }
+    for (Entries& words : rows) {
+        const auto name = std::ranges::find_if_not(words, isNumber), end = words.end() - numbers;
+        if (numbers == 0 || name >= end ||
+            !(isDate(*name) || (name->size() > 1 && !IsASCIIDigit(name->front()))))
+            return {};
+        *name = {name->data(), std::prev(end)->data() + std::prev(end)->size()};
+        words.erase(std::next(name), end);
+    }
+    return rows;
+}
+
 // Those of a line above the values, if it has one for each column.
 Entries namesOfColumns(std::u16string_view line, char16_t divider, std::size_t columns)
 {
@@ -443,17 +475,25 @@ void addRowsAbove(std::deque<Entries>& rows, std::span<std::u16string_view const
 // The rows below remarks, with tabs where blanks divide them. Fewer than three may be lines of code.
 std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> const& lines)
 {
-    constexpr std::ptrdiff_t fewestRows = 3;
+    constexpr std::size_t fewestRows = 3;
     const char16_t divider = lines.empty() ? u' ' : dividerOf(lines.back());
-    const auto first = std::ranges::find_if_not(lines, [&](auto line) { return isRemark(line, divider); });
-    if (lines.end() - first < fewestRows)
-        return {};
+    const auto isAbove = [&](auto line) { return isRemark(line, divider); };
+    std::span<std::u16string_view const> values(std::ranges::find_if_not(lines, isAbove), lines.end());
     std::deque<Entries> rows;
-    std::transform(first, lines.end(), std::back_inserter(rows),
-                   [&](auto line) { return entriesOf(line, divider); });
-    if (divider == u' ' && !haveSameColumns(rows))
+    std::ranges::transform(values, std::back_inserter(rows),
+                           [&](auto line) { return entriesOf(line, divider); });
+    if (divider == u' ' && !(rows.size() >= fewestRows && haveSameColumns(rows))) {
+        const auto endsWithNumber = [](auto line) {
+            return !line.empty() && !isComment(line) && isNumber(divided(line, u' ').back());
+        };
+        values = {std::find_if_not(lines.rbegin(), lines.rend(), endsWithNumber).base(), lines.end()};
+        rows = rowsWithNames(values);
+    }
+    const auto above = std::span(lines).first(lines.size() - values.size());
+    if (rows.size() < fewestRows || !std::ranges::all_of(above, isAbove) ||
+        (divider == u' ' && !haveSameColumns(rows)))
         return {};
-    addRowsAbove(rows, {lines.begin(), first}, divider);
+    addRowsAbove(rows, above, divider);
     std::vector<std::u16string> texts;
     for (Entries const& row : rows) {
         std::u16string& text = texts.emplace_back(row.front());
