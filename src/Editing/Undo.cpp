@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <unistd.h>
 #include <utility>
 
 namespace {
@@ -61,11 +60,6 @@ private:
     std::vector<std::unique_ptr<UndoStep>> steps;
 };
 
-}
-
-std::size_t UndoHistory::eighthOfMemory()
-{
-    return std::size_t(sysconf(_SC_PHYS_PAGES)) / 8 * std::size_t(sysconf(_SC_PAGESIZE));
 }
 
 bool UndoHistory::isAnyPossible(Steps const& steps)

@@ -5,6 +5,8 @@
 // open is one step for the user, so a scope of its own holds together what several others change.
 #pragma once
 
+#include "Foundation/System/MachineMemory.h"
+
 #include <chrono>
 #include <cstddef>
 #include <functional>
@@ -71,7 +73,7 @@ public:
 
     std::chrono::milliseconds typingPause = std::chrono::seconds(3); // that ends a run
     // For steps before the last ones, which stay whatever they hold. The option MaxUndoSize can raise it.
-    std::size_t budget = eighthOfMemory();
+    std::size_t budget = MachineMemory() / 8;
 
 private:
     friend class UndoScope;
@@ -85,7 +87,6 @@ private:
         std::chrono::steady_clock::time_point lastChange = {};
     };
 
-    static std::size_t eighthOfMemory();
     static bool isAnyPossible(Steps const& steps);
     bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);

@@ -41,7 +41,7 @@ CellHeights::CellHeights(std::string_view text, FileCache const& cache)
         return;
     cells.reserve(collector.cells.size());
     for (CellCollector::Cell const& cell : collector.cells)
-        cells.push_back({{std::uint32_t(cell.start + cache.shift), std::uint32_t(cell.length)},
+        cells.push_back({{std::size_t(cell.start + cache.shift), std::size_t(cell.length)},
                          std::clamp(cell.height, 0, GreatestHeight) * FixCoordsPerPoint});
 }
 

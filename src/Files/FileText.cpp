@@ -1,6 +1,7 @@
 #include "Files/FileText.h"
 
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/System/MachineMemory.h"
 #include "Foundation/System/Threads.h"
 
 #include <algorithm>
@@ -92,7 +93,8 @@ FileText ReadFileText(std::string const& path)
         return read;
     }
     read.stamp = stampOf(fileno(file.get()));
-    if (read.stamp.size > LongestStoredText) {
+    // To go on would end the program, with all that is open.
+    if (std::size_t(read.stamp.size) > MachineMemory()) {
         read.error = EFBIG;
         return read;
     }
@@ -148,14 +150,9 @@ bool RepairLineEnds(std::string& text)
     return true;
 }
 
-// Such a file would never open again.
-static constexpr FileWriting TooLong{.error = EFBIG, .isMade = true};
-
 FileWriting ReplaceFileText(std::string const& path, std::string_view text,
                             std::atomic<bool> const& isGivenUp)
 {
-    if (text.size() > std::size_t(LongestStoredText))
-        return TooLong;
     FileReplacement replacement(path.c_str());
     FILE* const file = replacement.file();
     if (!file)
@@ -177,8 +174,6 @@ FileWriting ReplaceFileText(std::string const& path, std::string_view text,
 FileWriting OverwriteFileText(std::string const& path, std::string_view text,
                               std::atomic<bool> const& isGivenUp)
 {
-    if (text.size() > std::size_t(LongestStoredText))
-        return TooLong;
     const FileHandle file(FEOpenFile(path.c_str(), "r+b"));
     if (!file)
         return {.error = errno};

@@ -273,7 +273,7 @@ bool endsList(Lines const& lines)
 ScannedCall scanned(std::string_view notebook)
 {
     const std::size_t start = FindNotebook(notebook);
-    return start == notebook.npos ? ScannedCall() : ScanCall(notebook, std::uint32_t(start));
+    return start == notebook.npos ? ScannedCall() : ScanCall(notebook, start);
 }
 
 // By their names.

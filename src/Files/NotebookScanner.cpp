@@ -103,7 +103,7 @@ public:
         while (end > start &&
                (std::uint8_t(text[end - 1]) <= ' ' || text.substr(end - 1).starts_with(BrokenLine)))
             --end;
-        return {std::uint32_t(start), std::uint32_t(end - start)};
+        return {start, end - start};
     }
 
     // Where an expression that came to harm has taken in cells or the end of a list behind it, it ends before
@@ -265,7 +265,7 @@ public:
         cell.content = in.skipArgument();
         if (isCell) {
             cell.rest = readRest();
-            cell.whole = {std::uint32_t(start), std::uint32_t(in.at - start)};
+            cell.whole = {start, in.at - start};
         } else if (in.at == start) {
             in.at += !in.isAtEnd(); // a closing bracket too many
             return;
@@ -277,7 +277,7 @@ public:
             std::size_t end = in.at;
             while (end > start && (std::uint8_t(in.text[end - 1]) <= ' ' || in.text[end - 1] == ','))
                 --end;
-            cell.whole = cell.content = {std::uint32_t(start), std::uint32_t(end - start)};
+            cell.whole = cell.content = {start, end - start};
             cell.isDamaged = true;
         }
         notebook.cell(cell);
@@ -324,12 +324,12 @@ private:
             if (in.next() != ',') {
                 const std::size_t length = in.at - start;
                 in.at += in.next() == ']';
-                return {std::uint32_t(start), std::uint32_t(length)};
+                return {start, length};
             }
             ++in.at;
         }
         in.at = end;
-        return {std::uint32_t(start), std::uint32_t(std::max(start, end) - start)};
+        return {start, std::max(start, end) - start};
     }
 
     bool startsGroup()
@@ -453,7 +453,7 @@ std::size_t FindNotebookEnd(std::string_view text, std::size_t start)
     return ScanNotebook(text, anything, start);
 }
 
-ScannedCall ScanCall(std::string_view text, std::uint32_t start)
+ScannedCall ScanCall(std::string_view text, std::size_t start)
 {
     Scanner in(text);
     in.at = start;
@@ -471,6 +471,6 @@ ScannedCall ScanCall(std::string_view text, std::uint32_t start)
         call.isClosed = in.next() == ']';
         in.at += call.isClosed;
     }
-    call.end = std::uint32_t(in.at);
+    call.end = in.at;
     return call;
 }

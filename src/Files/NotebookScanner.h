@@ -3,13 +3,13 @@
 // end.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <string_view>
 #include <vector>
 
 struct ScannedRange
 {
-    std::uint32_t start = 0, length = 0;
+    std::size_t start = 0, length = 0;
 };
 
 // Cell[content, "style", option -> value, …]
@@ -49,7 +49,7 @@ struct ScannedCall
 {
     std::string_view head;
     std::vector<ScannedRange> arguments;
-    std::uint32_t end = 0; // behind the bracket
+    std::size_t end = 0; // behind the bracket
     bool isClosed = false;
 };
-ScannedCall ScanCall(std::string_view text, std::uint32_t start);
+ScannedCall ScanCall(std::string_view text, std::size_t start);

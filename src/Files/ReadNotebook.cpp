@@ -306,7 +306,7 @@ bool isCutOff(std::string_view text)
     const std::size_t start = read.ends_with("*)") ? read.npos : FindNotebook(read);
     if (start == read.npos)
         return false;
-    return read[start] == '{' ? !read.ends_with('}') : !ScanCall(read, std::uint32_t(start)).isClosed;
+    return read[start] == '{' ? !read.ends_with('}') : !ScanCall(read, start).isClosed;
 }
 
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)

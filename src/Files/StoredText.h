@@ -3,13 +3,10 @@
 
 #include "Foundation/FEObject.h"
 
-#include <cstdint>
-#include <limits>
+#include <cstddef>
 #include <memory>
 #include <string>
 #include <string_view>
-
-inline constexpr std::int64_t LongestStoredText = std::numeric_limits<std::uint32_t>::max();
 
 // A part of one for other threads, which hold no references to the object itself.
 struct SharedText
@@ -40,9 +37,9 @@ private:
 struct StoredRange
 {
     FERef<StoredText> source;
-    std::uint32_t start = 0, length = 0;
-    std::uint32_t optionsStart = 0; // from the start; 0 when it is not known
-    bool isKnownHarmless = false;   // without code, as was found out once
+    std::size_t start = 0;
+    std::size_t length : 63 = 0;
+    bool isKnownHarmless : 1 = false; // without code, as was found out once
 
     explicit operator bool() const { return bool(source); }
     std::string_view text() const

@@ -126,7 +126,7 @@ void StoreCellText(cellRecord& cell, bool forFileCache)
     options.copiesStored = bool(cell.storedContent);
     options.writesFileCache = forFileCache;
     std::string text = WriteCellText(cell, options);
-    const auto length = std::uint32_t(text.size());
+    const std::size_t length = text.size();
     cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
     cell.storedContent = {};
 }

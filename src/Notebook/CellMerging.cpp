@@ -75,14 +75,14 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
     }
     const std::string start =
         std::string("Cell[") + (isText ? "TextData" : "BoxData") + "[{" + content + "}]";
-    const std::uint32_t length = std::uint32_t(start.size() + rest.size());
+    const std::size_t length = start.size() + rest.size();
 
     CellHandle merged = DuplicateCell(*cells.front(), notebook);
     merged->content.reset();
     merged->textForm.reset();
     merged->isNative = true;
     merged->type = isText ? CellType::Text : CellType::Typeset;
-    merged->stored = {FERef<StoredText>::make(start + rest), 0, length, std::uint32_t(start.size())};
+    merged->stored = {FERef<StoredText>::make(start + rest), 0, length};
     return merged;
 }
 

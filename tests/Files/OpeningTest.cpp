@@ -16,6 +16,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/MachineMemory.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
@@ -114,7 +115,7 @@ TEST_F(Opening, WritesNewCellsOfTextFilesAsText)
 TEST_F(Opening, RefusesWhatCannotBeRead)
 {
     const std::string huge = folder.write("huge.nb", "Notebook[{}]");
-    std::filesystem::resize_file(huge, std::uintmax_t(5) << 30);
+    std::filesystem::resize_file(huge, MachineMemory() + 1);
     EXPECT_EQ(ReadFileText(huge).error, EFBIG);
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     EXPECT_FALSE(ReadNoteFile(*notebook, folder / "none.nb"));

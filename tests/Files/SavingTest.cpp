@@ -5,6 +5,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
+#include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -429,17 +430,19 @@ TEST_F(Saving, WaitsForTheDiskToKnowTheNewFile)
 
 // However long the disk takes: by then a later text may stand in the file.
 // Photographs make notebooks that long. No memory is taken for what nobody reads.
-TEST_F(Saving, ReplacesNothingByWhatNeverOpensAgain)
+TEST_F(Saving, FindsCellsAlsoBehindFourGigabytes)
 {
-    constexpr std::size_t length = std::size_t(5) << 30;
-    void* const text = mmap(nullptr, length, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    constexpr std::size_t length = std::size_t(5) << 30, start = length - 100;
+    constexpr std::string_view written = "Cell[\"a\", \"Text\"]";
+    void* const text =
+        mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     ASSERT_NE(text, MAP_FAILED);
-    const std::string file = folder.write("file", "old");
-    for (auto const write : {ReplaceFileText, OverwriteFileText}) {
-        EXPECT_EQ(write(file, {static_cast<char const*>(text), length}, false).error, EFBIG);
-        EXPECT_EQ(std::filesystem::file_size(file), 3u);
-    }
+    std::ranges::copy(written, static_cast<char*>(text) + start);
+    const ScannedCall cell = ScanCall({static_cast<char const*>(text), length}, start);
     munmap(text, length);
+    EXPECT_EQ(cell.end, start + written.size());
+    ASSERT_EQ(cell.arguments.size(), 2u);
+    EXPECT_EQ(cell.arguments[0].start, start + written.find('"'));
 }
 
 TEST_F(Saving, ReplacesNothingOnceItWasGivenUp)

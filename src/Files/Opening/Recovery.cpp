@@ -31,7 +31,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
-#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <map>
@@ -383,10 +382,6 @@ std::string namesOf(std::span<ReadKeptNotebook const> notebooks)
 bool openKept(ReadKeptNotebook kept, fs::path const& path)
 {
     const KeptNotebook facts = kept.facts;
-    if (kept.text.size() > std::size_t(LongestStoredText)) {
-        ReportError(TextResource::cannotOpenFile, namesOf({&kept, 1}), std::strerror(EFBIG));
-        return false;
-    }
     LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
     // What lies out of reach cannot show that it is trusted.
     const bool isForeign = facts.isForeign || !isInReach(facts.originFile);

@@ -120,10 +120,7 @@ private:
         cells.push_back(cell);
         written += '\n';
     }
-    ScannedRange rangeFrom(std::size_t start) const
-    {
-        return {std::uint32_t(start), std::uint32_t(written.size() - start)};
-    }
+    ScannedRange rangeFrom(std::size_t start) const { return {start, written.size() - start}; }
 
     // In code they are part of it, among words they are cells.
     void appendFormulas(std::u16string_view text, std::string_view style, bool isCode)

@@ -127,7 +127,7 @@ std::string Clipboard::expression() const
     const std::size_t start = text.find("Notebook[");
     if (start == text.npos)
         return text;
-    const ScannedCall call = ScanCall(text, std::uint32_t(start));
+    const ScannedCall call = ScanCall(text, start);
     return call.arguments.empty() ? text
                                   : text.substr(call.arguments.front().start, call.arguments.front().length);
 }
