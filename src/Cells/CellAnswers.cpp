@@ -19,12 +19,14 @@
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/NotebookVariables.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/NotebookStyles.h"
+#include "Synaptor/LinkText.h"
 #include "Text/FormatBackground.h"
 #include "Text/Spelling/Spelling.h"
 
@@ -157,7 +159,8 @@ class CellAnswers final : public CellServices
             return place;
         const bool isOwn = !reference.file || reference.file == ownFile;
         Notebook* const notebook =
-            isOwn ? from.notebook : FindReferencedNotebook(*from.notebook, reference.file);
+            isOwn ? from.notebook
+                  : FindReferencedNotebook(*from.notebook, ToUTF8(DecodeLinkText(reference.file)));
         if (from.cell && isOwn)
             from.notebook->rememberCounterReader(*from.cell);
         else if (from.cell)
@@ -165,7 +168,7 @@ class CellAnswers final : public CellServices
         if (notebook)
             place = {notebook, FindTaggedCell(*notebook, reference.tag, reference.index), from.box};
         if (!place.cell)
-            tagsWithoutCell().emplace(reference.tag);
+            tagsWithoutCell().insert(ToUTF8(DecodeLinkText(reference.tag)));
         return place;
     }
     bool isNotebookVariable(EvaluationContext const& context, std::string_view name) const override

@@ -12,6 +12,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/Recovery.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/Packages/StandardForms.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
@@ -158,10 +159,13 @@ void belongTo(Notebook& notebook, std::string const& path)
     notebook.setModified(false);
     notebook.changes().leaveFile();
     ForgetKeptNotebook(notebook);
-    if (isRenamed && NameInPaths(path, CellStyleCommand::StyleSheetPath) != path)
+    if (!isRenamed)
+        return;
+    if (NameInPaths(path, CellStyleCommand::StyleSheetPath) != path)
         FindStyleSheetsAgain();
-    if (isRenamed && notebook.display)
+    if (notebook.display)
         notebook.display->modifiedChanged();
+    UpdateReferringCells(); // it looks beside its file
 }
 
 // From here to the end no loop runs, so the notebook stays as it is written.

@@ -1,5 +1,6 @@
 #include "Export/PrintNotebook.h"
 
+#include "Cells/CellAnswers.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
@@ -390,15 +391,16 @@ TEST(PrintedPages, AreCountedOnlyInNotebooksThatAreReferredTo)
     std::string last;
     for (int i = 0; i < chapters; ++i)
         last = folder.write(std::to_string(i) + ".nb",
-                            R"(Notebook[{Cell["a", "Text", CellTags -> "there"], Cell[TextData[{"see page ",
+                            R"(Notebook[{Cell["a", "Text", CellTags -> "chapter"], Cell[TextData[{"see page ",
                         CounterBox["Page", {")" +
                                 std::to_string((i + 1) % chapters) +
-                                R"(.nb", "there"}]}], "Text"]}, PrintingStartingPageNumber -> )" +
+                                R"(.nb", "chapter"}]}], "Text"]}, PrintingStartingPageNumber -> )" +
                                 std::to_string(100 + i) + "]");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ASSERT_TRUE(ReadNoteFile(*notebook, last));
     const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
     EXPECT_NE(text.find("\"100\""), text.npos) << text;
+    EXPECT_FALSE(TagsWithoutCell().contains("chapter"));
 }
 
 TEST(PrintedPages, EndOnPaperOfAnySize)

@@ -7,6 +7,7 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
@@ -316,10 +317,10 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
 {
     test::loadDocuments();
     const test::TemporaryDirectory folder;
-    folder.write("other.nb", R"(Notebook[{Cell["One", "Section", CellTags -> "there"]}])");
+    folder.write("другая.nb", R"(Notebook[{Cell["One", "Section", CellTags -> "there"]}])");
     const std::string path = folder.write("own.nb", R"(Notebook[{Cell["One", "Section"],
         Cell[BoxData[CounterBox["Section", "later"]], "Text"],
-        Cell[BoxData[CounterBox["Section", {"other.nb", "there"}]], "Text"]}])");
+        Cell[BoxData[CounterBox["Section", {"\:0434\:0440\:0443\:0433\:0430\:044f.nb", "there"}]], "Text"]}])");
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     ASSERT_TRUE(ReadNoteFile(*notebook, path));
     cellRecord &section = *notebook->cells.first(), &own = *section.node.next, &other = *own.node.next;
@@ -327,13 +328,17 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     EXPECT_TRUE(TagsWithoutCell().contains("later"));
     EXPECT_TRUE(shows(other, "1"));
 
-    folder.write("other.nb",
+    folder.write("другая.nb",
                  R"(Notebook[{Cell["New", "Section"], Cell["One", "Section", CellTags -> "there"]}])");
     const std::string tags[] = {"later"};
     ASSERT_TRUE(CellAddTags(section, tags));
     CellListEdit(*notebook).tagsChanged(section, {});
     EXPECT_TRUE(shows(own, "1"));
     EXPECT_TRUE(shows(other, "2"));
+
+    const test::TemporaryDirectory elsewhere;
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, elsewhere / "own.nb"));
+    EXPECT_TRUE(shows(other, "XXX"));
 }
 
 TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)

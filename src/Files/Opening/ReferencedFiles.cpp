@@ -33,6 +33,7 @@ LiveOwner<Notebook> readUnseen(std::string const& path)
     FileText file = ReadFileText(path);
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     notebook->isCopy = true;
+    notebook->filePath = path; // it may refer to others
     const bool isRead =
         file.error == 0 && ReadNotebookText(*notebook, FERef<StoredText>::make(std::move(file.text)),
                                             ContentOrigin::ofDocumentation(path));
