@@ -4,6 +4,7 @@
 #include "Contents/BoxClasses.h"
 #include "Drawing/Fonts/FontTables.h"
 #include "Graphics/InitGraphics.h"
+#include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/ResourceStartup.h"
 #include "Resources/TextResources.h"
@@ -20,6 +21,7 @@ bool LoadForFormulas(std::string const& resources)
     InitCellStyles();
     if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
         return false;
+    RegisterFrontEndValueSymbols();
     RegisterResourceValues();
     InitContents();
     UseDefaultSheet();

@@ -8,6 +8,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Options/Styles/StyleSheet.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -37,7 +38,7 @@ void ReportDocumentGaps(Notebook& notebook)
     ReportBoxErrors(notebook);
     for (std::string_view const style : absentStyles(notebook))
         std::fprintf(stderr, "The style sheet has no style \"%s\", which cells of the notebook have.\n",
-                     std::string(style).c_str());
+                     ToUTF8(DecodeLinkText(style)).c_str());
     for (std::string const& family : AbsentFontFamilies())
         std::fprintf(stderr, "The font \"%s\" is not installed, so another one stands in.\n", family.c_str());
     if (const std::string characters = CharactersWithoutFont(); !characters.empty())
