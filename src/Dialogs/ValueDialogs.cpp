@@ -79,6 +79,7 @@ private:
             choices.push_back(counterChoice(name));
         item(CreateCounterItem::Counter).setItems(choices);
         item(CreateCounterItem::Counter).setValue(1);
+        isCounterChosen = false;
         other.clear();
         tags.clear();
         updateFunction(true);
@@ -97,11 +98,12 @@ private:
     }
     bool use(int used, bool isDoubleClick) override
     {
+        isCounterChosen |= used == CreateCounterItem::Counter;
         other.use(used, notebook.get());
         tags.use(used);
         updateFunction(true);
         Notebook* const there = counted();
-        if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && there)
+        if ((used == CreateCounterItem::Tag || used == CreateCounterItem::Tags) && there && !isCounterChosen)
             chooseCounterOf(FindTaggedCell(*there, tags.tag()));
         return used == CreateCounterItem::Tags && isDoubleClick && notebook && keep(*notebook);
     }
@@ -161,6 +163,7 @@ private:
         return {number};
     }
 
+    bool isCounterChosen = false; // by the user, and not for a tag
     NotebookPicker other{*this,
                          {CreateCounterItem::ThisNotebook, CreateCounterItem::OtherNotebook,
                           CreateCounterItem::Target, CreateCounterItem::Browse}};
