@@ -188,6 +188,14 @@ while read -r line || [ -n "$stopped" ]; do
 done
 )";
 
+// As the dialog does.
+void configureMaximaWithOptions()
+{
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") +
+                                  "\", \"NotebookOptions\" -> {TraditionalFunctionNotation -> True, "
+                                  "CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
+}
+
 }
 
 // docs/maxima-kernel.cpp
@@ -254,9 +262,7 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
 {
     test::connectKernels();
     const StandIn maxima("maxima", Echo);
-    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") +
-                                  "\", \"NotebookOptions\" -> {TraditionalFunctionNotation -> True, "
-                                  "CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
+    configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
         R"nb(Cell[TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}], "Input"])nb");
     EXPECT_FALSE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
@@ -338,6 +344,30 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     for (std::size_t i = 0; i < inputs.size(); ++i) {
         const std::string answer = answerBelow(*inputs[i]);
         EXPECT_NE(answer.find('<' + cases[i].sent + '>'), answer.npos) << cases[i].input << ": " << answer;
+    }
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
+// Into other forms and back, also when it has that form already.
+TEST(Evaluation, AConvertedResultStaysWhatItIs)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureMaximaWithOptions();
+    for (std::string const result :
+         {"f(n+1)+3.5E-20*%i*sqrt(3)", "1.0b-5*'diff(y,x,1)+g[1](x)", "x_1+[a,b]"}) {
+        const auto notebook = test::makeNotebook("Cell[\"" + result + "\", \"Output\"]");
+        notebook->setOwnStyle(
+            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+        for (char const* const form : {"StandardForm", "StandardForm", "TextForm"}) {
+            NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+            ConvertSelectedCells(*notebook, form);
+            ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+            const bool isText = form == std::string_view("TextForm");
+            EXPECT_EQ(notebook->cells.first()->type, isText ? CellType::Text : CellType::Typeset);
+        }
+        EXPECT_EQ(WriteCellText(*notebook->cells.first()), "Cell[\"" + result + "\", \"Output\"]");
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);

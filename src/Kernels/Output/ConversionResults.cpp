@@ -1,11 +1,14 @@
 #include "Kernels/Output/ConversionResults.h"
 
+#include "Boxes/BoxExpressions.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/NString.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Notebook/CellListEdit.h"
@@ -16,12 +19,19 @@
 
 namespace {
 
+// A text is in the language of the cell's kernel.
+ExprRef boxesOf(ExprObject const& text, sCellStyle* language)
+{
+    return ReadExprThroughLoopback(*CreateBoxFromCString(NString(text.text()).view(), language));
+}
+
 // Content of the form that was asked for; null for what is none.
-ExprRef contentOf(ExprObject const* result, std::string_view form)
+ExprRef contentOf(ExprObject const* result, std::string_view form, cellRecord const& cell)
 {
     if (result->isString())
-        return form == "TextForm" ? ExprRef(result)
-                                  : MakeFunctionExpr("BoxData", result, MakeSymbolExpr(form));
+        return form == "TextForm"
+                   ? ExprRef(result)
+                   : MakeFunctionExpr("BoxData", boxesOf(*result, cell.style()), MakeSymbolExpr(form));
     if (result->isAtom() || !result->head()->isSymbol())
         return nullptr;
     // The text in input form, if there is one, comes behind the shown one.
@@ -54,10 +64,12 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
 
 void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
 {
-    const ExprRef content = contentOf(result, task.form);
-    if (!content || !task.place.cell || !task.labelsCell)
+    if (!task.place.cell || !task.labelsCell)
         return;
     cellRecord& cell = *task.place.cell;
+    const ExprRef content = contentOf(result, task.form, cell);
+    if (!content)
+        return;
     const UndoScope whole(cell.notebook().changes(), task.command);
     const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
     if (cell.isInline() && !isSelection)
