@@ -99,6 +99,8 @@ TEST(TextEditing, AWordIsFoundWithoutTheMarksAroundIt)
                  {"One (t|wo three)", "One ([two] three)"},
                  {"f|(x), then", "[f(x)], then"},
                  {"{x = a, y = (|a+1)/3}", "{x = a, y = [(a+1)/3]}"},
+                 {"{x = f(|a,b)/3,x = 2}", "{x = [f(a,b)/3],x = 2}"},
+                 {"1,0|00 people", "[1,000] people"},
                  {"l\u2019|on veut", "[l\u2019on] veut"},
                  {"He said \u201Cn|o\u201D.", "He said \u201C[no]\u201D."},
                  {"Version 2|.5!", "Version [2.5]!"},

@@ -85,6 +85,23 @@ TextSpan withoutMarks(std::u16string_view characters, TextSpan word)
     return word;
 }
 
+// Of a list without blanks the value that stands there. A comma among digits belongs to the number.
+TextSpan valueAt(std::u16string_view characters, TextSpan word, int place)
+{
+    const auto isDigit = [&](int at) {
+        return word.start <= at && at < word.end && IsASCIIDigit(characters[std::size_t(at)]);
+    };
+    TextSpan value = word;
+    int depth = 0;
+    for (int i = word.start; i < value.end; ++i) {
+        const Unicode c = characters[std::size_t(i)];
+        depth += int(IsOpeningBracket(c)) - int(IsClosingBracket(c));
+        if (c == ',' && depth == 0 && !(isDigit(i - 1) && isDigit(i + 1)))
+            (i < place ? value.start : value.end) = i < place ? i + 1 : i;
+    }
+    return value;
+}
+
 int characterStep(VXRec const& text, int position, bool isForward)
 {
     Walk walk(text, position, isForward);
@@ -177,7 +194,8 @@ TextSpan WordAround(VXRec const& text, int character)
     if (forward.isAtWord()) {
         back.passWord();
         forward.passWord();
-        const TextSpan word = withoutMarks(text.text(), {back.position(), forward.position()});
+        const TextSpan word =
+            valueAt(text.text(), withoutMarks(text.text(), {back.position(), forward.position()}), place);
         if (word.start <= place && place < word.end)
             return word;
     } else {
