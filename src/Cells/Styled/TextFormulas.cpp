@@ -146,6 +146,16 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     return putsAround ? Takes::All : Takes::LastOperand;
 }
 
+// The bracket of a call looks raised together with its function, so it is.
+void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& selection, NMenuCommand command)
+{
+    const std::u16string_view selected = text.text(selection.start, selection.end);
+    const bool isScript = command == NMenuCommand::Superscript || command == NMenuCommand::Subscript;
+    if (isScript && IsOtherLanguage(cell.style()) &&
+        (selected.starts_with(u'(') || selected.starts_with(u'[')))
+        selection.setRange(selection.end, startOfOperand(text, selection.start));
+}
+
 // Of a part of a text with formulas in it; null where something else stands among them.
 BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
 {
@@ -244,6 +254,8 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
         return count;
     const bool isCode = cell.isOn(CellStyleCommand::Evaluatable);
     const TextSelection selected = selection;
+    if (isCode)
+        takeInFunction(cell, text, selection, command);
     // By itself a formula begins empty; the others take what stands before them.
     const Takes takes = selection.isCaret() && command != NMenuCommand::Make2D
                             ? selectWhatStandsBefore(cell, text, selection, command)
