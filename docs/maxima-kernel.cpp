@@ -271,14 +271,26 @@ std::string answerRequest()
     return isFormula ? takeInput() : "$Failed";
 }
 
-// The program asks the user, and gives the answer as a packet. Its dialog has one line.
+// The function for messages is called from within the library alone.
+bool isPacketThere()
+{
+    bool const isThere = SYReady(program);
+    if (message == SYMessageTerminate || SYError(program) != SYErrorNone)
+        _exit(0);
+    return isThere;
+}
+
+// The program asks the user, and gives the answer as a packet. Its dialog has one line, and closes when the
+// input is answered: nothing for who stops instead.
 std::string ask(std::string question)
 {
     question.erase(0, question.find_first_not_of('\n'));
     std::ranges::replace(question, '\n', ' ');
     send("InputStringPacket", question);
     SYNewPacket(program);
-    return takeInput();
+    while (!isPacketThere() && message != SYMessageAbort)
+        poll(nullptr, 0, 50);
+    return message == SYMessageAbort ? "" : takeInput();
 }
 
 // The user chooses what to do: "c" to go on, "a" to abort, "i" to look into the evaluation.
@@ -365,11 +377,12 @@ Answer listen(bool isAborted = false)
         stop(answer);
     // What is printed may hold these characters as well.
     while (arrived.find('\2', arrived.find('\1')) == arrived.npos) {
-        SYReady(program); // the function for messages is called from within the library alone
-        if (message == SYMessageTerminate || SYError(program) != SYErrorNone)
-            _exit(0);
-        if (message == SYMessageInterrupt && askAtInterrupt() == "a")
+        isPacketThere();
+        std::string const wish = message == SYMessageInterrupt ? askAtInterrupt() : "";
+        if (wish == "a")
             message = SYMessageAbort;
+        if (wish == "i")
+            send("TextPacket", "Maxima cannot be paused. It goes on.");
         if (message == SYMessageAbort)
             stop(answer);
         message = 0;
