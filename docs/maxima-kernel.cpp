@@ -214,6 +214,9 @@ Part takePart()
     Part const base = isPower ? takePart() : Part();
     std::vector<std::string> parts = takeParts(count - int(isPower));
     auto const is = [&](char const* box, std::size_t least) { return head == box && parts.size() >= least; };
+    // The sign of derivatives and integrals is no variable, which would cancel out in dy/dx.
+    if (is("TagBox", 2) && parts[1] == "Differential")
+        return {unknown(parts[0])};
     if (head == "List")
         return {listed(parts)};
     if (is("BoxData", 1) || is("FormBox", 1) || is("StyleBox", 1) || is("TagBox", 1) ||

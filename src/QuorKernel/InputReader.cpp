@@ -410,6 +410,9 @@ ExprRef readContents(ExprObject const* box)
 
 ExprRef readTagged(ExprObject const* box)
 {
+    // The sign of derivatives and integrals is no variable, which would cancel out in dy/dx.
+    if (box->length() > 1 && box->part(2)->isString() && std::string_view(box->text(2)) == "Differential")
+        refuse("d", "d");
     ExprRef content = readContents(box);
     return isNumbered(box) ? Kernel::running().debugger.mark(std::move(content), box->part(2)->partInteger(1))
                            : content;

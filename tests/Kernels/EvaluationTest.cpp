@@ -331,6 +331,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin ((x)^(2));"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
+        {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
+         R"(((error(\"Maxima is not told what this means: d\")*x)/(t));)"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
