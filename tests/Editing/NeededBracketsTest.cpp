@@ -5,6 +5,7 @@
 #include "Support/Boxes.h"
 #include "TreeText.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 namespace {
@@ -67,6 +68,38 @@ TEST(NeededBrackets, OfArguments)
         std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
         EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
     }
+}
+
+// Only the value of a part can take its place.
+TEST(NeededBrackets, PartsOfFormulas)
+{
+    struct
+    {
+        char const *before, *part, *behind;
+        bool isPart;
+    } const cases[] = {
+        {"a+", "b-c", "+d", true},   {"a-", "b+c", "", false},    {"10-", "2-3", "", false},
+        {"4*", "2+3", "", false},    {"2*", "x", "^2", true},     {"", "2*x", "^2", false},
+        {"a*", "b*c", "/d", true},   {"a/", "b*c", "", false},    {"a-", "b*c", "-d", true},
+        {"2^", "3^2", "", true},     {"", "2^3", "^2", false},    {"a", "-b+c", "", false},
+        {"a*(", "b+c", ")", true},   {"f(a,", "b+c", ")", true},  {"a-", "f(b+c)", "^2", true},
+        {"-", "a*b", "+c", true},    {"-", "a+b", "", false},     {"", "-2", "^2", false},
+        {"a*", "2.5*b", "+c", true}, {"a-", "(b+c)*d", "", true},
+    };
+    for (auto const& each : cases) {
+        const std::string whole = std::string(each.before) + each.part + each.behind;
+        const int start = int(std::strlen(each.before)), end = start + int(std::strlen(each.part));
+        EXPECT_EQ(IsPart(FromUTF8(whole), start, end), each.isPart) << each.part << " in the text " << whole;
+        const BoxSlot around = ReadFormula(whole.c_str(), DefaultSheetStyle("Input", "TraditionalForm"));
+        ASSERT_EQ(test::charactersIn(*around), FromUTF8(whole));
+        const BoxSlot part = ReadFormula(each.part, DefaultSheetStyle("Input", "TraditionalForm"));
+        EXPECT_EQ(IsPart(*part, NeighboursOf(*around, start, end)), each.isPart)
+            << each.part << " in " << whole;
+    }
+    EXPECT_TRUE(IsPart(u"a/2.5e-3*b", 2, 8));
+    EXPECT_FALSE(IsPart(u"x*y**2", 0, 3));
+    EXPECT_TRUE(IsPart(u"/* a */ b+c /* d */", 8, 11));
+    EXPECT_TRUE(IsPart(u"x != a+b, c", 5, 8));
 }
 
 TEST(NeededBrackets, OfText)

@@ -379,6 +379,20 @@ void KeepApart(BoxSlot& content, Neighbours const& around)
     keep(content, around, true);
 }
 
+bool IsPart(Box const& content, Neighbours const& around)
+{
+    const Offered offered = offeredBy(unitsOf(content, 0));
+    // Products keep their value beside signs and quotients: -a*b, a*b/c.
+    const auto takes = [](Neighbour const& neighbour, int precedence) {
+        const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexInfo->precedence &&
+                                    neighbour.precedence <= PrefixPlusMinusLexInfo->precedence;
+        return !isAmongFactors && reachesFor(neighbour, precedence);
+    };
+    return !offered.isFormula || around.isInsideToken ||
+           (!takes(around.before, offered.before) && !takes(around.behind, offered.behind) &&
+            !(offered.isSigned && around.before.isOperand));
+}
+
 bool HasWholeBrackets(Box const& content)
 {
     const std::vector<Unit> units = unitsOf(content, 0);
@@ -429,18 +443,25 @@ std::size_t behindBracket(std::u16string_view text, std::size_t place)
     return text.npos;
 }
 
-// A number, a name, a string, a call, or something in brackets.
-bool isOneOperand(std::u16string_view text)
+// Of the number or name that it begins with.
+std::size_t wordLength(std::u16string_view text)
 {
     std::size_t place = 0;
-    if (text.starts_with(u'"'))
-        return text.find(u'"', 1) == text.size() - 1;
     while (place < text.size() && isWordCharacter(text[place])) {
         const std::u16string_view before = text.substr(0, place);
         const bool endsNumber = place > 0 && IsASCIILetter(text[place]) &&
                                 before.find_first_not_of(u"0123456789.") == before.npos;
         place += std::max<std::size_t>(endsNumber ? ExponentLength(before, text.substr(place)) : 0, 1);
     }
+    return place;
+}
+
+// A number, a name, a string, a call, or something in brackets.
+bool isOneOperand(std::u16string_view text)
+{
+    if (text.starts_with(u'"'))
+        return text.find(u'"', 1) == text.size() - 1;
+    std::size_t place = wordLength(text);
     while (place < text.size() && OpeningBrackets.find(text[place]) != text.npos)
         place = behindBracket(text, place);
     return place == text.size();
@@ -466,6 +487,59 @@ bool isWhole(std::u16string_view text)
             return false;
     }
     return depth == 0;
+}
+
+// How tightly operators bind that look alike in all languages.
+enum Binding
+{
+    NoOperator,
+    Relation,
+    Sum,
+    Product,
+    Power,
+    Call
+};
+
+Binding bindingOf(std::u16string_view sign)
+{
+    constexpr std::u16string_view signs[] = {u"=<>:&|#,;", u"+-", u"*/"};
+    if (sign == u"**" || sign == u"^")
+        return Power;
+    const auto* const found =
+        std::ranges::find_if(signs, [=](std::u16string_view each) { return each.find(sign) != each.npos; });
+    return sign.empty() || found == std::end(signs) ? NoOperator : Binding(Relation + (found - signs));
+}
+
+std::u16string_view firstSign(std::u16string_view text)
+{
+    return text.substr(0, text.starts_with(u"**") ? 2 : 1);
+}
+
+std::u16string_view lastSign(std::u16string_view text)
+{
+    return text.substr(text.size() - std::min<std::size_t>(text.ends_with(u"**") ? 2 : 1, text.size()));
+}
+
+// Of the operators outside of brackets the one that binds least.
+Binding loosestIn(std::u16string_view text)
+{
+    Binding loosest = Call;
+    bool isBehindOperand = false;
+    while (!text.empty()) {
+        std::size_t length = wordLength(text);
+        if (OpeningBrackets.find(text[0]) != text.npos)
+            length = behindBracket(text, 0);
+        else if (text[0] == u'"')
+            length = text.find(u'"', 1) + 1;
+        const bool isOperand = length > 0;
+        const std::u16string_view sign = firstSign(text);
+        const Binding binding = isOperand ? NoOperator : bindingOf(sign);
+        if (isBehindOperand && binding != NoOperator)
+            loosest = std::min(loosest, binding);
+        isBehindOperand = isOperand || (isBehindOperand && binding == NoOperator);
+        text.remove_prefix(std::min(isOperand ? length : sign.size(), text.size()));
+    }
+    return loosest;
 }
 
 // Neither an equation nor anything with words between its operands.
@@ -542,4 +616,31 @@ std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t 
     std::u16string kept(text);
     return text.empty() || isFree || isSide || isOneOperand(text) || !isWhole(text) ? kept
                                                                                     : u'(' + kept + u')';
+}
+
+bool IsPart(std::u16string_view text, int start, int end)
+{
+    const auto withoutBlanks = [](std::u16string_view part) {
+        part.remove_prefix(std::min(part.find_first_not_of(u' '), part.size()));
+        return part.substr(0, part.find_last_not_of(u' ') + 1);
+    };
+    std::u16string_view before = withoutBlanks(text.substr(0, std::size_t(start))),
+                        behind = withoutBlanks(text.substr(std::size_t(end)));
+    if (before.ends_with(u"*/"))
+        before = {};
+    if (behind.starts_with(u"/*"))
+        behind = {};
+    const std::u16string_view part = withoutBlanks(text.substr(std::size_t(start), std::size_t(end - start)));
+    const Binding inside = loosestIn(part), left = bindingOf(lastSign(before));
+    const bool isCalled = behind.starts_with(u'(') || behind.starts_with(u'[') ||
+                          (behind.starts_with(u'!') && !behind.starts_with(u"!="));
+    const Binding right = isCalled ? Call : bindingOf(firstSign(behind));
+    const bool isSigned = part.starts_with(u'-') || part.starts_with(u'+');
+    const bool isBehindOperand = !before.empty() && (isWordCharacter(before.back()) ||
+                                                     ClosingBrackets.find(before.back()) != before.npos);
+    if (isSigned && (isBehindOperand || right >= Power))
+        return false;
+    // These take no more than the first operand behind them.
+    const bool takesOne = before.ends_with(u'-') || before.ends_with(u'/');
+    return left + int(takesOne) <= inside && right + int(right == Power) <= inside;
 }

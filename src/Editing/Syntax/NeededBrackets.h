@@ -44,6 +44,8 @@ Neighbours NeighboursOfBase(BoxTypeNumber scripts);
 void KeepTogether(BoxSlot& content, Neighbours const& around);
 // The same, and no token joins the words beside it.
 void KeepApart(BoxSlot& content, Neighbours const& around);
+// Whether the operators beside it leave it whole where it stands: b + c is no part of a - b + c.
+bool IsPart(Box const& content, Neighbours const& around);
 // Whether each bracket in it has its partner there, too.
 bool HasWholeBrackets(Box const& content);
 // Takes away the brackets that a call or structure has got as the base of such scripts, which it has no more.
@@ -57,5 +59,6 @@ std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
 std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind);
+bool IsPart(std::u16string_view text, int start, int end);
 // Side by side they would be in one word.
 bool JoinWords(char16_t before, char16_t behind);

@@ -6,6 +6,8 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -22,6 +24,7 @@
 #include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/LinkText.h"
+#include "Text/VXRec.h"
 
 #include <algorithm>
 #include <functional>
@@ -160,10 +163,24 @@ void takeSelection(KernelTask& task, cellRecord& cell)
             CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get()));
 }
 
+// In the place of anything else its value would change that of the formula around it.
+bool isPartOfFormula(NoteSelection& selection, KernelTask const& task)
+{
+    cellRecord& cell = *selection.theCell;
+    if (Selection const* const boxes = SelectionInBoxes(selection)) {
+        auto const* const selected = std::get_if<BoxSlot>(&task.content);
+        return !selected || !*selected || IsPart(**selected, NeighboursOf(*boxes));
+    }
+    const CellScope scope(cell);
+    VXRec const* const text = cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
+    const ContentSelection::Range range = selection.content->range();
+    return !text || IsPart(text->text(), range.start, range.end);
+}
+
 // The answer comes in the place of what is selected.
 void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
 {
-    NoteSelection const& selection = notebook.selection;
+    NoteSelection& selection = notebook.selection;
     if (selection.type != NoteSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<cellRecord> cell(*selection.theCell);
@@ -173,6 +190,8 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     task->kind = TaskKind::Selection;
     task->placement = placement;
     takeSelection(*task, *cell);
+    if (!isPartOfFormula(selection, *task))
+        return ReportError(TextResource::QEinternalSelectionError);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
     if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
