@@ -270,21 +270,16 @@ bool endsList(Lines const& lines)
     return std::ranges::any_of(lines, [](std::string_view line) { return roleOf(line, {}) == Role::End; });
 }
 
-ScannedCall scanned(std::string_view notebook)
-{
-    const std::size_t start = FindNotebook(notebook);
-    return start == notebook.npos ? ScannedCall() : ScanCall(notebook, start);
-}
-
 // By their names.
 std::map<std::string_view, std::string_view> optionsOf(std::string_view notebook)
 {
     std::map<std::string_view, std::string_view> options;
-    const ScannedCall call = scanned(notebook);
-    for (std::size_t i = 1; call.isClosed && i < call.arguments.size(); ++i) {
-        const std::string_view option =
-            trimmed(notebook.substr(call.arguments[i].start, call.arguments[i].length));
-        options.emplace(option.substr(0, option.find_first_of(" -:")), option);
+    const ScannedRange found = FindNotebookOptions(notebook);
+    const std::string_view text = notebook.substr(found.start, found.length);
+    for (ScannedRange const argument : ScanArguments(text)) {
+        const std::string_view option = trimmed(text.substr(argument.start, argument.length));
+        if (!option.empty())
+            options.emplace(option.substr(0, option.find_first_of(" -:")), option);
     }
     return options;
 }
@@ -315,12 +310,12 @@ bool addOptionsOf(std::vector<Section> const& sections, std::string& merged)
     const auto known = optionsOf(merged);
     for (auto const& [name, option] : optionsOf(theirs))
         if (const auto ours = known.find(name); ours == known.end())
-            added.append(",\n").append(option);
+            added.append(added.empty() ? "\n" : ",\n").append(option);
         else
             isDisputed |= isChosen(name) && withoutBlanks(ours->second) != withoutBlanks(option);
-    const ScannedCall call = scanned(merged);
-    if (call.isClosed)
-        merged.insert(call.arguments.front().start + call.arguments.front().length, added);
+    const ScannedRange options = FindNotebookOptions(merged);
+    if (!added.empty() && options.start < merged.size())
+        merged.insert(options.start, options.length > 0 ? added + ',' : ',' + added);
     return isDisputed;
 }
 

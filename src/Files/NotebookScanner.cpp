@@ -98,6 +98,16 @@ public:
         return trimmed(start, at);
     }
 
+    std::vector<ScannedRange> skipArguments()
+    {
+        std::vector<ScannedRange> arguments = {skipArgument()};
+        while (next() == ',') {
+            ++at;
+            arguments.push_back(skipArgument());
+        }
+        return arguments;
+    }
+
     ScannedRange trimmed(std::size_t start, std::size_t end) const
     {
         while (end > start &&
@@ -242,11 +252,14 @@ public:
                 ++in.at;
             } else if (in.next() == '}') {
                 ++in.at;
-                if (!endsList(depth))
+                const ListEnd end = endOfList(depth);
+                if (end == ListEnd::Group)
+                    endGroup(depth);
+                if (end != ListEnd::Notebook)
                     continue;
-                if (depth-- == 0)
-                    return;
-                endGroup();
+                for (; depth > 0; --depth)
+                    notebook.endGroup({}, {});
+                return;
             } else if (startsGroup()) {
                 ++depth;
                 notebook.beginGroup();
@@ -352,29 +365,47 @@ private:
         in.at = start;
         return isOption;
     }
-    // Whether what follows a closing brace can stand behind a list of cells. Otherwise it is one too many.
-    bool endsList(int depth)
+    enum class ListEnd
+    {
+        None, // a closing brace too many
+        Group,
+        Notebook
+    };
+    // By what follows a closing brace. Where the groups of several people were merged, some begin that do not
+    // end, and some end that have not begun.
+    ListEnd endOfList(int depth)
     {
         const std::size_t start = in.at;
         in.skipBlanks();
         const char next = in.next();
         bool ends = next != '}' && !in.isBefore("Cell[");
+        bool isGroup = depth > 0;
         if (next == ',' || next == ']') {
             ++in.at;
             in.skipBlanks();
-            if (next == ',')
+            if (next == ',') {
                 ends = !in.isBefore("Cell[") && in.next() != '"';
-            else
+                isGroup = ends && !startsOption() && (isGroup || isBeforeGroupEnd());
+            } else
                 ends = depth > 0 ? in.next() == ']' || in.isAtEnd() : in.next() != ',' && in.next() != ']';
         }
         in.at = start;
-        return ends;
+        return !ends ? ListEnd::None : isGroup ? ListEnd::Group : ListEnd::Notebook;
+    }
+    // Open  ]]
+    bool isBeforeGroupEnd()
+    {
+        in.skipArgument();
+        return in.take("]") && in.take("]");
     }
     // }, Open  ], option -> value]
-    void endGroup()
+    void endGroup(int& depth)
     {
-        const ScannedRange openState = takeRest();
-        notebook.endGroup(openState, takeRest());
+        const ScannedRange openState = takeRest(), options = takeRest();
+        if (depth == 0)
+            return; // none has begun
+        --depth;
+        notebook.endGroup(openState, options);
     }
     Scanner& in;
     ScannedNotebook& notebook;
@@ -441,16 +472,33 @@ std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::
     }
 }
 
+namespace {
+
+struct Anything final : ScannedNotebook
+{
+    void cell(ScannedCell const&) override {}
+    void beginGroup() override {}
+    void endGroup(ScannedRange, ScannedRange) override {}
+    void options(ScannedRange) override {}
+};
+
+}
+
 std::size_t FindNotebookEnd(std::string_view text, std::size_t start)
 {
-    struct : ScannedNotebook
-    {
-        void cell(ScannedCell const&) override {}
-        void beginGroup() override {}
-        void endGroup(ScannedRange, ScannedRange) override {}
-        void options(ScannedRange) override {}
-    } anything;
+    Anything anything;
     return ScanNotebook(text, anything, start);
+}
+
+ScannedRange FindNotebookOptions(std::string_view text)
+{
+    Scanner in(text);
+    Anything anything;
+    CellScan cells(in, anything);
+    if (findBeginning(in) != Beginning::Notebook)
+        return {text.size(), 0};
+    cells.scanList();
+    return cells.takeRest();
 }
 
 ScannedCall ScanCall(std::string_view text, std::size_t start)
@@ -464,13 +512,16 @@ ScannedCall ScanCall(std::string_view text, std::size_t start)
         ++in.at;
     call.head = text.substr(nameStart, in.at - nameStart);
     if (in.next() == '[') {
-        do {
-            ++in.at;
-            call.arguments.push_back(in.skipArgument());
-        } while (in.next() == ',');
+        ++in.at;
+        call.arguments = in.skipArguments();
         call.isClosed = in.next() == ']';
         in.at += call.isClosed;
     }
     call.end = in.at;
     return call;
+}
+
+std::vector<ScannedRange> ScanArguments(std::string_view text)
+{
+    return Scanner(text).skipArguments();
 }

@@ -123,10 +123,9 @@ bool readContent(cellRecord& cell, SYLink* link)
 
 std::string ReadableArguments(std::string_view text)
 {
-    const std::string call = "[" + std::string(text);
     std::string readable;
-    for (const ScannedRange range : ScanCall(call, 0).arguments) {
-        const std::string_view argument = std::string_view(call).substr(range.start, range.length);
+    for (const ScannedRange range : ScanArguments(text)) {
+        const std::string_view argument = text.substr(range.start, range.length);
         if (!argument.empty() && ParseStringToExpr(argument, TextEncoding::Bytes, UnparsedAsNull))
             readable.append(readable.empty() ? "" : ", ").append(argument);
     }

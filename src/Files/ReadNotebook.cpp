@@ -306,7 +306,12 @@ bool isCutOff(std::string_view text)
     const std::size_t start = read.ends_with("*)") ? read.npos : FindNotebook(read);
     if (start == read.npos)
         return false;
-    return read[start] == '{' ? !read.ends_with('}') : !ScanCall(read, start).isClosed;
+    if (read[start] == '{')
+        return !read.ends_with('}');
+    if (ScanCall(read, start).isClosed)
+        return false;
+    const ScannedRange options = FindNotebookOptions(read);
+    return options.length == 0 || read.substr(options.start + options.length, 1) != "]";
 }
 
 void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileFacts& facts)

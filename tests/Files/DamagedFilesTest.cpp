@@ -112,6 +112,27 @@ TEST(DamagedFiles, LoseNoWordToOneCharacter)
     }
 }
 
+// Merging leaves some out, and others twice.
+TEST(DamagedFiles, LoseNothingToTheEndsOfGroups)
+{
+    constexpr std::string_view end = "\n}, Open  ]]";
+    const std::string whole = "Notebook[{\n\nCell[CellGroupData[{\nCell[\"a\", \"Title\"],\n\n"
+                              "Cell[CellGroupData[{\nCell[\"b\", \"Section\"],\n\nCell[\"c\", \"Text\"]" +
+                              std::string(end) + ",\n\nCell[CellGroupData[{\nCell[\"d\", \"Section\"],\n\n" +
+                              "Cell[\"e\", \"Text\"]" + std::string(end) + std::string(end) +
+                              "\n},\nMagnification->2,\nStyleDefinitions->\"Textbook.nb\"\n]\n";
+    const std::string expected = readAndWrite(whole);
+    EXPECT_NE(expected.find("Textbook.nb"), expected.npos);
+    for (std::size_t place = whole.find(end); place != whole.npos; place = whole.find(end, place + 1)) {
+        const std::string fewer = std::string(whole).erase(place, end.size()),
+                          more = std::string(whole).insert(place, end);
+        for (std::string const& text : {fewer, more}) {
+            EXPECT_EQ(readAndWrite(text), expected) << text;
+            EXPECT_TRUE(HoldsWholeNotebook(text)) << text;
+        }
+    }
+}
+
 // Lines are broken between tokens, too, where no blank offers a better place.
 TEST(StoredCells, OfEveryLengthComeBack)
 {

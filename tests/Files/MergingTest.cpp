@@ -1,6 +1,7 @@
 // Notebooks that several people change at once, as version control brings them together.
 #include "Cells/CellOperations.h"
 #include "Files/MergeConflicts.h"
+#include "Files/NotebookScanner.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -148,6 +149,27 @@ TEST(MergeConflicts, TellOfOptionsThatBothHaveChosen)
     EXPECT_TRUE(isTold("StyleDefinitions->\"Textbook.nb\"", "StyleDefinitions->\"Slides.nb\""));
     EXPECT_FALSE(isTold("TaggingRules->{1, 2}", "TaggingRules->{1,\n 2}"));
     EXPECT_FALSE(isTold("WindowSize->{600, 500}", "WindowSize->{900, 500}"));
+}
+
+// Somebody has begun a group where another one has not.
+TEST(MergeConflicts, LoseNoOptionsWhereGroupsDiffer)
+{
+    constexpr char group[] = "Cell[CellGroupData[{\nCell[\"a\", \"Section\"],\n\nCell[\"b\", \"Text\"]\n",
+                   cell[] = "Cell[\"a\", \"Text\"]\n";
+    for (auto const& [ours, theirs] : {std::pair(group, cell), std::pair(cell, group)})
+        for (std::string const end : {"", "}, Open  ]]\n"}) {
+            const auto merged = MergeVersions("Notebook[{\n\n<<<<<<< a\n" + std::string(ours) + "=======\n" +
+                                              theirs + ">>>>>>> b\n" + end +
+                                              "},\n<<<<<<< a\nMagnification->2,\n=======\n"
+                                              "StyleDefinitions->\"Textbook.nb\",\n>>>>>>> b\n"
+                                              "FrontEndVersion->\"6.0\"\n]\n");
+            ASSERT_TRUE(merged);
+            const ScannedRange options = FindNotebookOptions(merged->text);
+            const std::string found = merged->text.substr(options.start, options.length);
+            for (char const* const option : {"Magnification", "StyleDefinitions", "FrontEndVersion"})
+                EXPECT_NE(found.find(option), found.npos) << option << "\n" << merged->text;
+            EXPECT_EQ(found.find("Open"), found.npos) << merged->text;
+        }
 }
 
 // One of them has taken the comments away, which begin with the file.
