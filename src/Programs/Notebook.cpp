@@ -10,6 +10,7 @@
 #include "Export/ExportForms.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/Recovery.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
@@ -128,7 +129,7 @@ bool printText(Notebook& notebook)
     copied.setCells(cells);
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
     // Pictures alone have none.
-    const bool isPrinted = !text || (std::puts(text->data.c_str()) >= 0 && std::fflush(stdout) == 0);
+    const bool isPrinted = !text || (std::cout << text->data << '\n' << std::flush);
     if (!isPrinted)
         std::fprintf(stderr, "The text could not be printed: %s\n", std::strerror(errno));
     return isPrinted;
@@ -208,6 +209,7 @@ int main(int argumentCount, char** arguments)
         const bool isWritten = isDone && writeResult(*notebook, window, target);
         (showsStyles(target) ? ReportDocumentGaps : ReportBoxErrors)(*notebook);
         const bool isWhole = isReadable && CountOfLeftOutPictures() == 0;
+        ForgetKeptNotebooks();
         return isWritten && isWhole && !AreErrorsPrinted() ? 0 : 1;
     }
     window.setVisible(true);
