@@ -20,6 +20,7 @@
 #include <atomic>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -108,6 +109,13 @@ bool isOnlyMarked(Notebook const& notebook)
            found->second == NotebookChangeTime(notebook);
 }
 
+// Whose windows tell of a change at the bottom.
+std::unordered_set<int>& toldNotebooks()
+{
+    static Everlasting<std::unordered_set<int>> only;
+    return *only;
+}
+
 void showStatus(Notebook const& notebook, NString const& text)
 {
     if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
@@ -126,10 +134,10 @@ void showChange(Notebook& notebook, FileChange change)
     const bool isMarked = isOnlyMarked(notebook), isUntouched = isMarked || !notebook.isModified();
     const bool isBusy =
         GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
-    if (isMarked && (change == FileChange::None || change == FileChange::NewVersion)) {
+    if (isMarked && (change == FileChange::None || change == FileChange::NewVersion))
         notebook.setModified(false);
+    if (toldNotebooks().erase(notebook.number) > 0)
         showStatus(notebook, {});
-    }
     if (change == FileChange::None)
         return;
     if (change == FileChange::NewVersion && isUntouched && !isBusy)
@@ -138,6 +146,7 @@ void showChange(Notebook& notebook, FileChange change)
         notebook.setModified(true);
         markedNotebooks()[notebook.number] = NotebookChangeTime(notebook);
     }
+    toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
     showStatus(notebook, change == FileChange::Absence
                              ? FormatAlertText(TextResource::fileMissingText, path)
