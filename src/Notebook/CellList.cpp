@@ -29,6 +29,12 @@ bool breaksPage(cellRecord const& cell, CellStyleCommand option)
     return GetCellStyleInt(cell.ownStyle(), option) == 1;
 }
 
+// Above the first cell no page breaks.
+int breaksPageAbove(cellRecord const& cell)
+{
+    return cell.node.previous && breaksPage(cell, CellStyleCommand::PageBreakAbove);
+}
+
 CellNode::Totals const& totalsOf(cellRecord const* cell)
 {
     static const CellNode::Totals none;
@@ -51,8 +57,7 @@ bool addUp(cellRecord& cell)
     sum.height = shownHeight(cell);
     sum.width = cell.isHidden ? 0 : cell.measures.width;
     sum.selected = cell.selectionLevel >= 0;
-    sum.pageBreaks = breaksPage(cell, CellStyleCommand::PageBreakAbove) +
-                     breaksPage(cell, CellStyleCommand::PageBreakBelow);
+    sum.pageBreaks = breaksPageAbove(cell) + int(breaksPage(cell, CellStyleCommand::PageBreakBelow));
     for (cellRecord const* const child : {node.left, node.right}) {
         CellNode::Totals const& part = totalsOf(child);
         sum.cells += part.cells;
@@ -208,6 +213,8 @@ CellHandle CellList::remove(cellRecord& cell)
     (next ? next->node.previous : lastCell) = node.previous;
     CellHandle handle = std::move(node.owner);
     node = {};
+    if (next && next == firstCell)
+        contributionChanged(*next);
     if (parent)
         contributionChanged(*parent);
     return handle;
@@ -234,14 +241,9 @@ std::int64_t CellList::topOf(cellRecord const& cell) const
     return sumBefore(cell, &CellNode::Totals::height);
 }
 
-// Above the first cell no page breaks.
 int CellList::pageBreaksBefore(cellRecord const& cell) const
 {
-    if (&cell == firstCell)
-        return 0;
-    return sumBefore(cell, &CellNode::Totals::pageBreaks) +
-           breaksPage(cell, CellStyleCommand::PageBreakAbove) -
-           breaksPage(*firstCell, CellStyleCommand::PageBreakAbove);
+    return sumBefore(cell, &CellNode::Totals::pageBreaks) + breaksPageAbove(cell);
 }
 
 cellRecord* CellList::at(int index) const

@@ -341,6 +341,22 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     EXPECT_TRUE(shows(other, "XXX"));
 }
 
+TEST(CellCounters, CountThePagesOfOtherNotebooksFromTheirFirst)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("other.nb", R"(Notebook[{Cell["One", "Chapter"], Cell["a", "Text", CellTags -> "there"]},
+        PrintingStartingPageNumber -> 17,
+        StyleDefinitions -> Notebook[{Cell[StyleData["Chapter"], PageBreakAbove -> True]}]])");
+    const std::string path = folder.write("own.nb", R"(Notebook[{
+        Cell[BoxData[CounterBox["Chapter", {"other.nb", "there"}]], "Text"],
+        Cell[BoxData[CounterBox["Page", {"other.nb", "there"}]], "Text"]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    EXPECT_TRUE(shows(*notebook->cells.first(), "0"));
+    EXPECT_TRUE(shows(*notebook->cells.last(), "17"));
+}
+
 TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
