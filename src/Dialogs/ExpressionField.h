@@ -3,10 +3,14 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <string>
+
 class NoteDialog;
 enum class TextResource : int;
 
-// On one line; nothing for null.
+// As people type it: with the letters of all scripts, where files have their names and codes. Empty for null.
+std::u16string ExpressionToType(ExprObject const* expression);
+// On one line.
 void ShowExpression(NoteDialog& dialog, int field, ExprObject const* expression);
 // What the user has written. Null, after that message and with the caret at the error, when it is no
 // expression.

@@ -1,5 +1,6 @@
 #include "Dialogs/Options/OptionChoices.h"
 
+#include "Dialogs/ExpressionField.h"
 #include "Dialogs/ListEditor.h"
 #include "Dialogs/Options/OptionTexts.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
@@ -129,7 +130,7 @@ std::vector<OptionChoice> choicesAtPresent(ChangingChoices const& changing, Note
 {
     std::vector<OptionChoice> choices;
     const auto add = [&](ExprRef value) {
-        std::u16string text = GetOptionValueDisplay(GetOptionValueText(value.get()));
+        std::u16string text = GetOptionValueDisplay(ExpressionToType(value.get()));
         choices.push_back({std::move(text), std::move(value)});
     };
     for (std::string_view const word : changing.words)

@@ -1,5 +1,6 @@
 #include "Dialogs/Options/OptionRows.h"
 
+#include "Dialogs/ExpressionField.h"
 #include "Dialogs/Options/OptionChoices.h"
 #include "Dialogs/Options/OptionTexts.h"
 #include "Drawing/ControlInfo.h"
@@ -80,7 +81,7 @@ public:
         ExprObject const* const now = found ? found->written() : nullptr;
         if (now != value.get() || columnText(ValueColumn).isEmpty()) {
             value = now;
-            std::u16string text = GetOptionValueText(now);
+            std::u16string text = ExpressionToType(now);
             isLong = text.size() > LongestField;
             setColumnText(ValueColumn, GetOptionValueDisplay(std::move(text)));
         }
@@ -120,7 +121,7 @@ private:
     NString textToEdit(ColumnTag tag) const override
     {
         registry.typingBegins();
-        return tag == ValueColumn ? NString(GetOptionValueText(value.get())) : columnText(tag);
+        return tag == ValueColumn ? NString(ExpressionToType(value.get())) : columnText(tag);
     }
 
     // The registry shows what has come of it.
@@ -129,7 +130,7 @@ private:
         const FERef<OptionRowRegistry> held(&registry);
         if (tag == SetColumn)
             registry.set(registry.target(), option, isSet ? ExprRef(value).get() : nullptr);
-        else if (!text.empty() && text != GetOptionValueText(value.get()))
+        else if (!text.empty() && text != ExpressionToType(value.get()))
             setTyped(text);
         return false;
     }

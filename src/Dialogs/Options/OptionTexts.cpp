@@ -1,6 +1,5 @@
 #include "Dialogs/Options/OptionTexts.h"
 
-#include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandTable.h"
@@ -105,11 +104,6 @@ bool OptionMatches(NMenuCommand option, std::u16string_view text)
 bool CategoryMatches(int category, std::u16string_view text)
 {
     return holds(GetCategoryDisplayName(category), text);
-}
-
-std::u16string GetOptionValueText(ExprObject const* value)
-{
-    return value ? FromUTF8(ExprToString(value)) : std::u16string();
 }
 
 std::u16string GetOptionValueDisplay(std::u16string text)

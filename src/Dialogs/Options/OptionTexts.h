@@ -31,8 +31,7 @@ bool IsNameOfOption(NMenuCommand option, std::u16string_view text);
 bool OptionMatches(NMenuCommand option, std::u16string_view text);
 bool CategoryMatches(int category, std::u16string_view text);
 
-// On one line. What people see of a value has its meaning in their language behind it.
-std::u16string GetOptionValueText(ExprObject const* value);
+// What people see of a value has its meaning in their language behind it.
 std::u16string GetOptionValueDisplay(std::u16string text);
 
 // All options with their levels and values, as text for who writes about them.
