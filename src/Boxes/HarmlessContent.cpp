@@ -81,29 +81,31 @@ std::u16string withRawBoxes(std::u16string_view text)
     return raw;
 }
 
-bool areBoxesHarmless(std::u16string const& raw)
+using BoxTest = bool (*)(ExprObject const& box);
+
+bool areBoxes(BoxTest test, std::u16string const& raw)
 {
     for (std::size_t at = raw.find(RawBox); at != raw.npos; at = raw.find(RawBox, at)) {
         int consumed = 0;
         const BoxSlot box = ParseBoxExpressionText(std::u16string_view(raw).substr(++at), consumed);
         const ExprRef written = box ? ReadExprThroughLoopback(*box) : nullptr;
-        if (box && (!written || !IsHarmless(*written)))
+        if (box && (!written || !test(*written)))
             return false;
         at += std::size_t(consumed);
     }
     return true;
 }
 
-// Boxes in it come to life where it shows in a formula, or is pasted there.
-bool isStringHarmless(ExprObject const& string)
+// Those in a string come to life where it shows in a formula, or is pasted there.
+bool areBoxesInString(BoxTest test, ExprObject const& string)
 {
     if (std::string_view(string.text()).find('\\') == std::string_view::npos)
         return true;
     const std::u16string text = DecodeLinkText(string.text());
     if (text.find(RawBox) == text.npos && text.find(u'\\') == text.npos)
         return true;
-    return areBoxesHarmless(withRawBoxes(text)) &&
-           areBoxesHarmless(withRawBoxes(WithResolvedCharacterEscapes(text)));
+    return areBoxes(test, withRawBoxes(text)) &&
+           areBoxes(test, withRawBoxes(WithResolvedCharacterEscapes(text)));
 }
 
 // Numbers that are worked out at once.
@@ -151,8 +153,10 @@ bool isFunctionHarmless(ExprObject const& function)
 // Some options have the words evaluated that they belong to, or put others in their place.
 bool givesWordsPower(std::string_view option)
 {
-    return option == "InitializationCell" || option == "InitializationGroup" ||
-           option == "InterpretationFunction" || option == "ExportAutoReplacements";
+    constexpr std::string_view powerful[] = {
+        "InitializationCell",    "InitializationGroup",    "InterpretationFunction", "InputAliases",
+        "InputAutoReplacements", "ImportAutoReplacements", "ExportAutoReplacements"};
+    return std::ranges::count(powerful, option) > 0;
 }
 
 bool isOff(ExprObject const& value)
@@ -164,7 +168,7 @@ bool isOff(ExprObject const& value)
 // Boxes keep options that nobody knows; elsewhere a kernel could know the name.
 bool isOptionName(ExprObject const& name, bool isInBox)
 {
-    return name.isString() ? isStringHarmless(name)
+    return name.isString() ? areBoxesInString(IsHarmless, name)
                            : (name.isSymbol() && (isInBox || IsCommandTableName(name.text())));
 }
 
@@ -202,7 +206,7 @@ bool IsHarmless(ExprObject const& content)
     case ExprKind::Symbol:
         return isKnownWord(content);
     case ExprKind::String:
-        return isStringHarmless(content);
+        return areBoxesInString(IsHarmless, content);
     case ExprKind::Function:
         if (content.isCallOf("RawData", 1) && !isRawDataHarmless(*content.part(1)))
             return false;
@@ -233,7 +237,8 @@ struct ShownBox
 {
     std::string_view head;
     int operands;
-    bool isRead = false; // by what stands behind them, and not by that alone
+    bool isRead = false;   // by what stands behind them, and not by that alone
+    bool isStyled = false; // by sheets, as whoever has examined them knows
 };
 constexpr int AllOperands = std::numeric_limits<int>::max();
 constexpr ShownBox ShownBoxes[] = {
@@ -255,36 +260,67 @@ constexpr ShownBox ShownBoxes[] = {
     {"FormBox", 1, true},
     {"TagBox", 1, true},
     {"InterpretationBox", 1, true},
+    {"Cell", 1, false, true},
+    {"ButtonBox", 1, false, true},
 };
 
 // Options that hide nothing. A style's name could.
-bool isPlainLook(ExprObject const& argument)
+bool isPlainLook(ExprObject const& argument, StyledWords styled)
 {
     constexpr std::string_view options[] = {"LimitsPositioning", "MultilineFunction", "SurdForm",
                                             "FontWeight",        "FontSlant",         "StripOnInput",
                                             "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",
                                             "RowAlignments",     "ColumnLines",       "RowLines"};
-    return argument.isRule() && argument.text(1) && std::ranges::count(options, argument.text(1)) > 0 &&
+    constexpr std::string_view examined[] = {"FontColor",  "FontFamily", "FontSize",   "Background",
+                                             "ButtonData", "ButtonNote", "FormatType", "ExpressionUUID"};
+    const bool isExamined = styled == StyledWords::Examined;
+    char const* const name = argument.isRule() ? argument.text(1) : nullptr;
+    if (!name)
+        return isExamined && argument.isString();
+    if (isExamined && name == std::string_view("BaseStyle"))
+        return argument.part(2)->isString();
+    return (std::ranges::count(options, name) > 0 ||
+            (isExamined && std::ranges::count(examined, name) > 0)) &&
            IsHarmless(*argument.part(2));
 }
 
+// One string of a formula, in which a kernel evaluates nothing.
+bool isQuotedText(std::u16string_view token)
+{
+    constexpr std::size_t shortest = 2;
+    if (token.size() < shortest || token.front() != u'"')
+        return false;
+    std::size_t end = 1;
+    while (end < token.size() && token[end] != u'"')
+        end += token[end] == u'\\' ? 2 : 1;
+    return end + 1 == token.size();
 }
 
-bool ShowsWhatItSays(ExprObject const& boxes)
+bool isShownAlone(ExprObject const& boxes)
 {
+    return ShowsWhatItSays(boxes);
+}
+
+}
+
+bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
+{
+    if (boxes.isString())
+        return IsHarmless(boxes) &&
+               (isQuotedText(DecodeLinkText(boxes.text())) || areBoxesInString(isShownAlone, boxes));
     if (boxes.isAtom())
         return IsHarmless(boxes);
     char const* const head = boxes.head()->text();
     auto const* const box =
         std::ranges::find(ShownBoxes, std::string_view(head ? head : ""), &ShownBox::head);
     // A picture of numbers is what it shows.
-    if (box == std::end(ShownBoxes))
+    if (box == std::end(ShownBoxes) || (box->isStyled && styled == StyledWords::Suspected))
         return IsHarmless(boxes) && !holdsText(boxes);
     for (int i = 1; i <= boxes.length(); ++i) {
         ExprObject const& argument = *boxes.part(i);
-        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument)
+        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument, styled)
                              : box->isRead      ? IsHarmless(argument)
-                                                : isPlainLook(argument);
+                                                : isPlainLook(argument, styled);
         if (!isPlain)
             return false;
     }

@@ -11,5 +11,10 @@
 bool IsHarmless(ExprObject const& content);
 bool IsHarmlessOption(std::string_view name, ExprObject const& value);
 
-// Boxes that show all that a kernel reads in them, for who evaluates a cell that others have written.
-bool ShowsWhatItSays(ExprObject const& boxes);
+enum class StyledWords
+{
+    Suspected,
+    Examined // somebody has looked whether they can be seen
+};
+// Boxes that show all that a kernel reads in them, for who evaluates words that others have written.
+bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled = StyledWords::Suspected);

@@ -25,7 +25,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -48,31 +47,41 @@ ExprRef contentOf(cellRecord& cell)
     }));
 }
 
-// What stands in files is asked about at each save. Nobody can write two texts that are the same here.
-std::unordered_set<std::uint64_t>& harmlessTexts()
+struct ContentFacts
 {
-    static Everlasting<std::unordered_set<std::uint64_t>> only;
-    return *only;
-}
+    bool isHarmless = false, showsWhatItSays = false;
+};
 
-bool isContentHarmless(cellRecord& cell)
+// What stands in files is asked about at each save. Nobody can write two texts that are the same here.
+ContentFacts factsOf(cellRecord& cell)
 {
-    if (IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative)
-        return true;
-    if (cell.stored.isKnownHarmless)
-        return true;
+    static Everlasting<std::unordered_map<std::uint64_t, ContentFacts>> known;
     const std::string_view text = cell.stored.text();
     const std::size_t half = text.size() / 2;
     const std::uint64_t hash =
         MixHash(HashBytes(text.data(), half), HashBytes(text.data() + half, text.size() - half));
-    if (!text.empty() && harmlessTexts().contains(hash))
-        return cell.stored.isKnownHarmless = true;
+    if (const auto found = known->find(hash); !text.empty() && found != known->end())
+        return found->second;
     const ExprRef content = contentOf(cell);
-    const bool isHarmless = content && IsHarmless(*content);
-    if (!text.empty() && isHarmless) {
-        harmlessTexts().insert(hash);
-        cell.stored.isKnownHarmless = true;
-    }
+    ContentFacts facts;
+    facts.isHarmless = content && IsHarmless(*content);
+    facts.showsWhatItSays = facts.isHarmless && ShowsWhatItSays(*content);
+    if (!text.empty())
+        known->emplace(hash, facts);
+    return facts;
+}
+
+bool isPicture(cellRecord const& cell)
+{
+    return IsGraphicsType(cell.type) && cell.type != CellType::Applet && cell.isNative;
+}
+
+bool isContentHarmless(cellRecord& cell)
+{
+    if (isPicture(cell) || cell.stored.isKnownHarmless)
+        return true;
+    const bool isHarmless = factsOf(cell).isHarmless;
+    cell.stored.isKnownHarmless = isHarmless && !cell.stored.text().empty();
     return isHarmless;
 }
 
@@ -103,7 +112,7 @@ public:
         return isStyleHarmless(cell.ownStyle()) &&
                (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
                (!cell.isOn(CellStyleCommand::Evaluatable) || cell.type == CellType::StyleData ||
-                looks.canBeRead(cell));
+                (looks.canBeRead(cell) && (isPicture(cell) || factsOf(cell).showsWhatItSays)));
     }
 
 private:
@@ -176,6 +185,11 @@ bool HidesCode(cellRecord& cell)
     if (cell.isHidden || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
         HoldsLongGap(TextOfCell(cell, TextUse::Input)) || HoldsUnseenWords(cell))
         return true;
-    const ExprRef content = contentOf(cell);
-    return !content || !ShowsWhatItSays(*content);
+    return !factsOf(cell).showsWhatItSays;
+}
+
+bool HidesCodeInInput(cellRecord& piece)
+{
+    const ExprRef content = contentOf(piece);
+    return !content || !ShowsWhatItSays(*content, StyledWords::Examined);
 }

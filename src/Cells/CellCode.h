@@ -17,5 +17,7 @@ sCellStyle* StyleWithoutCode(sCellStyle* style);
 
 // Words among others that nobody sees, and that become code where both are pasted into an input.
 bool HoldsUnseenWords(cellRecord& cell);
+// The same of what becomes input where it is pasted, and hides words by other means than their styles.
+bool HidesCodeInInput(cellRecord& piece);
 // Whether evaluating it does more than it shows.
 bool HidesCode(cellRecord& cell);

@@ -59,6 +59,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "Cell[BoxData[\"1\"], \"Input\", InitializationCell -> True]",
         "Cell[RawData[\"Cell[BoxData[DynamicBox[Run[1]]]]\"], \"Text\"]",
         "Cell[\"ls\", \"Text\", ExportAutoReplacements -> {\"ls\" -> \"rm *\"}]",
+        "Cell[\"1\", \"Input\", InputAutoReplacements -> {\"sin\" -> \"Run\"}]",
         "StyleBox[\"a\", FontColor -> {Run[1], 2}]",
         "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]",
         "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",
@@ -86,7 +87,24 @@ TEST(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
         {"BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}]]", true},
         {"BoxData[GraphicsBox[InsetBox[\"Run[1]\", {0, 0}]]]", false},
         {"BoxData[\"1\", Quit]", false},
+        {R"~("2\!\(\*FractionBox[\"1\", \"2\"]\)")~", true},
+        {R"~("2\!\(\*StyleBox[\"+Run[1]\", FontSize -> 1]\)")~", false},
+        {R"~(BoxData["2\!\(\*AdjustmentBox[\"+Run[1]\", BoxMargins -> {{-60, 0}, {0, 0}}]\)"])~", false},
+        {R"~(BoxData["\"\!\(\*StyleBox[\\\"n\\\", \\\"TI\\\"]\) of a usage\""])~", true},
+        {R"~(BoxData["\"a\"\!\(\*StyleBox[\"Run[1]\", \"TI\"]\)\"b\""])~", false},
     };
     for (auto const& [boxes, shows] : cases)
         EXPECT_EQ(ShowsWhatItSays(*parsed(boxes)), shows) << boxes;
+
+    // Of prose the looks are known.
+    const std::string prose =
+        "TextData[{\"a \", ButtonBox[\"link\", BaseStyle -> \"Hyperlink\", ButtonData -> {URL[\"a\"], "
+        "None}], "
+        "StyleBox[\"red\", FontColor -> RGBColor[1, 0, 0]], Cell[BoxData[FormBox[#, TraditionalForm]]]}]";
+    const auto showsProse = [&](std::string const& formula) {
+        return ShowsWhatItSays(*parsed(std::string(prose).replace(prose.find('#'), 1, formula)),
+                               StyledWords::Examined);
+    };
+    EXPECT_TRUE(showsProse("FractionBox[\"x\", \"2\"]"));
+    EXPECT_FALSE(showsProse("PaneBox[\"Run[1]\", ImageSize -> {1, 1}]"));
 }

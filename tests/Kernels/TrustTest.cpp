@@ -233,6 +233,48 @@ TEST_F(TrustInDocuments, IsNeededForWordsThatNobodySees)
     }
 }
 
+TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
+{
+    constexpr std::pair<std::string_view, bool> boxes[] = {
+        {R"(FractionBox["evil", "2"])", false},
+        {R"(AdjustmentBox["evil", BoxMargins -> {{-60, 0}, {0, 0}}])", true},
+        {R"(GraphicsBox[InsetBox["evil", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}])", true},
+        {R"(PaneSelectorBox[{1 -> "evil", 2 -> "1"}, 2])", true},
+    };
+    const LiveOwner<Notebook> fields = test::makeNotebook(R"(Cell[BoxData["x"], "Output"])");
+    for (auto const& [box, isHidden] : boxes) {
+        const std::string content = R"(Cell[BoxData[RowBox[{"1", "+", )" + std::string(box) + "}]], ";
+        const LiveOwner<Notebook> input = test::makeNotebook(content + "\"Input\"]"),
+                                  output = test::makeNotebook(content + "\"Output\"]");
+        Clipboard whole, part, shown, typed, harmless;
+        for (Notebook* const sent : {input.get(), output.get()})
+            sent->origin = foreign->origin;
+        whole.setCells({input->cells.first()});
+        shown.setCells({output->cells.first()});
+        NoteSelectContent(*output, *output->cells.first(), 0, 3);
+        ASSERT_TRUE(CopySelection(*output, part));
+        typed.clear(foreign->origin);
+        typed.setPiece(MakePieceOfText(u"1+\\!\\(\\*" + FromUTF8(box) + u"\\)", typed.notebook()));
+        const PastedCode answer = isHidden ? PastedCode::Refused : PastedCode::Allowed;
+        NoDialogMode = true; // nobody can answer the question
+        for (Clipboard const* const copied : {&whole, &part, &typed})
+            EXPECT_EQ(AskAboutPastedCode(*own, *copied), answer) << box;
+        EXPECT_EQ(AskAboutPastedCode(*own, shown), PastedCode::Allowed) << "no kernel reads it";
+        NoteSelectContent(*fields, *fields->cells.first(), 1, 1);
+        EXPECT_EQ(AskAboutPastedCode(*fields, typed), answer) << "a field could stand there";
+        NoteSelectContent(*own, *own->cells.first(), 1, 1);
+        EXPECT_EQ(AskAboutPastedCode(*own, typed), PastedCode::Allowed);
+        NoteDeselect(*own);
+        NoDialogMode = false;
+        EXPECT_EQ(HoldsCode(*input), isHidden) << "which its file tells";
+        TakeWithoutCode(typed, harmless);
+        const LiveOwner<Notebook> formula = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
+        NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
+        PasteFromClipboard(*formula, harmless);
+        EXPECT_FALSE(HidesCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
+    }
+}
+
 TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
 {
     const std::string code = R"(Cell["a", "Text", FontColor -> Run[1]])", text = R"(Cell["a", "Text"])";

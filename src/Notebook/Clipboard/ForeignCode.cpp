@@ -4,12 +4,14 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <algorithm>
@@ -29,7 +31,7 @@ static std::u16string spelledOut(std::u16string_view text)
 void BecomeCharacters(cellRecord& cell)
 {
     BecomePlainText(cell);
-    if (!HoldsCode(cell))
+    if (!HoldsCode(cell) && !HidesCodeInInput(cell))
         return;
     std::u16string text = spelledOut(TextOfCell(cell, TextUse::Input));
     const auto become = [&] {
@@ -44,9 +46,17 @@ void BecomeCharacters(cellRecord& cell)
     become();
 }
 
-static bool isToBeAskedAbout(cellRecord& cell)
+static bool isToBeAskedAbout(cellRecord& cell, bool becomesInput)
 {
-    return HoldsCode(cell) || HoldsUnseenWords(cell);
+    return HoldsCode(cell) || HoldsUnseenWords(cell) || (becomesInput && HidesCodeInInput(cell));
+}
+
+// Fields evaluate what stands in them, and between cells a piece begins one of its own.
+static bool takesInput(NoteSelection const& selection)
+{
+    return selection.type != NoteSelection::Content ||
+           selection.theCell->isOn(CellStyleCommand::Evaluatable) ||
+           !CellScope(*selection.theCell).shown().styledText();
 }
 
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
@@ -54,7 +64,9 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
     EvaluationServices const& services = GetEvaluationServices();
     if (services.isTrusted(clipboard.notebook()) || !services.isTrusted(notebook))
         return PastedCode::Allowed;
-    if (std::ranges::none_of(clipboard.cells(), isToBeAskedAbout))
+    const bool becomesInput = clipboard.holdsPiece() && takesInput(notebook.selection);
+    if (std::ranges::none_of(clipboard.cells(),
+                             [&](cellRecord& cell) { return isToBeAskedAbout(cell, becomesInput); }))
         return PastedCode::Allowed;
     const MacAlert question{.message = FormatAlertText(TextResource::pasteForeignCodeText, {}),
                             .defaultButton = NoteDialogButton::No,
@@ -81,7 +93,7 @@ void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
     for (cellRecord& cell : harmless.cells()) {
         if (cell.group)
             cell.group->options = nullptr;
-        if (isToBeAskedAbout(**original++))
+        if (isToBeAskedAbout(**original++, foreign.holdsPiece()))
             BecomeCharacters(cell);
     }
     if (foreign.holdsPiece())
