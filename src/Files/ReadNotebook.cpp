@@ -375,8 +375,10 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);
     if (!kind || !notebook)
         return false;
-    // A file that is read again keeps the answer that the user has given.
-    if (notebook->origin->file != file.path)
+    // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
+    NotebookFile const* const known = FileOfNotebook(*notebook);
+    const bool isKnown = known && known->comparison()(file.bytes);
+    if (notebook->origin->file != file.path || (!isKnown && IsCodeTrusted(*notebook)))
         notebook->origin = ContentOrigin::ofFile(file.path);
     readAs(*kind, *notebook, std::move(file.bytes), facts);
     notebook->filePath = file.path;

@@ -275,6 +275,21 @@ TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
     }
 }
 
+TEST_F(TrustInDocuments, EndsWithTheVersionThatTheReaderHasSeen)
+{
+    const std::string folder = std::string(std::getenv("HOME")) + "/sent", path = folder + "/homework.nb";
+    std::filesystem::create_directories(folder);
+    const auto isTrusted = [&](std::string const& code) {
+        std::ofstream(path) << "Notebook[{Cell[BoxData[DynamicBox[" << code << "]], \"Output\"]}]";
+        EXPECT_TRUE(ReadNoteFile(*foreign, path));
+        return IsTrusted(*foreign);
+    };
+    EXPECT_TRUE(isTrusted("Total[{1, 2}]")) << "as if the reader had agreed";
+    GetStartupDirectories().downloads = folder;
+    EXPECT_TRUE(isTrusted("Total[{1, 2}]"));
+    EXPECT_FALSE(isTrusted("Run[1]"));
+}
+
 TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
 {
     const std::string code = R"(Cell["a", "Text", FontColor -> Run[1]])", text = R"(Cell["a", "Text"])";
