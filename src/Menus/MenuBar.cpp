@@ -2,6 +2,8 @@
 
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Menus/FontMenu.h"
 #include "Menus/MenuPackets.h"
@@ -141,8 +143,11 @@ void fill(MacMenu& menu, MenuSpecification const& specification, MacWindow* wind
     }
 }
 
+// Lists tell what is in the user's folders.
 void refresh(MacMenu& menu, MenuSpecification const& specification)
 {
+    if (menu.count() > 0 && !IsInReach(GetStartupDirectories().userBase))
+        return;
     fill(menu, specification, GetCommandRules().documentWindow());
     menu.setEnabled(menu.count() > 0);
 }

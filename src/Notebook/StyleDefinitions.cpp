@@ -10,6 +10,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
@@ -58,9 +59,10 @@ public:
     {
         const auto known =
             std::ranges::find_if(files, [&](auto const& file) { return file->sheet.name() == path; });
-        const FileStamp stamp = StampOfFile(path);
+        const bool isInReach = IsInReach(path);
+        const FileStamp stamp = isInReach ? StampOfFile(path) : FileStamp();
         // One that refers to itself is being loaded.
-        if (known != files.end() && ((*known)->isEdited || (*known)->stamp == stamp))
+        if (known != files.end() && ((*known)->isEdited || !isInReach || (*known)->stamp == stamp))
             return (*known)->isUnreadable ? nullptr : &(*known)->sheet;
         const std::string text = ReadFileText(path).text;
         const ExprRef notebook = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);

@@ -3,10 +3,12 @@
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/System/NTimer.h"
+#include "Foundation/System/ThreadWork.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
@@ -59,6 +61,10 @@ struct PreferencesState
     FileStamp stamp;
     sCellStyle* settings = nullptr;
     RegisterCachedStyleSlot slot{settings, SlotContent::Kept};
+    // What a thread writes, since the disk may fall silent.
+    std::shared_future<bool> writing;
+    sCellStyle* written = nullptr;
+    RegisterCachedStyleSlot writtenSlot{written, SlotContent::Kept};
     std::vector<std::string> known;   // files whose settings are those in force
     std::vector<std::string> damaged; // to be kept under another name before they are written
     std::unique_ptr<NCallbackTimer> timer;
@@ -211,25 +217,47 @@ void waitForMoreChanges()
     });
 }
 
-void noteFile()
+void noteFile(sCellStyle* settings)
 {
     state().stamp = stampOf(GetCurrentPreferencesPath());
-    state().settings = GetGlobalCellStyle();
+    state().settings = settings;
+}
+
+void reportFailure()
+{
+    if (!std::exchange(state().isFailureReported, true))
+        ReportError(TextResource::preferencesNotSaved, GetCurrentPreferencesPath());
+    waitForMoreChanges();
+}
+
+// False while the disk has not answered.
+bool endWriting(std::chrono::milliseconds patience)
+{
+    if (!state().writing.valid())
+        return true;
+    if (!IsReady(state().writing, patience))
+        return false;
+    if (!std::exchange(state().writing, {}).get()) {
+        reportFailure();
+        return true;
+    }
+    state().isFailureReported = false;
+    noteFile(state().written);
+    if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
+        ReplaceFile(plainPath().c_str(), versionedMarker);
+    return true;
 }
 
 void writePreferences()
 {
+    constexpr std::chrono::seconds patience(1);
     const std::string path = GetCurrentPreferencesPath();
-    if (!keepOldSettings(path) || !ReplaceFile(path.c_str(), preferencesText(GetGlobalCellStyle()))) {
-        if (!std::exchange(state().isFailureReported, true))
-            ReportError(TextResource::preferencesNotSaved, path);
-        waitForMoreChanges();
-        return;
-    }
-    state().isFailureReported = false;
-    noteFile();
-    if (globalOption(CellStyleCommand::VersionedPreferences) && keepOldSettings(plainPath()))
-        ReplaceFile(plainPath().c_str(), versionedMarker);
+    if (!keepOldSettings(path))
+        return reportFailure();
+    state().written = GetGlobalCellStyle();
+    state().writing = CallOnThread(
+        [path, text = preferencesText(state().written)] { return ReplaceFile(path.c_str(), text); });
+    endWriting(patience);
 }
 
 bool isChangedElsewhere()
@@ -336,7 +364,7 @@ void LoadPreferences(InitPass pass)
         setVersionedPreferences(true);
     }
     state().isActive = pass == InitPass::Full;
-    noteFile();
+    noteFile(GetGlobalCellStyle());
 }
 
 void PreferencesChanged(bool isLanguageChanged)
@@ -357,7 +385,8 @@ void SavePreferences(bool force)
     PreferencesState& preferences = state();
     const bool isDue =
         preferences.save == SaveState::Due || (force && preferences.save == SaveState::Waiting);
-    if (preferences.isAsking || !preferences.isActive || !isDue)
+    if (!endWriting({}) || preferences.isAsking || !preferences.isActive || !isDue ||
+        !IsInReach(GetCurrentPreferencesPath()))
         return;
     preferences.save = SaveState::NothingChanged;
     preferences.timer.reset();

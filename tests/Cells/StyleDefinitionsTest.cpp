@@ -11,6 +11,7 @@
 #include "Resources/FileNameExpressions.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/NotebookScript.h"
+#include "Support/SilentDisk.h"
 
 namespace {
 
@@ -44,6 +45,25 @@ TEST(StyleDefinitions, ComeFromTheSheetThatWasNamedFirst)
     ASSERT_TRUE(sheet);
     EXPECT_TRUE(sheet->definesStyle("Own"));
     EXPECT_FALSE(sheet->definesStyle("Below"));
+}
+
+TEST(StyleDefinitions, StayWhileTheirDiskIsSilent)
+{
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("own.nb", R"(Notebook[{Cell[StyleData["Own"]]}])");
+    StyleSheet const* const sheet = OpenStyleSheet(path);
+    ASSERT_TRUE(sheet);
+    const std::string other = folder.write("other.nb", R"(Notebook[{Cell[StyleData["Other"]]}])");
+    {
+        const test::SilentDisk silent;
+        std::filesystem::remove(path); // which nobody can find out
+        EXPECT_EQ(OpenStyleSheet(path), sheet);
+        EXPECT_FALSE(OpenStyleSheet(other)->definesStyle("Other"));
+    }
+    while (!IsInReach(other)) {
+    }
+    EXPECT_TRUE(OpenStyleSheet(other)->definesStyle("Other"));
+    EXPECT_NE(OpenStyleSheet(path), sheet);
 }
 
 TEST(StyleDefinitions, OfANotebookStandOverThoseOfItsSheet)

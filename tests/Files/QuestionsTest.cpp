@@ -1,5 +1,6 @@
 // What people are asked about their files, with each answer.
 #include "Files/FileThread.h"
+#include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
@@ -13,6 +14,7 @@
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
+#include "Support/SilentDisk.h"
 
 #include <future>
 #include <QAbstractButton>
@@ -137,6 +139,16 @@ TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
     saveInForm("Text");
     EXPECT_FALSE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(folder / "Dr. Smith notes.txt"), "moreone");
+}
+
+TEST_F(Questions, FilesOutOfReachAreAwaitedWhereTheUserCanGiveUp)
+{
+    const std::string name = folder / "on the network.nb";
+    EXPECT_EQ(FindFileByName(nullptr, name), "");
+    notebook->filePath = path;
+    const test::SilentDisk silent;
+    EXPECT_EQ(FindFileByName(nullptr, name), name);
+    EXPECT_EQ(FindFileByName(notebook.get(), "on the network.nb"), name);
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)

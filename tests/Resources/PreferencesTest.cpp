@@ -13,6 +13,7 @@
 #include "Support/Fixtures.h"
 #include "Support/FullDisk.h"
 #include "Support/Fuzz.h"
+#include "Support/SilentDisk.h"
 
 #include <gtest/gtest.h>
 
@@ -148,6 +149,22 @@ TEST_F(Preferences, StayWhenTheDiskIsFull)
     EXPECT_EQ(GetLastError().number, int(TextResource::preferencesNotSaved));
     SavePreferences(true);
     EXPECT_NE(text().find("two"), std::string::npos);
+}
+
+TEST_F(Preferences, WaitForADiskThatIsSilent)
+{
+    start();
+    setHomePage("one");
+    const std::string before = text();
+    {
+        const test::SilentDisk silent;
+        SavePreferences(true);
+        EXPECT_EQ(text(), before);
+    }
+    while (!IsInReach(GetCurrentPreferencesPath())) {
+    }
+    SavePreferences(true);
+    EXPECT_NE(text().find("one"), std::string::npos);
 }
 
 TEST_F(Preferences, OfAVersionStandApart)

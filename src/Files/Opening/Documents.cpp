@@ -298,7 +298,7 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
     const std::string folder =
         notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
     const std::string beside = AppendPathComponent(folder, name);
-    return !IsAbsoluteFileName(name) && FileExistsAndReadable(beside)
+    return !IsAbsoluteFileName(name) && IsFileOrOutOfReach(beside)
                ? beside
                : FindFileInPaths(name, CellStyleCommand::NotebookPath);
 }

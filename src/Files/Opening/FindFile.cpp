@@ -1,5 +1,6 @@
 #include "Files/Opening/FindFile.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Foundation/Text/UTF8.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameTokens.h"
@@ -8,11 +9,16 @@
 #include "Resources/ResourceFiles.h"
 #include "Resources/TextResources.h"
 
+bool IsFileOrOutOfReach(std::string const& path)
+{
+    return !IsInReach(path) || FileExistsAndReadable(path);
+}
+
 std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
 {
     const std::string expanded = ExpandDirectoryToken(name);
     if (IsAbsoluteFileName(name))
-        return FileExistsAndReadable(expanded) ? expanded : std::string();
+        return IsFileOrOutOfReach(expanded) ? expanded : std::string();
     return name.empty() ? std::string()
                         : SystemFileName(ExpandFileNameTokens(DirectoriesOfOption(paths)), expanded,
                                          InterfaceLanguage());

@@ -8,6 +8,8 @@
 #include "Files/Opening/FindFile.h"
 #include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/RelatedFiles.h"
+#include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
@@ -121,15 +123,17 @@ void KeepPalettePlace(Notebook const& palette)
     ExprObject const* const place = CellStyleSetsOption(palette.ownStyle(), option)
                                         ? OptionValueRead(palette.ownStyle(), option)->written()
                                         : nullptr;
-    const std::string name = palette.filePath.empty() ? std::string() : NameInPaths(palette.filePath, Path);
-    if (!place || name == palette.filePath)
+    if (!place || palette.filePath.empty() || !IsInReach(GetStartupDirectories().userBase))
+        return;
+    const std::string name = NameInPaths(palette.filePath, Path);
+    if (name == palette.filePath)
         return;
     std::map<std::string, ExprRef> places = readPlaces();
     places[name] = place;
     std::vector<ExprRef> rules;
     for (auto const& [paletteName, kept] : places)
         rules.push_back(MakeRuleExpr(MakeStringExprFromUnicode(FromUTF8(paletteName)), kept));
-    std::ofstream(fileOfPlaces()) << ExprToString(MakeListExpr(std::span(rules)).get()) << '\n';
+    ReplaceFile(fileOfPlaces().c_str(), ExprToString(MakeListExpr(std::span(rules)).get()) + '\n');
 }
 
 void OpenAutoOpenFiles()

@@ -3,6 +3,7 @@
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileLists.h"
 #include "Files/Opening/RelatedFiles.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -62,7 +63,7 @@ bool openFromMenu(CommandCall& call)
         return true;
     }
     std::error_code error;
-    if (chosen->isCounted && !std::filesystem::exists(path, error) && !error) {
+    if (chosen->isCounted && IsInReach(path) && !std::filesystem::exists(path, error) && !error) {
         files.erase(files.begin() + (chosen - files.data()));
         keepFiles(files);
     }

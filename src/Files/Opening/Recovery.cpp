@@ -14,6 +14,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/NTimer.h"
 #include "Foundation/TextResourceNames.h"
@@ -135,6 +136,10 @@ bool makeOwnFolder()
     if (own().lock)
         return true;
     std::string path = AppendPathComponent(folderOfAll(), "XXXXXX");
+    if (!IsInReach(folderOfAll())) {
+        errno = ETIMEDOUT;
+        return false;
+    }
     if (!MakeDirectories(folderOfAll()) || !mkdtemp(path.data()))
         return false;
     if (!own().lock.emplace(path).isHeld) {
@@ -460,7 +465,7 @@ void ForgetKeptNotebooks()
     while (!own().left.empty())
         removeLeft(own().left.begin()->first);
     std::error_code gone;
-    if (own().lock && own().files->finish(longestWait))
+    if (own().lock && own().files->finish(longestWait) && IsInReach(own().path))
         fs::remove_all(own().path, gone);
     own().files.reset();
     own().lock.reset();

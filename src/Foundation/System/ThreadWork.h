@@ -24,15 +24,22 @@ private:
     static std::counting_semaphore<>& free();
 };
 
+// For calls that wait for a disk rather than for a processor, and may do so for ever.
+template <class Call>
+auto CallOnThread(Call call) -> std::shared_future<decltype(call())>
+{
+    const auto task = std::make_shared<std::packaged_task<decltype(call())()>>(std::move(call));
+    StartThread([task] { (*task)(); });
+    return task->get_future().share();
+}
+
 template <class Call>
 auto WorkOnThread(Call call) -> std::shared_future<decltype(call())>
 {
-    const auto task = std::make_shared<std::packaged_task<decltype(call())()>>([call = std::move(call)] {
+    return CallOnThread([call = std::move(call)] {
         const ThreadTurn turn;
         return call();
     });
-    StartThread([task] { (*task)(); });
-    return task->get_future().share();
 }
 
 template <class Result>

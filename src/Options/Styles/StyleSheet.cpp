@@ -3,6 +3,7 @@
 #include "Containers/InternTable.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
@@ -250,11 +251,19 @@ void SetStyleSheetLoader(StyleSheetLoader const* loader)
     sheets().loader = loader;
 }
 
+// One in use stays while its disk does not answer.
+static bool isStyleSheetFile(std::string const& path)
+{
+    return IsInReach(path) ? FileExistsAndReadable(path)
+                           : std::ranges::find(sheets().all, path, &StyleSheet::name) != sheets().all.end();
+}
+
 static std::string findInStyleSheetPath(std::string_view name)
 {
     const std::string path = ExpandDirectoryToken(
         SystemFileName(DirectoriesOfOption(CellStyleCommand::StyleSheetPath), name, InterfaceLanguage()));
-    return FileExistsAndReadable(path) ? path : std::string();
+    const bool isFile = IsAbsoluteFileName(name) ? isStyleSheetFile(path) : FileExistsAndReadable(path);
+    return isFile ? path : std::string();
 }
 
 std::string FindStyleSheetFile(std::string_view name, std::string_view folder)
@@ -264,7 +273,7 @@ std::string FindStyleSheetFile(std::string_view name, std::string_view folder)
     if (std::string path = findInStyleSheetPath(name); !path.empty())
         return path;
     const std::string alone = SplitPath(name).name;
-    if (std::string path = AppendPathComponent(folder, alone); !folder.empty() && FileExistsAndReadable(path))
+    if (std::string path = AppendPathComponent(folder, alone); !folder.empty() && isStyleSheetFile(path))
         return path;
     return IsAbsoluteFileName(name) ? findInStyleSheetPath(alone) : std::string();
 }
@@ -284,7 +293,7 @@ static void rememberMissing(std::string_view name, std::string_view folder)
         folders.push_back(parts.directory);
     for (std::string const& each : folders) {
         const std::string path = AppendPathComponent(ExpandDirectoryToken(each), parts.name);
-        if (!each.empty() && !FileAccess(path, AccessMode::Exists))
+        if (!each.empty() && !(IsInReach(path) && FileAccess(path, AccessMode::Exists)))
             PathsOfMissingStyleSheets().insert(path);
     }
 }

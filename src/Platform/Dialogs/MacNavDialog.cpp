@@ -1,12 +1,13 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
-#include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <QColorDialog>
@@ -19,15 +20,16 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSettings>
 #include <QSortFilterProxyModel>
+#include <QUrl>
 #include <QWindow>
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <functional>
-#include <future>
 #include <memory>
+#include <set>
 
 namespace {
 
@@ -86,27 +88,31 @@ void changeSuffix(QFileDialog& dialog, QString const& old, QString const& suffix
     field->setText(name);
 }
 
-// A network drive may never answer.
-bool answers(std::function<void()> look)
+// A folder, all above it and what is in them: the dialog has listed them on the way there.
+void lookAround(std::filesystem::path folder)
 {
-    constexpr std::chrono::seconds patience(2);
-    std::packaged_task<void()> task(std::move(look));
-    const std::future<void> answer = task.get_future();
-    StartThread(std::move(task));
-    return answer.wait_for(patience) == std::future_status::ready;
+    for (;; folder = folder.parent_path()) {
+        std::error_code none;
+        for (auto const& entry : std::filesystem::directory_iterator(folder, none))
+            (void)std::filesystem::status(entry.path(), none);
+        if (!folder.has_relative_path())
+            return;
+    }
 }
 
-bool isInReach(std::string const& folder)
+// The toolkit looks at the folders of earlier dialogs before it shows another one.
+void forgetFoldersOutOfReach()
 {
-    return answers([folder] { (void)std::filesystem::status(folder); });
-}
-
-bool areEntriesInReach(std::string const& folder)
-{
-    return answers([folder] {
-        for (std::filesystem::directory_entry const& entry : std::filesystem::directory_iterator(folder))
-            (void)std::filesystem::status(entry.path());
-    });
+    QSettings settings(QSettings::UserScope, QLatin1String("QtProject"));
+    settings.beginGroup(QLatin1String("FileDialog"));
+    const auto isOutOfReach = [](QString const& url) {
+        return !IsInReach(QUrl(url).toLocalFile().toStdString());
+    };
+    for (char const* const key : {"lastVisited", "history", "shortcuts"}) {
+        QStringList folders = settings.value(QLatin1String(key)).toStringList();
+        if (folders.removeIf(isOutOfReach))
+            settings.setValue(QLatin1String(key), folders);
+    }
 }
 
 // The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
@@ -115,7 +121,20 @@ class FileDialog final : public QFileDialog
 public:
     FileDialog(MacNavDialog const& request, std::string const& folder)
         : QFileDialog(nullptr, {}, QString::fromStdString(folder)), request_(request)
-    {}
+    {
+        connect(this, &QFileDialog::directoryEntered, this,
+                [this](QString const& entered) { entered_.insert(entered.toStdString()); });
+    }
+
+    // The toolkit's thread looks at all that is listed, and the dialog's end waits for it.
+    bool canEnd() const
+    {
+        std::set<std::string> folders = entered_;
+        folders.insert(directory().absolutePath().toStdString());
+        if (auto const* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit")))
+            folders.insert(SplitPath(directory().absoluteFilePath(field->text()).toStdString()).directory);
+        return EndsSoon([folders] { std::ranges::for_each(folders, lookAround); });
+    }
 
 protected:
     void accept() override
@@ -138,6 +157,7 @@ private:
     }
 
     MacNavDialog const& request_;
+    std::set<std::string> entered_;
 };
 
 void setFormats(QFileDialog& dialog, MacNavDialog& request)
@@ -196,8 +216,8 @@ bool MacNavDialog::run()
 {
     if (NoDialogMode)
         return false;
-    const std::string place = folder.empty() || isInReach(folder) ? folder : QDir::homePath().toStdString();
-    const bool hasEnd = place.empty() || areEntriesInReach(place);
+    const std::string place = folder.empty() || IsInReach(folder) ? folder : QDir::homePath().toStdString();
+    forgetFoldersOutOfReach();
     auto owner = std::make_unique<FileDialog>(*this, place); // which would begin where the last one was
     FileDialog& dialog = *owner;
     dialog.setOption(QFileDialog::DontUseNativeDialog);
@@ -216,8 +236,7 @@ bool MacNavDialog::run()
     if (RunSystemDialog(dialog, parent))
         for (QString const& path : dialog.selectedFiles())
             paths.push_back(path.toStdString());
-    if (!hasEnd) {
-        // The toolkit would wait for its thread, and that one for the drive.
+    if (!dialog.canEnd()) {
         dialog.setProxyModel(nullptr);
         (void)owner.release();
     }
