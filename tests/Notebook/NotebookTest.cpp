@@ -14,6 +14,7 @@
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/PageHistory.h"
@@ -335,6 +336,9 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     CellListEdit(*notebook).tagsChanged(section, {});
     EXPECT_TRUE(shows(own, "1"));
     EXPECT_TRUE(shows(other, "2"));
+    Clipboard copied;
+    copied.setCells({&other});
+    EXPECT_TRUE(shows(*copied.cells().first(), "2"));
 
     const test::TemporaryDirectory elsewhere;
     ASSERT_TRUE(SaveNotebookToPath(*notebook, elsewhere / "own.nb"));

@@ -46,6 +46,7 @@ void Clipboard::empty()
         room->cells.remove(*cell);
     isPiece = false;
     room->isCopy = false;
+    room->filePath.clear();
     room->copiedCounters.clear();
 }
 
@@ -60,6 +61,7 @@ void Clipboard::setCells(std::vector<cellRecord*> const& originals)
 void Clipboard::takeLookOf(Notebook const& source)
 {
     BecomeCopyOf(source, *room);
+    room->filePath = source.filePath; // beside which lies what it refers to
     display.setWidth(source.cellAreaWidth());
 }
 
