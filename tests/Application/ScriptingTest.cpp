@@ -48,6 +48,9 @@ TEST(Scripting, ShowsNotebooksAndSetsTheirOptions)
     EXPECT_EQ(set(size, "value", std::string("1.5")), BusValue());
     EXPECT_EQ(get(size, "value"), BusValue(std::string("1.5")));
     EXPECT_EQ(get(findOption({}, "Magnification"), "value"), BusValue(std::string("1.")));
+    for (std::string const other : {"True", "{1, 2", "\"large\""})
+        EXPECT_EQ(set(size, "value", other), BusValue(BusError::BadValue)) << other;
+    EXPECT_EQ(get(size, "value"), BusValue(std::string("1.5")));
     // Nothing that another program sends is ever run.
     EXPECT_EQ(set(size, "value", std::string("Dynamic[Quit[]]")), BusValue(BusError::BadValue));
     EXPECT_EQ(set(actions, "value", std::string("{}")), BusValue(BusError::BadValue));

@@ -185,9 +185,10 @@ BusValue setProgramOption(NMenuCommand option, ExprRef const& value)
     return {};
 }
 
-// A value that the option does not take is reported, and nothing changes.
 BusValue setOption(ExposedObject const& object, NMenuCommand option, ExprRef const& value)
 {
+    if (!CanOptionBe(option, value.get()))
+        return BusError::BadValue;
     if (!object.notebook)
         return setProgramOption(option, value);
     return SetOptionInScope(*object.notebook, OptionScope::NotebookDefault, option, value.get())
