@@ -463,9 +463,7 @@ std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::
     if (beginning == Beginning::List)
         return in.at;
     for (;;) {
-        const ScannedRange options = cells.takeRest();
-        if (options.length > 0)
-            notebook.options(options);
+        notebook.options(cells.takeRest());
         if (!cells.continues())
             return in.at;
         cells.scanList();
@@ -474,31 +472,30 @@ std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::
 
 namespace {
 
-struct Anything final : ScannedNotebook
+struct OptionsAlone final : ScannedNotebook
 {
     void cell(ScannedCell const&) override {}
     void beginGroup() override {}
     void endGroup(ScannedRange, ScannedRange) override {}
-    void options(ScannedRange) override {}
+    void options(ScannedRange range) override { last = range; }
+
+    ScannedRange last;
 };
 
 }
 
 std::size_t FindNotebookEnd(std::string_view text, std::size_t start)
 {
-    Anything anything;
-    return ScanNotebook(text, anything, start);
+    OptionsAlone options;
+    return ScanNotebook(text, options, start);
 }
 
 ScannedRange FindNotebookOptions(std::string_view text)
 {
-    Scanner in(text);
-    Anything anything;
-    CellScan cells(in, anything);
-    if (findBeginning(in) != Beginning::Notebook)
-        return {text.size(), 0};
-    cells.scanList();
-    return cells.takeRest();
+    OptionsAlone options;
+    options.last.start = text.size();
+    ScanNotebook(text, options);
+    return options.last;
 }
 
 ScannedCall ScanCall(std::string_view text, std::size_t start)

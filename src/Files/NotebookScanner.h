@@ -28,7 +28,7 @@ public:
     virtual void beginGroup() = 0;
     // With what stands behind its cells.
     virtual void endGroup(ScannedRange openState, ScannedRange options) = 0;
-    virtual void options(ScannedRange options) = 0;
+    virtual void options(ScannedRange options) = 0; // which may be none
 
 protected:
     ~ScannedNotebook() = default;

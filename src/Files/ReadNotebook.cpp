@@ -118,7 +118,7 @@ public:
     }
     void options(ScannedRange range) override
     {
-        const ExprRef rules = parsedArguments(part(range));
+        const ExprRef rules = range.length > 0 ? parsedArguments(part(range)) : ExprRef();
         if (!rules)
             return;
         ExprObject const* const list = rules.get();

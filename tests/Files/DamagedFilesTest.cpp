@@ -131,6 +131,11 @@ TEST(DamagedFiles, LoseNothingToTheEndsOfGroups)
             EXPECT_TRUE(HoldsWholeNotebook(text)) << text;
         }
     }
+    // Whoever takes both versions of a conflict may have the end twice.
+    const std::string twice =
+        std::string(whole).insert(whole.find("Cell[\"c\""), "},\nWindowSize->{600, 500},\n");
+    EXPECT_NE(readAndWrite(twice).find("Textbook.nb"), std::string::npos);
+    EXPECT_TRUE(HoldsWholeNotebook(twice));
 }
 
 // Lines are broken between tokens, too, where no blank offers a better place.
