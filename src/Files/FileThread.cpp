@@ -1,26 +1,45 @@
 #include "Files/FileThread.h"
 
 #include "Files/Opening/Recovery.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Files/Reach.h"
+#include "Foundation/TextResourceNames.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
 
-bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded)
+#include <cerrno>
+#include <cstring>
+
+static bool isTypingOn()
 {
+    return FindQueuedEvent([](MacEvent const& event) {
+        return event.kind == EventKind::TextTyped ||
+               (event.kind == EventKind::KeyDown && !(event.modifiers & CommandKey));
+    });
+}
+
+bool WaitForFileThread(TextResource text, std::function<bool()> const& hasEnded, std::string const& saved)
+{
+    constexpr std::chrono::seconds moment(1), patience(4);
     ProgressScope progress(NString(GetTextResourceString(text)), ProgressDelay::Short, true);
     const auto start = std::chrono::steady_clock::now();
     bool isLong = false;
     while (!hasEnded()) {
         progress.show(0, 0);
+        const auto waited = std::chrono::steady_clock::now() - start;
         // Many end a program that seems to stand still.
-        constexpr std::chrono::seconds moment(1);
-        if (!isLong && std::chrono::steady_clock::now() - start >= moment) {
+        if (!isLong && waited >= moment) {
             isLong = true;
             StartKeepingChanges();
         }
         if (CommandPeriodPending() || IsUserInterrupting()) // or a time limit has passed
             return false;
+        if (!saved.empty() && waited >= patience && isTypingOn() && !IsInReach(saved)) {
+            ReportError(TextResource::saveFailed, std::strerror(ETIMEDOUT));
+            return false;
+        }
     }
     return true;
 }

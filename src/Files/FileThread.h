@@ -14,14 +14,19 @@
 #include <functional>
 #include <future>
 #include <optional>
+#include <string>
 
 enum class TextResource : int;
 
-// Asks again and again, until the answer is yes or the user gives up.
-bool WaitForFileThread(TextResource progress, std::function<bool()> const& hasEnded);
+// Asks again and again, until the answer is yes or the user gives up. When `saved` names a file on a disk
+// that is silent, to type on is to give up: what waits in the keyboard's queue would go with a program that
+// is ended.
+bool WaitForFileThread(TextResource progress, std::function<bool()> const& hasEnded,
+                       std::string const& saved = {});
 
 template <class Call>
-auto CallOnFileThread(TextResource progress, Call call) -> std::optional<decltype(call())>
+auto CallOnFileThread(TextResource progress, Call call, std::string const& saved = {})
+    -> std::optional<decltype(call())>
 {
     std::packaged_task<decltype(call())()> task(std::move(call));
     auto answer = task.get_future();
@@ -29,7 +34,7 @@ auto CallOnFileThread(TextResource progress, Call call) -> std::optional<decltyp
     const auto hasEnded = [&] {
         return answer.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready;
     };
-    if (!WaitForFileThread(progress, hasEnded))
+    if (!WaitForFileThread(progress, hasEnded, saved))
         return std::nullopt;
     return answer.get();
 }

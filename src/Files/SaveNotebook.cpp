@@ -72,7 +72,8 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
     const FERef<NotebookFile const> known(FileOfNotebook(*notebook));
     const auto target = CallOnFileThread(
         TextResource::writingFileProgress,
-        [path, stamp = known ? known->facts.stamp : FileStamp()] { return ExamineSaveTarget(path, stamp); });
+        [path, stamp = known ? known->facts.stamp : FileStamp()] { return ExamineSaveTarget(path, stamp); },
+        path);
     if (!target || !notebook)
         return Goal::Nowhere;
     const bool isOwnFile = target->isOwnFile || path == notebook->filePath;
@@ -134,7 +135,7 @@ FERef<NotebookFile> writeFile(std::string const& path, ReferringText text, Noteb
                                       : ReplaceFileText(path, bytes, *isGivenUp);
     };
     const std::optional<FileWriting> writing =
-        CallOnFileThread(TextResource::writingFileProgress, std::move(write));
+        CallOnFileThread(TextResource::writingFileProgress, std::move(write), path);
     if (!writing) {
         *isGivenUp = true;
         return nullptr;

@@ -4,6 +4,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
@@ -149,6 +150,24 @@ TEST_F(Questions, FilesOutOfReachAreAwaitedWhereTheUserCanGiveUp)
     const test::SilentDisk silent;
     EXPECT_EQ(FindFileByName(nullptr, name), name);
     EXPECT_EQ(FindFileByName(notebook.get(), "on the network.nb"), name);
+}
+
+TEST_F(Questions, WhoTypesOnGetsHisKeysBackFromASaveThatStalls)
+{
+    const auto window =
+        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    window->setVisible(true);
+    MacEvent key = KeyPress("a");
+    key.window = window.get();
+    key.post();
+    std::promise<void> disk;
+    const auto write = [answer = disk.get_future().share()] { return answer.wait(), true; };
+    const test::SilentDisk silent;
+    EXPECT_EQ(CallOnFileThread(TextResource::writingFileProgress, write, path), std::nullopt);
+    EXPECT_TRUE(FindQueuedEvent([](MacEvent const& event) { return event.kind == EventKind::KeyDown; }));
+    EXPECT_EQ(GetLastError().number, int(TextResource::saveFailed));
+    DiscardQueuedKeys();
+    disk.set_value();
 }
 
 TEST_F(Questions, CallsThatNeverReturnCanBeGivenUp)
