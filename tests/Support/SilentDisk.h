@@ -12,18 +12,19 @@ class SilentDisk
 public:
     SilentDisk()
     {
-        SetDiskQuestion([answer = disk.get_future().share()](std::string const&) { answer.wait(); });
+        DiskQuestion() = [answer = disk.get_future().share()](std::string const&) { answer.wait(); };
     }
     ~SilentDisk()
     {
         disk.set_value();
-        SetDiskQuestion({});
+        DiskQuestion() = usual;
     }
     SilentDisk(SilentDisk const&) = delete;
     SilentDisk& operator=(SilentDisk const&) = delete;
 
 private:
     std::promise<void> disk;
+    std::function<void(std::string const& path)> const usual = DiskQuestion();
 };
 
 }

@@ -37,12 +37,6 @@ void askDisk(std::string const& path)
         close(descriptor);
 }
 
-std::function<void(std::string const& path)>& diskQuestion()
-{
-    static Everlasting<std::function<void(std::string const& path)>> only(askDisk);
-    return *only;
-}
-
 constexpr std::chrono::seconds Patience(2);
 
 }
@@ -54,7 +48,7 @@ bool IsInReach(std::string const& path)
         return false;
     // The next ones mostly lie on the same disk.
     constexpr std::chrono::milliseconds laterPatience(100);
-    Answer answer = CallOnThread([path, ask = diskQuestion()] { ask(path); });
+    Answer answer = CallOnThread([path, ask = DiskQuestion()] { ask(path); });
     if (IsReady(answer, open.empty() ? Patience : laterPatience))
         return true;
     open.push_back({path, std::move(answer)});
@@ -66,7 +60,8 @@ bool EndsSoon(std::function<void()> look)
     return IsReady(CallOnThread(std::move(look)), Patience);
 }
 
-void SetDiskQuestion(std::function<void(std::string const& path)> ask)
+std::function<void(std::string const& path)>& DiskQuestion()
 {
-    diskQuestion() = ask ? std::move(ask) : askDisk;
+    static Everlasting<std::function<void(std::string const& path)>> only(askDisk);
+    return *only;
 }

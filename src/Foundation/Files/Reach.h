@@ -12,5 +12,5 @@ bool IsInReach(std::string const& path);
 // The same for any work that only looks. It then ends by itself, so it holds all that it uses.
 bool EndsSoon(std::function<void()> look);
 
-// Tests have disks of their own; without a function it is the system's again.
-void SetDiskQuestion(std::function<void(std::string const& path)> ask);
+// What waits for the disk, on a thread. Tests have disks of their own.
+std::function<void(std::string const& path)>& DiskQuestion();
