@@ -316,9 +316,11 @@ bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
     // A picture of numbers is what it shows.
     if (box == std::end(ShownBoxes) || (box->isStyled && styled == StyledWords::Suspected))
         return IsHarmless(boxes) && !holdsText(boxes);
+    // Who looks at a text sees only that there are cells in it.
+    const StyledWords inside = box->head == "Cell" ? StyledWords::Suspected : styled;
     for (int i = 1; i <= boxes.length(); ++i) {
         ExprObject const& argument = *boxes.part(i);
-        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument, styled)
+        const bool isPlain = i <= box->operands ? ShowsWhatItSays(argument, inside)
                              : box->isRead      ? IsHarmless(argument)
                                                 : isPlainLook(argument, styled);
         if (!isPlain)

@@ -106,5 +106,6 @@ TEST(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
                                StyledWords::Examined);
     };
     EXPECT_TRUE(showsProse("FractionBox[\"x\", \"2\"]"));
+    EXPECT_FALSE(showsProse("StyleBox[\"Run[1]\", FontSize -> 1]"));
     EXPECT_FALSE(showsProse("PaneBox[\"Run[1]\", ImageSize -> {1, 1}]"));
 }
