@@ -11,7 +11,6 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
-#include "Resources/Paths.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -31,14 +30,16 @@ bool isAmong(std::vector<std::string> const& places, std::filesystem::path const
     });
 }
 
-// What somebody opens in an archive, a mail or a browser comes from there.
-std::vector<std::string> foldersOfOtherPrograms()
+// What somebody opens in an archive, a mail or a browser comes from there. At home programs hide their
+// folders.
+bool isOfOtherProgram(std::filesystem::path const& folder)
 {
-    std::vector<std::string> folders = {AppendPathComponent(GetStartupDirectories().home, ".cache")};
+    std::vector<std::string> others;
     for (char const* const variable : {"XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
-        if (char const* const folder = std::getenv(variable); folder && *folder)
-            folders.emplace_back(folder);
-    return folders;
+        if (char const* const place = std::getenv(variable); place && *place)
+            others.emplace_back(place);
+    return isAmong(others, folder) || (folder.filename().string().starts_with('.') &&
+                                       isAmong({GetStartupDirectories().home}, folder.parent_path()));
 }
 
 bool isTrustedElsewhere()
@@ -56,13 +57,12 @@ bool IsInTrustedPlace(std::string const& path)
         return false;
     const std::vector<std::string> trusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
-    std::vector<std::string> untrusted =
+    const std::vector<std::string> untrusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsUntrustedPath));
-    std::ranges::move(foldersOfOtherPrograms(), std::back_inserter(untrusted));
     for (std::filesystem::path place = path;; place = place.parent_path()) {
         if (isAmong(trusted, place))
             return true;
-        if (isAmong(untrusted, place))
+        if (isAmong(untrusted, place) || isOfOtherProgram(place))
             return false;
         if (!place.has_relative_path())
             return isTrustedElsewhere();

@@ -323,9 +323,10 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     EXPECT_FALSE(isProgramTrusted("DynamicBox[Run[1]]"));
 
     const std::string home = GetStartupDirectories().home = std::getenv("HOME");
-    const std::string handedOver = home + "/.cache/.archive";
-    std::filesystem::create_directories(handedOver);
-    EXPECT_FALSE(IsInTrustedPlace(handedOver + "/a.nb"));
+    for (char const* const handedOver : {"/.cache/.archive", "/.var/app/mail/cache/tmp", "/.mail"}) {
+        std::filesystem::create_directories(home + handedOver);
+        EXPECT_FALSE(IsInTrustedPlace(home + handedOver + "/a.nb")) << handedOver;
+    }
     EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
 }
 
