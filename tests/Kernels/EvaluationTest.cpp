@@ -351,6 +351,23 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         QuitKernel(*kernel, true);
 }
 
+TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["a+Pause[60]"], "Input"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 2, 11);
+    const std::string before = WriteCellText(*notebook->cells.first());
+    EvaluateSelectedCells(*notebook, {.inPlace = true});
+    Kernel& kernel = *KernelForPlace({notebook.get(), nullptr}, Launch::Never);
+    ASSERT_TRUE(test::serveUntil([&] {
+        return kernel.currentTask() && kernel.currentTask()->kind == TaskKind::Selection &&
+               kernel.currentTask()->isStarted;
+    }));
+    AbortEvaluation(kernel);
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(WriteCellText(*notebook->cells.first()), before);
+}
+
 // Into other forms and back, also when it has that form already.
 TEST(Evaluation, AConvertedResultStaysWhatItIs)
 {

@@ -12,6 +12,7 @@
 #include "Synaptor/Handles.h"
 
 #include <optional>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -38,6 +39,14 @@ private:
     std::optional<SavedSelection> selection;
 };
 
+// Who stops an evaluation keeps what was to be evaluated.
+bool isAborted(ExprObject const* result)
+{
+    while (result->hasHead("BoxData") && result->length() > 0)
+        result = result->part(1);
+    return result->text() && result->text() == std::string_view("$Aborted");
+}
+
 // Some styles want the cell to be seen as it was, too.
 void keepCopy(cellRecord& cell)
 {
@@ -52,7 +61,7 @@ void keepCopy(cellRecord& cell)
 
 void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
 {
-    if (!task.place.cell || !task.labelsCell)
+    if (!task.place.cell || !task.labelsCell || isAborted(result))
         return;
     cellRecord& cell = *task.place.cell;
     Notebook& notebook = cell.notebook();
