@@ -312,6 +312,7 @@ std::string askAtInterrupt()
 
 pid_t maxima;
 int toMaxima, fromMaxima;
+bool isReady = false; // A signal before its first prompt would end it in its debugger.
 std::string arrived;
 
 void tell(std::string const& line)
@@ -381,6 +382,8 @@ Answer listen(bool isAborted = false)
     // What is printed may hold these characters as well.
     while (arrived.find('\2', arrived.find('\1')) == arrived.npos) {
         isPacketThere();
+        if (!isReady)
+            message = 0;
         std::string const wish = message == SYMessageInterrupt ? askAtInterrupt() : "";
         if (wish == "a")
             message = SYMessageAbort;
@@ -590,6 +593,7 @@ int main(int count, char** words)
     SYSetMessageHandler(program, [](SYLink*, int code, int) { message = code; });
     startMaxima();
     std::string number = listen().number();
+    isReady = true;
     send("InputNamePacket", "In[" + number + "]:= ");
     char const* head;
     int arguments;

@@ -230,6 +230,23 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     QuitKernel(kernel, true);
 }
 
+// Who stops the first input at once would end it before it can answer anything.
+TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", "sleep 1\n" + std::string(Echo));
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    const auto notebook = test::makeNotebook(R"(Cell["a", "Input", Evaluator -> "Maxima"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    ASSERT_TRUE(test::serveUntil([&] { return kernel.isEvaluating(); }));
+    AbortEvaluation(kernel);
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<a;>")");
+    if (Kernel* const running = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*running, true);
+}
+
 // docs/python-kernel.py
 TEST(Evaluation, TheKernelInPythonAnswersAndStops)
 {
