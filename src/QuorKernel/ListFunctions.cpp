@@ -153,7 +153,7 @@ ExprRef total(ExprObject const* call, Data&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> terms = ArgumentsOf(call->part(1));
+    std::vector<ExprRef> terms = MeasuredValues(call->part(1));
     return terms.empty() ? MakeIntegerExpr(0)
                          : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
 }
@@ -162,16 +162,74 @@ ExprRef mean(ExprObject const* call, Data&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    if (values.size() > 1 && IsHeading(values[0].get()) && !IsHeading(values[1].get()))
-        values.erase(values.begin());
-    std::erase_if(values, IsGap);
+    std::vector<ExprRef> values = MeasuredValues(call->part(1));
     if (values.empty())
         return nullptr;
     const ExprRef share =
         MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(int(values.size())), MakeIntegerExpr(-1));
     const ExprRef sum = MakeFunctionExpr("Total", MakeListExpr(std::span(values)));
     return Evaluate(MakeFunctionExpr(Symbol::Times, sum, share).get());
+}
+
+// Numbers come first and empty fields last, rows are compared from their first field on. Nothing is known of
+// formulas.
+enum class Rank
+{
+    Number,
+    Text,
+    Symbol,
+    Row,
+    Gap,
+    Unknown
+};
+
+Rank rankOf(ExprRef const& value)
+{
+    if (value->fitsMachineNumber())
+        return Rank::Number;
+    if (value->isString())
+        return IsGap(value) ? Rank::Gap : Rank::Text;
+    if (value->isList())
+        return std::ranges::none_of(ArgumentsOf(value.get()),
+                                    [](ExprRef const& field) { return rankOf(field) == Rank::Unknown; })
+                   ? Rank::Row
+                   : Rank::Unknown;
+    return value->isSymbol() ? Rank::Symbol : Rank::Unknown;
+}
+
+bool isBefore(ExprRef const& a, ExprRef const& b)
+{
+    const Rank rank = rankOf(a);
+    if (const Rank other = rankOf(b); rank != other)
+        return rank < other;
+    if (rank == Rank::Number)
+        return a->realValue() < b->realValue();
+    if (rank == Rank::Row)
+        return std::ranges::lexicographical_compare(ArgumentsOf(a.get()), ArgumentsOf(b.get()), isBefore);
+    return std::string_view(a->text()) < b->text();
+}
+
+// What stands above a column or a table stays there.
+ExprRef sort(ExprObject const* call, Data&)
+{
+    if (call->length() != 1 || rankOf(call->part(1)) != Rank::Row)
+        return nullptr;
+    std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    std::ranges::stable_sort(values.begin() + HeadingCount(call->part(1)), values.end(), isBefore);
+    return MakeListExpr(std::span(values));
+}
+
+ExprRef select(ExprObject const* call, Data&)
+{
+    if (call->length() != 2 || !call->part(1)->isList())
+        return nullptr;
+    std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    const auto rest = std::ranges::remove_if(
+        values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
+            return Evaluate(MakeFunctionExpr(call->part(2), value).get()) != BuiltinSymbol(Symbol::True);
+        });
+    values.erase(rest.begin(), rest.end());
+    return MakeListExpr(std::span(values));
 }
 
 // Its parts are those of a table.
@@ -185,9 +243,9 @@ ExprRef sum(ExprObject const* call, Data&)
 }
 
 constexpr FunctionRow rows[] = {
-    {"Part", part},       {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},
-    {"Range", range},     {"Map", map},          {"Apply", apply},      {"Join", join},
-    {"Reverse", reverse}, {"Total", total},      {"Mean", mean},        {"Sum", sum, true},
+    {"Part", part}, {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},   {"Range", range},
+    {"Map", map},   {"Apply", apply},      {"Join", join},        {"Reverse", reverse}, {"Total", total},
+    {"Mean", mean}, {"Sum", sum, true},    {"Sort", sort},        {"Select", select},
 };
 
 }
@@ -201,6 +259,24 @@ bool IsHeading(ExprObject const* row)
 bool IsGap(ExprRef const& value)
 {
     return value->isString() && *value->text() == '\0';
+}
+
+int HeadingCount(ExprObject const* list)
+{
+    const std::vector<ExprRef> values = ArgumentsOf(list);
+    const auto first = std::ranges::find_if(
+        values, [](ExprRef const& value) { return IsGap(value) || !IsHeading(value.get()); });
+    const bool hasMore =
+        std::any_of(first, values.end(), [](ExprRef const& value) { return !IsHeading(value.get()); });
+    return hasMore ? int(first - values.begin()) : 0;
+}
+
+std::vector<ExprRef> MeasuredValues(ExprObject const* list)
+{
+    std::vector<ExprRef> values = ArgumentsOf(list);
+    values.erase(values.begin(), values.begin() + HeadingCount(list));
+    std::erase_if(values, IsGap);
+    return values;
 }
 
 void RegisterListFunctions()

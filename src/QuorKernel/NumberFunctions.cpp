@@ -197,7 +197,7 @@ template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, Data& data)
 {
     ExprRef best;
-    for (ExprRef part : ArgumentsOf(call)) {
+    for (ExprRef part : call->isList() ? MeasuredValues(call) : ArgumentsOf(call)) {
         if (part->isList())
             part = extreme<wantsLargest>(part.get(), data);
         if (!part || !(part->isMachineInteger() || part->isMachineReal()))

@@ -157,15 +157,17 @@ ExprRef plotSurface(ExprObject const* call, Data&)
 // Heights, or points. False where something else stands among them.
 bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
 {
+    int place = 0; // below the names, empty fields included
     for (ExprRef const& element : ArgumentsOf(data)) {
-        if (points.empty() && IsHeading(element.get()))
+        if (place == 0 && IsHeading(element.get()) && !IsGap(element))
             continue;
-        if (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap))
+        ++place;
+        if (IsGap(element) || (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap)))
             continue;
         if (element->isVector(2))
             points.push_back(element);
         else if (element->fitsMachineNumber())
-            points.push_back(MakeListExpr({double(points.size() + 1), element->realValue()}));
+            points.push_back(MakeListExpr({double(place), element->realValue()}));
         else
             return false;
     }
