@@ -6,6 +6,7 @@ another language change evaluate(); the rest is what every kernel has to say.
 """
 import ast
 import builtins
+import contextlib
 import hmac
 import io
 import keyword
@@ -16,7 +17,6 @@ import socket
 import struct
 import sys
 import threading
-import traceback
 
 
 class Symbol(str):
@@ -260,6 +260,10 @@ class Kernel:
         elif head == "FC":  # which names begin so?
             names = {*self.names, *dir(builtins), *keyword.kwlist}
             self.send("CompletionsListPacket", sorted(name for name in names if name.startswith(asked.parts[0])))
+        elif head == "SetEvaluationNotebookFileName":  # files beside the notebook are found by their names alone
+            if not isinstance(asked.parts[0], Symbol):
+                with contextlib.suppress(OSError):
+                    os.chdir(os.path.dirname(asked.parts[0]))
         else:
             return Symbol("$Failed")
         return Symbol("Null")
@@ -282,7 +286,7 @@ class Kernel:
             self.send("ReturnInputFormPacket", "$Aborted")
         except BaseException as error:
             self.send("MessagePacket", Symbol("Python"), "error")
-            self.send("TextPacket", "".join(traceback.format_exception_only(type(error), error)))
+            self.send("TextPacket", f"{type(error).__name__}: {error}")
         self.is_running = False
 
     def run(self):
@@ -304,7 +308,7 @@ class Kernel:
             elif head == "EnterTextPacket":
                 return packet.parts[0]
             elif head == "EnterExpressionPacket":
-                return 'raise ValueError("This input is a formula. Cell > Convert To > Text Form makes it a text.")'
+                return 'raise ValueError("A formula. Click its bracket, and Cell > Convert To > Text Form makes a text of it.")'
 
 
 if __name__ == "__main__":

@@ -3,6 +3,7 @@
 #include "Foundation/NString.h"
 #include "Support/Evaluating.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Export/ExportForms.h"
@@ -14,6 +15,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/NoteCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -247,16 +249,38 @@ TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
         QuitKernel(*running, true);
 }
 
+// Typed as formulas, in a notebook of another kernel.
+TEST(Evaluation, WhatTheKernelCannotWriteBecomesATextAsItStands)
+{
+    test::connectKernels();
+    configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
+    for (char const* const typed :
+         {"max([2*3, len(\"a  b\")])", "2e-3*10**2", "x=5\nx!=4", "[k for k in range(3)]"}) {
+        const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input", Evaluator -> "Python"])");
+        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        NoteTypeText(*notebook, NString(std::string_view(typed)).view());
+        NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+        ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
+        ASSERT_TRUE(test::serveUntil([&] { return notebook->cells.first()->type == CellType::Text; }));
+        EXPECT_EQ(NString(TextOfCell(*notebook->cells.first())).toUTF8(), typed);
+        EXPECT_EQ(SelectedCells(*notebook), std::vector{notebook->cells.first()});
+    }
+    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+}
+
 // docs/python-kernel.py
 TEST(Evaluation, TheKernelInPythonAnswersAndStops)
 {
     test::connectKernels();
     configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
+    const test::TemporaryDirectory folder;
+    std::ofstream(folder / "six.txt") << 6;
     const auto notebook = test::makeNotebook(R"nb(
-        Cell["x = 6\nx * 7", "Input", Evaluator -> "Python"],
+        Cell["x = int(open('six.txt').read())\nx * 7", "Input", Evaluator -> "Python"],
         Cell["print('gr\:00f6\:00dfe \:65e5')", "Input", Evaluator -> "Python"],
         Cell["1 / 0", "Input", Evaluator -> "Python"],
         Cell["while True: pass", "Input", Evaluator -> "Python"])nb");
+    notebook->filePath = folder / "beside.nb";
     cellRecord& endless = *notebook->cells.last();
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
     ASSERT_TRUE(test::serveUntil([&] {

@@ -2,20 +2,24 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Cells/CellContent.h"
-#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/NoteSelection.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
+#include <algorithm>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -60,6 +64,22 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
     return converted;
 }
 
+// What was selected stays selected, to be evaluated next.
+void replaceSelected(cellRecord& cell, CellHandle successor)
+{
+    Notebook& notebook = cell.notebook();
+    std::vector<LiveRef<cellRecord>> selected;
+    if (SelectionIsCellRange(notebook))
+        for (cellRecord* const each : SelectedCells(notebook))
+            selected.emplace_back(*each);
+    const auto here = std::ranges::find(selected, &cell, &LiveRef<cellRecord>::get);
+    cellRecord& placed = CellListEdit(notebook).replace(cell, std::move(successor));
+    if (here == selected.end())
+        return;
+    *here = placed;
+    NoteSelectCells(notebook, selected);
+}
+
 }
 
 void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
@@ -67,15 +87,20 @@ void ConvertEvaluatedCell(KernelTask& task, ExprObject const* result)
     if (!task.place.cell || !task.labelsCell)
         return;
     cellRecord& cell = *task.place.cell;
-    const ExprRef content = contentOf(result, task.form, cell);
-    if (!content)
-        return;
-    const UndoScope whole(cell.notebook().changes(), task.command);
     const bool isSelection = task.savedSelection.isInside(cell) && !task.savedSelection.range.isCaret();
+    ExprRef content = contentOf(result, task.form, cell);
+    // Many kernels know only their own language, which is what stands there.
+    if (!content && task.form == "TextForm" && !isSelection)
+        content = MakeStringExprFromUnicode(CellScope(cell).shown().asText(TextUse::Package));
+    if (!content) {
+        ReportError(TextResource::cellCannotDoThat);
+        return;
+    }
+    const UndoScope whole(cell.notebook().changes(), task.command);
     if (cell.isInline() && !isSelection)
         task.savedSelection = {.cells = {cell}, .range = {0, CellScope(cell).shown().length()}};
     if (isSelection || cell.isInline())
         return ReplaceEvaluatedSelection(task, content.get());
     if (CellHandle converted = convertedCell(cell, content))
-        CellListEdit(cell.notebook()).replace(cell, std::move(converted));
+        replaceSelected(cell, std::move(converted));
 }
