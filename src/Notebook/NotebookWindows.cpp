@@ -68,8 +68,10 @@ void NoteSetVisible(Notebook& notebook, bool isVisible, bool selects)
     MacWindow* const window = notebook.window();
     if (!window)
         return;
+    if (isVisible && !selects)
+        return window->showInactive();
     window->setVisible(isVisible);
-    if (isVisible && selects)
+    if (isVisible)
         window->select();
 }
 

@@ -350,6 +350,15 @@ void MacWindow::setVisible(bool visible)
         QuitModalLoop(this);
 }
 
+void MacWindow::showInactive()
+{
+    QWidget& widget = *toolkit_->widget;
+    const bool before = widget.testAttribute(Qt::WA_ShowWithoutActivating);
+    widget.setAttribute(Qt::WA_ShowWithoutActivating);
+    setVisible(true);
+    widget.setAttribute(Qt::WA_ShowWithoutActivating, before);
+}
+
 void MacWindow::showInForeground(bool isForeground)
 {
     if (hasAttribute(HideInBackground) && toolkit_->isVisible)

@@ -72,6 +72,8 @@ public:
 
     // Showing. Hiding a modal window ends its loop; isVisible answers what was asked for.
     void setVisible(bool visible);
+    // The keys go on to where the user types.
+    void showInactive();
     bool isVisible() const;
     // Raises and activates; raises only; puts behind the other window, or behind all.
     void select();

@@ -28,11 +28,12 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
-#include "Platform/MousePress.h"
 #include "Support/NotebookScript.h"
+#include "Support/PressInCell.h"
 
 #include <gtest/gtest.h>
-#include <QCoreApplication>
+#include <QGuiApplication>
+#include <QWindow>
 
 namespace {
 
@@ -356,25 +357,9 @@ TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
         *notebook, NMenuCommand::DockedCells,
         R"({Cell[BoxData[CheckboxBox[False]], "Text"], Cell[BoxData[InputFieldBox["x", String]], "Text"]})");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    const auto press = [&](cellRecord& cell) {
-        CellsView& view = window->viewOf(cell);
-        const NRect content = cell.frame.content;
-        const NPoint corner = view.placeOf(cell);
-        MacEvent event(EventKind::MouseDown);
-        event.button = MouseButton::Primary;
-        event.clickCount = 1;
-        event.window = window.get();
-        event.view = &view;
-        event.location = view.convertPoint(
-            {corner.x + content.left + 6 * OnePoint, corner.y + (content.top + content.bottom) / 2}, nullptr);
-        static_cast<MacView&>(view).handleEvent(event);
-        const bool isFollowed = IsMousePressed();
-        CancelMousePress();
-        return isFollowed;
-    };
-    EXPECT_TRUE(press(*notebook->dockedCells.first()));
+    EXPECT_TRUE(test::pressInCell(*window, *notebook->dockedCells.first()));
     EXPECT_FALSE(notebook->selection.content) << "a check box takes no caret";
-    press(*notebook->dockedCells.last());
+    test::pressInCell(*window, *notebook->dockedCells.last());
     EXPECT_EQ(notebook->selection.theCell, notebook->dockedCells.last());
 
     // A strip that updates itself takes the caret along.
@@ -408,21 +393,24 @@ TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
     EXPECT_TRUE(IsControlSelected(*palette));
     EXPECT_EQ(test::cellsText(*document), before);
     // Who has clicked there types on in the document.
-    cellRecord& buttons = *palette->cells.first();
-    const NRect content = buttons.frame.content;
-    const NPoint corner = tools->view().placeOf(buttons);
-    MacEvent click(EventKind::MouseDown);
-    click.button = MouseButton::Primary;
-    click.clickCount = 1;
-    click.window = tools.get();
-    click.view = &tools->view();
-    click.location = tools->view().convertPoint(
-        {corner.x + content.left + 6 * OnePoint, corner.y + (content.top + content.bottom) / 2}, nullptr);
-    static_cast<MacView&>(tools->view()).handleEvent(click);
-    CancelMousePress();
+    test::pressInCell(*tools, *palette->cells.first());
     EXPECT_FALSE(palette->selection.content);
     press({"Tab"});
     EXPECT_NE(test::cellsText(*document), before);
+}
+
+TEST(NotebookWindow, AsksForNoKeysUnlessItIsSelected)
+{
+    for (const bool isSelected : {false, true}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"])");
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        NoteSetVisible(*notebook, true, isSelected);
+        QCoreApplication::processEvents();
+        // The desktop of the tests gives the keys to every new window. Others do as they are told.
+        QWindow const* const shown = QGuiApplication::focusWindow();
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(shown->property("_q_showWithoutActivating").toBool(), !isSelected);
+    }
 }
 
 TEST(NotebookWindow, StaysWhereItIsWhenSomethingIsTakenBack)

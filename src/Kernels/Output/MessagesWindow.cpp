@@ -9,6 +9,7 @@
 #include "Kernels/Output/OutputCells.h"
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/Notebook.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -41,12 +42,22 @@ void writeMessage(ExprRef message, bool)
 
 }
 
+// In a corner of the screen: nobody has asked for it, and the user's own work stays to be seen.
+static sCellStyle* withPlaceOfMessages(sCellStyle* style)
+{
+    constexpr FixCoord width = 480 * FixCoordsPerPoint, height = 240 * FixCoordsPerPoint;
+    constexpr FixCoord gap = 20 * FixCoordsPerPoint, any = OptionCode::AutomaticMargin;
+    style = SetCellStylePoint(style, CellStyleCommand::WindowSize, {width, height});
+    return SetCellStyleRect(style, CellStyleCommand::WindowMargins, {any, any, gap, gap});
+}
+
 Notebook& MessagesNotebook()
 {
     LiveRef<Notebook>& messages = messagesNotebook();
     if (!messages) {
         LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         notebook->name = GetTextResourceString(TextResource::messagesWindowTitle);
+        notebook->setOwnStyle(withPlaceOfMessages(notebook->ownStyle()));
         messages = *notebook;
         ShowNotebook(std::move(notebook), false);
     }
