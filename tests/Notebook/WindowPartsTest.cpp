@@ -22,6 +22,7 @@
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/Menus/MacToolbar.h"
 #include "Support/NotebookScript.h"
+#include "Support/PressInCell.h"
 
 #include <gtest/gtest.h>
 
@@ -217,6 +218,19 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
 
     EXPECT_TRUE(window->leaveFullScreen());
     EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
+}
+
+TEST(WindowParts, TurnsSlidesAlsoAfterASliderWasMoved)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["One", "Section"], Cell[BoxData[SliderBox[0.5, {0, 1}]], "Output"], Cell["Two", "Section"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    window->view().update();
+    EXPECT_TRUE(test::pressInCell(*window, *notebook->cells.at(1)));
+    MacEvent space = KeyPress("Space");
+    window->view().handleEvent(space);
+    EXPECT_EQ(notebook->cells.indexOf(*window->view().cellAt({})), 2);
 }
 
 TEST(WindowParts, FindsTheSmallPartsOfCells)

@@ -363,8 +363,9 @@ bool NotebookView::handleEvent(MacEvent& event)
         isClicked = true;
         shownTemplate.hide();
         CellsView::handleEvent(event);
-        if (notebook.selection.isGap() && showsSlides())
-            NoteDeselect(notebook); // who clicks beside all cells wants to turn the slides
+        // Who clicks beside all cells or moves a slider wants to turn the slides next.
+        if (showsSlides() && (notebook.selection.isGap() || IsControlSelected(notebook)))
+            NoteDeselect(notebook);
         caret.restart();
         return true;
     case EventKind::DragMoved:
