@@ -1,8 +1,11 @@
+#include "Cells/CellStyles.h"
 #include "Dialogs/InsertDialogs.h"
 #include "Dialogs/InsertExpression.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/NotebookDialog.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -35,6 +38,20 @@ std::string textOf(CellStyleCommand option)
 {
     char const* const text = GetCellStyleString(GetGlobalCellStyle(), option);
     return text ? text : "";
+}
+
+// Below words a table belongs to them and is no input, unless another style was chosen for what comes.
+void continueWords(Notebook& notebook)
+{
+    NoteSelectGapBehindCells(notebook);
+    if (!notebook.selection.isGap())
+        return;
+    cellRecord const* const next = PlaceForNewCell(notebook);
+    cellRecord const* const above = next ? next->node.previous : notebook.cells.last();
+    cellRecord& made = NoteMakeProspectiveCell(notebook);
+    if (above && above->type == CellType::Text && !above->isOn(Evaluatable) && !above->isOn(GeneratedCell) &&
+        std::string_view(made.styleName) == DefaultNewCellStyleName(notebook))
+        SetCellStyleName(made, InternCString("Text"));
 }
 
 class CreateGridBoxDialog final : public NotebookDialog
@@ -83,6 +100,8 @@ private:
         rows = int(*rowsWanted);
         columns = int(*columnsWanted);
         keepSettings();
+        if (isOn(Item::Table))
+            continueWords(target);
         return InsertExpression(target, MakeFunctionExpr("BoxData", table()).get());
     }
 
