@@ -160,6 +160,9 @@ private:
         ExprRef arguments = withValues(call, slots, HeldArguments::None);
         if (isPureFunction(arguments->head()))
             return apply(arguments.get());
+        // {Sin, Cos}[[1]][x] is a call of Sin.
+        if (!head->isSymbol() && arguments->head()->isSymbol())
+            return valueOf(arguments.get());
         FrontEndValueHandler const* const handler = valueHandler(head);
         ExprRef value = handler ? handler->get(arguments.get(), data) : nullptr;
         return value ? value : arguments;

@@ -332,7 +332,12 @@ ExprRef keep(ExprObject const* call, Data&)
 // The action of a button waits until it is pressed.
 ExprRef button(ExprObject const* call, Data& data)
 {
-    return call->length() ? ExprReplacePart(call, 1, valueOf(call->part(1), data)) : nullptr;
+    constexpr std::size_t action = 1;
+    std::vector<ExprRef> arguments = ArgumentsOf(call);
+    for (std::size_t i = 0; i < arguments.size(); ++i)
+        if (i != action)
+            arguments[i] = valueOf(arguments[i].get(), data);
+    return MakeFunctionExpr(call->head(), std::span(arguments));
 }
 
 ExprRef pause(ExprObject const* call, Data&)

@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/PlotOptions.h"
 
 #include <algorithm>
 #include <array>
@@ -396,22 +397,29 @@ ExprRef GraphicsConverter::convertLabel(ExprObject const* label) const
 }
 
 // Button[label, action] and its box, whose action stands among the options.
+// Button[label, action, options]
 ExprRef makeButtonBox(ExprObject const* button, ExprFunction const& toBoxes)
 {
-    ExprObject const* const action = button->part(2);
-    return MakeFunctionExpr("ButtonBox", toBoxes(button->part(1)),
-                            MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"),
-                                             action ? action : BuiltinSymbol(Symbol::Null)),
-                            MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic));
+    std::vector<ExprRef> arguments = ArgumentsOf(button);
+    const ExprRef action = arguments.size() > 1 ? arguments[1] : ExprRef(Symbol::Null);
+    arguments.resize(std::max<std::size_t>(arguments.size(), 2));
+    arguments[0] = toBoxes(button->part(1));
+    arguments[1] = MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"), action);
+    arguments.insert(arguments.begin() + 2, MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic));
+    return MakeFunctionExpr(MakeSymbolExpr("ButtonBox"), std::span(arguments));
 }
 
 ExprRef readButtonBox(ExprObject const* box, ExprFunction const& fromBoxes)
 {
-    ExprRef action = Symbol::Null;
-    for (int i = 2; i <= box->length(); ++i)
-        if (box->part(i)->isRule() && headName(box->part(i)) == "RuleDelayed")
-            action = box->part(i, 2);
-    return MakeFunctionExpr("Button", fromBoxes(box->part(1)), action);
+    std::vector<ExprRef> arguments = {fromBoxes(box->part(1)), Symbol::Null};
+    for (int i = 2; i <= box->length(); ++i) {
+        const std::string_view option = box->part(i)->isRule() ? NameOfOption(box->part(i)) : "";
+        if (option == "ButtonFunction")
+            arguments[1] = box->part(i, 2);
+        else if (option != "Evaluator")
+            arguments.push_back(box->part(i));
+    }
+    return MakeFunctionExpr(MakeSymbolExpr("Button"), std::span(arguments));
 }
 
 // Behind locators, variables or what has a tip something stands, or nothing.
@@ -455,10 +463,14 @@ ExprRef withChoices(ExprRef control, int place, ExprFunction const& convert)
 {
     if (control->length() < place || !control->part(place)->isList())
         return control;
-    return ExprReplacePart(
+    control = ExprReplacePart(
         control, place, ExprMapParts(control->part(place), [&](ExprObject const* choice) -> ExprRef {
             return choice->isRule() ? ExprReplacePart(choice, 2, convert(choice->part(2))) : ExprRef(choice);
         }));
+    constexpr int placeOfOther = 3; // what shows for any other value
+    return control->length() < placeOfOther || control->part(placeOfOther)->isRule()
+               ? control
+               : ExprReplacePart(control, placeOfOther, convert(control->part(placeOfOther)));
 }
 
 // TabView[{label -> content, …}, x] has {{1, label -> content}, …} in its box, and 1 shows first.

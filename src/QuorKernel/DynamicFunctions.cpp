@@ -1,6 +1,7 @@
 // Dynamic contents of notebooks: their values, the variables of their modules, their event handlers.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -298,8 +299,11 @@ ExprRef steer(ExprObject const* call, Data& data)
     const ExprRef shown =
         MakeFunctionExpr("Style", MakeFunctionExpr(Symbol::Dynamic, ExprRef(call->part(1))),
                          MakeRuleExpr(MakeSymbolExpr("ImageSizeMultipliers"), MakeListExpr({1})));
-    const ExprRef parts[] = {MakeListExpr(MakeFunctionExpr("Grid", MakeListExpr(std::span(rows)))),
-                             MakeListExpr(shown)};
+    const ExprRef besideLabels =
+        ParseStringToExpr("GridBoxAlignment -> {\"Columns\" -> {Right, Left, Left}}");
+    const ExprRef parts[] = {
+        MakeListExpr(MakeFunctionExpr("Grid", MakeListExpr(std::span(rows)), besideLabels)),
+        MakeListExpr(shown)};
     const ExprRef panel =
         MakeFunctionExpr("Panel", MakeFunctionExpr("Grid", MakeListExpr(std::span<ExprRef const>(parts))));
     return makeModule(MakeFunctionExpr("DynamicModule", MakeListExpr(std::span(variables)), panel).get(),

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <span>
 
 namespace {
@@ -244,6 +245,42 @@ ExprRef compareNumbers(ExprObject const* call, Data&)
     });
 }
 
+bool isPlainValue(ExprObject const* value)
+{
+    return value->isString() || value->isMachineInteger() || value->isMachineReal() ||
+           value == BuiltinSymbol(Symbol::True) || value == BuiltinSymbol(Symbol::False);
+}
+
+// Empty where it depends on what symbols stand for.
+std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
+{
+    if (isPlainValue(a) && isPlainValue(b))
+        return a == b || (a->isNumber() && b->isNumber() && a->realValue() == b->realValue());
+    if (a == b || !a->isList() || !b->isList())
+        return a == b ? std::optional(true) : std::nullopt;
+    if (a->length() != b->length())
+        return false;
+    const std::vector<ExprRef> ofA = ArgumentsOf(a), ofB = ArgumentsOf(b);
+    std::optional<bool> result = true;
+    for (std::size_t i = 0; i < ofA.size() && result != false; ++i)
+        if (const std::optional<bool> isSame = areEqual(ofA[i].get(), ofB[i].get()); isSame != true)
+            result = isSame;
+    return result;
+}
+
+template <bool wantsEqual>
+ExprRef compareValues(ExprObject const* call, Data&)
+{
+    bool isKnown = call->length() > 0;
+    for (int i = 1; i < call->length(); ++i) {
+        const std::optional<bool> isSame = areEqual(call->part(i), call->part(i + 1));
+        if (isSame == !wantsEqual)
+            return Symbol::False;
+        isKnown = isKnown && isSame;
+    }
+    return isKnown ? ExprRef(Symbol::True) : nullptr;
+}
+
 template <class Relation>
 ExprRef compareExpressions(ExprObject const* call, Data&)
 {
@@ -277,8 +314,8 @@ constexpr FunctionRow rows[] = {
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},
-    {"Equal", compareNumbers<std::equal_to<>>},
-    {"Unequal", compareNumbers<std::not_equal_to<>>},
+    {"Equal", compareValues<true>},
+    {"Unequal", compareValues<false>},
     {"Less", compareNumbers<std::less<>>},
     {"LessEqual", compareNumbers<std::less_equal<>>},
     {"Greater", compareNumbers<std::greater<>>},
