@@ -32,6 +32,9 @@ public:
     void resize(BoxSlot& slot, FixCoord width, FixCoord ascent, FixCoord descent, FormatInfo* info) override;
     void drawOverlay(int x, int y, int position, DrawData& data) const override;
 
+    // The text of a link is text.
+    bool isLabelled() const override { return hasFrame(); }
+
     // ButtonFunction[source, data, clicks, modifiers]
     ExprRef call(ControlPoint const& at) const;
     ActionMethod method() const;

@@ -127,6 +127,8 @@ public:
     virtual bool doKeyAction(KeyAction) { return false; }
     // Space is a click on it.
     virtual bool isButton() const { return false; }
+    // Its content is a label, which is pressed and not typed.
+    virtual bool isLabelled() const { return false; }
     // Draws it again as it is.
     void redraw() const;
 

@@ -14,6 +14,7 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
+    bool isLabelled() const override { return true; }
     bool opensBelow() const { return frameKind() == ButtonKind::ActionMenu; }
     NRect const& frame() const { return frameRect; }
 

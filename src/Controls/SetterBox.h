@@ -15,6 +15,7 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
+    bool isLabelled() const override { return true; }
 
 protected:
     bool labelsPlainValues() const override { return true; }

@@ -369,7 +369,7 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     if (IsSelectionCommand(command) && before.isCaret())
         SelectPassedControl(notebook);
     else
-        SelectMenuAroundCaret(notebook);
+        SelectLabelledControlAroundCaret(notebook, after.start > before.start);
     return left;
 }
 

@@ -374,17 +374,22 @@ void SelectPassedControl(Notebook& notebook)
         SelectControl(*notebook.selection.theCell, *control);
 }
 
-void SelectMenuAroundCaret(Notebook& notebook)
+void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward)
 {
     Selection const* const selection = SelectionInBoxes(notebook.selection);
     cellRecord* const cell = notebook.selection.theCell;
     if (!selection || !selection->isCursor() || cell->isOn(CellStyleCommand::Evaluatable))
         return;
     Box* box = selection->enclosingBox();
-    while (box && !box->is(BoxTypeNumber::PopupMenuBox))
+    while (box && !(AsControl(box) && AsControl(box)->isLabelled()))
         box = box->parent;
-    if (box && TakesKeys(*AsControl(box)))
-        SelectControl(*cell, *AsControl(box));
+    const int start = box ? box->ncharOffsetInAncestor(selection->root) : 0,
+              end = box ? start + box->nChars : 0;
+    if (selection->left() <= start || selection->left() >= end)
+        return;
+    const int beside = isForward ? end : start;
+    if (!TakesKeys(*AsControl(box)) || !SelectControl(*cell, *AsControl(box)))
+        NoteSelectContent(notebook, *cell, beside, beside);
 }
 
 bool SelectControl(cellRecord& cell, ControlBox& control)

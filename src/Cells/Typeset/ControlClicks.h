@@ -32,8 +32,9 @@ ControlBox* ControlWithKeys(Notebook& notebook);
 bool SelectControl(cellRecord& cell, ControlBox& control);
 // After a motion that has taken in nothing but a control.
 void SelectPassedControl(Notebook& notebook);
-// After one that has led into the label of a menu, which is chosen and not typed, but for code.
-void SelectMenuAroundCaret(Notebook& notebook);
+// After one that has led into the label of a control, but for code: nobody types there. Beyond one that takes
+// no keys the caret goes on.
+void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward);
 // Of those that take keys; false when there is none.
 bool SelectFirstControl(cellRecord& cell);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
