@@ -64,9 +64,12 @@ public:
     {
         sCellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
-        ModuleVariables variables(*cell);
-        content->exchange();
-        variables.giveTo(*cell);
+        {
+            const NoLoopScope walk; // what restored fields set comes after that
+            ModuleVariables variables(*cell);
+            content->exchange();
+            variables.giveTo(*cell);
+        }
         cell->setOwnStyle(std::exchange(style, newStyle));
         cell->label = std::exchange(label, newLabel);
         if (cell->ownStyle() != newStyle || cell->label != newLabel)

@@ -43,8 +43,11 @@ ControlFrame::ControlFrame(ControlBox& control, BoxSlot& slot, sCellStyle* style
 FormatExtent ControlFrame::contentExtent() const
 {
     FormatExtent room = ExtentWithin(extent(), margins);
-    if (!asked.isWidthAutomatic)
+    // What has a width of its own breaks lines in it, also in a table, which gives way to everything else.
+    if (!asked.isWidthAutomatic) {
         room.width = asked.width;
+        room.breaksLines = true;
+    }
     if (!asked.isHeightAutomatic)
         room.height = asked.height;
     return ExtentWithin(room, border);

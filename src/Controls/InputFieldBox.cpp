@@ -111,7 +111,9 @@ ExprRef InputFieldBox::shownBoxes() const
 void InputFieldBox::showValue(FormatInfo& info)
 {
     const ExprRef boxes = shownBoxes();
-    if (edited || boxes == shown || (outdated && boxes == outdated))
+    if (boxes != outdated)
+        outdated = nullptr;
+    if (edited || outdated || boxes == shown)
         return;
     BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromBoxExpr(boxes.get());
     if (!content)
@@ -119,7 +121,6 @@ void InputFieldBox::showValue(FormatInfo& info)
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));
     shown = boxes;
-    outdated = nullptr;
 }
 
 // From boxes to the value.
@@ -145,6 +146,10 @@ ExprRef InputFieldBox::takeTyped()
 
 void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
 {
+    if (typing == replaced.typing) {
+        shown = outdated = nullptr;
+        return;
+    }
     shown = replaced.shown;
     outdated = replaced.outdated;
     edited = typedBoxes() != nullptr;
@@ -183,6 +188,8 @@ bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
         if (child()->isPlaceholder())
             setChild(0, MakeEmptyOperand());
         edited = true;
+        static unsigned typings = 0;
+        typing = ++typings;
         return true;
     }
     selected = {left, isEdge ? 0 : right - left};
@@ -254,9 +261,12 @@ void InputFieldBox::measureContent(ControlFrame& frame)
     FormatExtent room = frame.contentExtent();
     const FieldLimits limits(metaclass()->option(NMenuCommand::InputFieldBoxOptionsFieldSize)->doubleValues(),
                              frame.metrics().emWidth, frame.style());
-    if (frame.size().isWidthAutomatic)
+    if (frame.size().isWidthAutomatic) {
         room.width = std::clamp(FixCoord(std::min(limits.mostWidth, double(room.width))), FixCoordsPerPoint,
                                 UnboundedWidth);
+        // Numbers stay on their line: the panel of a slider would jump.
+        room.breaksLines |= limits.mostWidth < Unlimited && valueKind != TypedValueKind::Number;
+    }
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, &frame.info()), room);
 
     const NRect content = ContentBounds(*child());

@@ -31,8 +31,8 @@ public:
     void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
     // The value shows again.
     void forgetTyped();
-    // Undo has put this one in the place of the other: what stands in it counts as typed, unless the value
-    // shows so anyhow.
+    // Undo has put this one in the place of the other. Where somebody has typed in between, what stands in it
+    // counts as typed, unless the value shows so anyhow; else it shows the value.
     void takePlaceOf(InputFieldBox const& replaced);
 
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
@@ -68,4 +68,5 @@ private:
     ExprRef shown;
     ExprRef outdated; // what the value showed before: it stays away while the new one is on its way
     bool edited = false;
+    unsigned typing = 0; // the last one that has changed the content
 };

@@ -10,12 +10,16 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Controls/InputFieldBox.h"
 #include "Editing/EditingActions.h"
+#include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Input/PointerPlace.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/EventTracker.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <vector>
@@ -32,6 +36,15 @@ ControlRef fieldAtCaret(Notebook& notebook)
     Selection const* const selection = SelectionInBoxes(notebook.selection);
     Box* const field = selection ? selection->parentInputField() : nullptr;
     return field ? static_cast<InputFieldBox*>(field)->handle() : ControlRef();
+}
+
+// In a line of the window, which leaves the user where he is.
+void tellWhetherTaken(Notebook& notebook, TypedValueKind kind, bool isTaken)
+{
+    const TextResource complaint =
+        kind == TypedValueKind::Number ? TextResource::wantsNumber : TextResource::QEinternalErrorParseAction;
+    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        window->setStatusText(isTaken ? NString() : NString(GetTextResourceString(complaint)));
 }
 
 // Making a value of boxes may take a kernel, which may do anything.
@@ -53,7 +66,11 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
         if (!typed)
             return;
         const EvaluationContext place(*cell);
-        const ExprRef value = ValueOfTypedBoxes(typed, fieldOf(field).kind(), place);
+        const TypedValueKind kind = fieldOf(field).kind();
+        const bool isFinished = !fieldOf(field).takesEachChange();
+        const ExprRef value = ValueOfTypedBoxes(typed, kind, place);
+        if (cell && isFinished)
+            tellWhetherTaken(cell->notebook(), kind, value != nullptr);
         if (!value || !cell || !field)
             return;
         {
@@ -183,14 +200,17 @@ void NoteRestoredFields(Box& restored, Box& replaced)
     });
 }
 
-void FollowRestoredFields(cellRecord& cell, Box& restored)
+void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced)
 {
     if (edited)
         edited->dispose();
     const ControlRef atCaret = fieldAtCaret(cell.notebook());
-    for (InputFieldBox* const field : fieldsIn(restored))
-        if (field->isEdited() && field->handle() != atCaret)
-            takeValue(cell, field->handle());
+    const std::vector<InputFieldBox*> fields = fieldsIn(restored), before = fieldsIn(replaced);
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const bool goesOn = fields[i]->handle() == atCaret && i < before.size() && before[i]->isEdited();
+        if (fields[i]->isEdited() && !goesOn)
+            takeValue(cell, fields[i]->handle());
+    }
     FollowFieldEdit(cell.notebook());
 }
 

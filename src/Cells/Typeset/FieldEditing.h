@@ -15,10 +15,10 @@ struct cellRecord;
 bool IsInTextField(Selection& selection);
 // After each change of the cell with the caret. False when that was in no field.
 bool FollowFieldEdit(Notebook& notebook);
-// Undo puts other boxes into a cell. What a field shows then is what the user wants it to hold: that is noted
-// before the boxes are laid out, and followed once the caret is back.
+// Undo puts other boxes into a cell. Where it takes back what was typed in a field, that is noted before the
+// boxes are laid out, and followed once the caret is back: the value that was taken is taken back, too.
 void NoteRestoredFields(Box& restored, Box& replaced);
-void FollowRestoredFields(cellRecord& cell, Box& restored);
+void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced);
 // Return: the value is taken now, or after the walk in progress. False when the caret is in no field.
 bool FinishFieldAtCaret(Notebook& notebook);
 // Escape: the field shows its value again. The caret stays.

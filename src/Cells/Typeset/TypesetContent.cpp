@@ -645,7 +645,7 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     CellChanged(cell);
     LayoutCell(cell);
     NoteSelectContent(cell.notebook(), cell, range.start, range.end());
-    FollowRestoredFields(cell, *boxes);
+    FollowRestoredFields(cell, *boxes, *others);
 }
 
 void TypesetContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const
