@@ -34,7 +34,7 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[BoxData[RowBox[{"\"length\"", SliderBox[0.5, {0, 1, 0.25}], CheckboxBox[False], "agreed", )"
         R"(ButtonBox["Send"], "name", InputFieldBox["Ann", String], PopupMenuBox[2, {1 -> "one", 2 -> "two"}], )"
-        R"(SliderBox[Dynamic[speed]], GraphicsBox[LineBox[{{0, 0}, {1, 2}}]], "1.5"}]], "Output"])");
+        R"(SliderBox[Dynamic[speed$$]], GraphicsBox[LineBox[{{0, 0}, {1, 2}}]], "1.5"}]], "Output"])");
     ServeScreenReaders();
     notebook->filePath = "/Form.nb"; // without a name there is nothing to tell
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);

@@ -135,12 +135,14 @@ NRect areaOf(Box const& box, cellRecord const& cell)
     return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
 }
 
+// As the user has written it: those of modules have signs behind their names.
 std::u16string variableOf(ControlBox const& control)
 {
     ExprObject const* const written = control.value()->written();
-    return written->isCallOf(Symbol::Dynamic) && written->length() > 0 && written->part(1)->isSymbol()
-               ? textOf(written->part(1))
-               : std::u16string();
+    const bool isVariable =
+        written->isCallOf(Symbol::Dynamic) && written->length() > 0 && written->part(1)->isSymbol();
+    const std::u16string name = isVariable ? textOf(written->part(1)) : std::u16string();
+    return name.substr(0, name.find(u'$', 1));
 }
 
 // The labels of controls stand before them, or behind what is checked. Who has none goes by its variable.

@@ -158,13 +158,23 @@ public:
     }
     void doAction(QString const& name) override
     {
-        auto* const view = widget ? dynamic_cast<ReadableControls*>(widget->view()) : nullptr;
-        const CallbackScope scope;
-        if (view)
-            view->operateControl(number, name == pressAction()      ? ReadableAction::Press
-                                         : name == increaseAction() ? ReadableAction::Increase
-                                         : name == decreaseAction() ? ReadableAction::Decrease
-                                                                    : ReadableAction::Select);
+        const ReadableAction action = name == pressAction()      ? ReadableAction::Press
+                                      : name == increaseAction() ? ReadableAction::Increase
+                                      : name == decreaseAction() ? ReadableAction::Decrease
+                                                                 : ReadableAction::Select;
+        const auto operate = [place = widget, which = number, action] {
+            auto* const view = place ? dynamic_cast<ReadableControls*>(place->view()) : nullptr;
+            const CallbackScope scope;
+            if (view)
+                view->operateControl(which, action);
+        };
+        // The reader waits for an answer, and what these open stays open until the user has chosen.
+        const ReadableControl::Role role = control().role;
+        const bool mayOpen = role == ReadableControl::Role::Menu || role == ReadableControl::Role::Button;
+        if (mayOpen && widget && action == ReadableAction::Press)
+            QMetaObject::invokeMethod(widget, operate, Qt::QueuedConnection);
+        else
+            operate();
     }
     QStringList keyBindingsForAction(QString const&) const override { return {}; }
 
