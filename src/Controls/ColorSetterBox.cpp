@@ -54,7 +54,8 @@ public:
     {
         const bool isOnSpectrum = spectrum.contains(at.point);
         isPicking = isOnSpectrum && at.clickCount < 2;
-        if (!isPicking && (isOnSpectrum || setter.areas(setter.frame()).swatch.contains(at.point)))
+        // The frame belongs to the swatch.
+        if (!isPicking && (isOnSpectrum || !setter.areas(setter.frame()).swatch.isEmpty()))
             task = std::make_unique<ColorChoice>();
     }
     ~ColorPress() override

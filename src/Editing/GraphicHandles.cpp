@@ -39,11 +39,11 @@ Box* SelectedGraphic(Selection const& selection)
     return isWithPlace || selected == box->nChars ? box : nullptr;
 }
 
-NRect RectOfGraphic(Box const& graphic)
+NRect RectOfBox(Box const& box)
 {
     DrawingWorld world;
-    const NPoint place = BoxComputeRootOffset(&graphic, world);
-    const NRect rect = graphic.boundingRect(place.x, place.y);
+    const NPoint place = BoxComputeRootOffset(&box, world);
+    const NRect rect = box.boundingRect(place.x, place.y);
     return world.keepsPlaces() ? rect : world.RectToScreen(rect);
 }
 

@@ -12,7 +12,7 @@ class Selection;
 // Null unless one graphic is selected whole.
 Box* SelectedGraphic(Selection const& selection);
 // Where it is, in the coordinates of the boxes' root.
-NRect RectOfGraphic(Box const& graphic);
+NRect RectOfBox(Box const& box);
 
 // -1, 0 or 1 along each axis, y down.
 constexpr NPoint SideOfHandle(RectHandle handle)

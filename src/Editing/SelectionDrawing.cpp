@@ -112,11 +112,13 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
         return;
     }
     if (Box const* const graphic = SelectedGraphic(selection))
-        PaintHandles(graphics, RectOfGraphic(*graphic));
+        PaintHandles(graphics, RectOfBox(*graphic));
     if (selection.type < Rectangle || selection.type > Rectangle3)
         return;
 
     graphics.gsave();
+    if (Box const* const field = selection.parentInputField())
+        graphics.clipToRect(RectOfBox(*field), true);
     graphics.concatTransform(selection.baseTransform);
     std::array<NRect, 3> lines = selection.screenRects;
     if (selection.type < Rectangle3)

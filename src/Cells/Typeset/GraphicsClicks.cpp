@@ -301,9 +301,9 @@ PointedPart pointedPart(Box& root, NPoint point)
     Selection const* const selected = selectionIn(root);
     Box* const whole = selected ? SelectedGraphic(*selected) : nullptr;
     if (whole && !GetCellStyleBool(whole->cstyle, CellStyleCommand::Deployed)) {
-        if (const std::optional<RectHandle> handle = HandleAt(RectOfGraphic(*whole), point))
+        if (const std::optional<RectHandle> handle = HandleAt(RectOfBox(*whole), point))
             return {GraphicHandle, static_cast<GraphEditRootBox*>(whole), *handle};
-        if (isOnFrame(RectOfGraphic(*whole), point))
+        if (isOnFrame(RectOfBox(*whole), point))
             return {GraphicFrame, static_cast<GraphEditRootBox*>(whole)};
     }
     // Small elements, too, can be taken hold of between their handles.
