@@ -137,6 +137,7 @@ TEST_F(Opening, ReadsNotebooksWithZerosInThem)
     damaged[damaged.find("one")] = '\0';
     for (std::string const& text : {damaged, longer}) {
         const std::string path = folder.write("zeros.nb", text);
+        RecordError({}); // none of an earlier test
         const LiveOwner<Notebook> notebook = open(path);
         EXPECT_NE(GetLastError().number, int(TextResource::notebookCutOff));
         ASSERT_EQ(notebook->cells.size(), 2);
