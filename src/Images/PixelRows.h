@@ -58,22 +58,24 @@ private:
     static int shift(std::size_t x) { return int(PerByte - 1 - x % PerByte) * depth; }
 };
 
-// Words of the machine to and from bytes that begin with the most significant one; two at a time, which takes
-// hardly longer than one.
+// Words of the machine to and from bytes that begin with the most significant one.
 inline void CopyBigEndianWords(std::uint8_t* to, const std::uint8_t* from, int count)
 {
     if constexpr (std::endian::native == std::endian::big) {
         std::memmove(to, from, std::size_t(count) * 4);
         return;
     }
+    // Four at once, as halves that change places and turn.
+    using Halves [[gnu::vector_size(16)]] = std::uint16_t;
     int i = 0;
-    for (; i + 2 <= count; i += 2) {
-        std::uint64_t pair;
-        std::memcpy(&pair, from + 4 * i, 8);
-        pair = std::rotl(__builtin_bswap64(pair), 32);
-        std::memcpy(to + 4 * i, &pair, 8);
+    for (; i + 4 <= count; i += 4) {
+        Halves words;
+        std::memcpy(&words, from + 4 * i, sizeof words);
+        words = __builtin_shufflevector(words, words, 1, 0, 3, 2, 5, 4, 7, 6);
+        words = words << 8 | words >> 8;
+        std::memcpy(to + 4 * i, &words, sizeof words);
     }
-    if (i < count) {
+    for (; i < count; ++i) {
         std::uint32_t word;
         std::memcpy(&word, from + 4 * i, 4);
         word = __builtin_bswap32(word);

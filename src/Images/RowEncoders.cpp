@@ -7,39 +7,22 @@
 namespace {
 
 constexpr int LongestRecord = 255;
-constexpr int Stretch = 16;
 
-// Compares a stretch of 32-bit pixels, four at once.
-class Words
+// Whether the next one repeats each of so many 32-bit pixels, or none of them; four are compared at once.
+template <bool areRepeated, int count>
+bool AreAlike(const std::uint8_t* pixels)
 {
-public:
-    static bool allSame(const std::uint8_t* a, const std::uint8_t* b)
-    {
-        Four same = at(a, 0) == at(b, 0);
-        for (int i = 4; i < Stretch; i += 4)
-            same &= at(a, i) == at(b, i);
-        const auto [low, high] = std::bit_cast<std::array<std::int64_t, 2>>(same);
-        return (low & high) == -1;
-    }
-    static bool noneSame(const std::uint8_t* a, const std::uint8_t* b)
-    {
-        Four same = at(a, 0) == at(b, 0);
-        for (int i = 4; i < Stretch; i += 4)
-            same |= at(a, i) == at(b, i);
-        const auto [low, high] = std::bit_cast<std::array<std::int64_t, 2>>(same);
-        return (low | high) == 0;
-    }
-
-private:
     using Four [[gnu::vector_size(16)]] = std::int32_t;
-
-    static Four at(const std::uint8_t* pixels, int index)
-    {
-        Four four;
-        std::memcpy(&four, pixels + 4 * index, sizeof four);
-        return four;
+    Four exceptions = {};
+    for (int i = 0; i < count; i += 4) {
+        Four each, next;
+        std::memcpy(&each, pixels + 4 * i, sizeof each);
+        std::memcpy(&next, pixels + 4 * i + 4, sizeof next);
+        exceptions |= areRepeated ? each ^ next : each == next;
     }
-};
+    const auto [first, last] = std::bit_cast<std::array<std::int64_t, 2>>(exceptions);
+    return (first | last) == 0;
+}
 
 template <class Layout>
 class RowEncoder
@@ -67,34 +50,24 @@ private:
         return Layout::get(row, x) == Layout::get(row, x + PerByte);
     }
 
-    // Whether a stretch of pixels all do so, or none of them.
-    static bool allRepeat(const std::uint8_t* row, int x)
+    // The end of the pixels from x on that are all repeated, or not.
+    template <bool areRepeated>
+    int endOfAlike(const std::uint8_t* row, int x) const
     {
-        if constexpr (Layout::Bytes == 4)
-            return Words::allSame(row + 4 * x, row + 4 * x + 4);
-        for (int i = 0; i < Stretch; ++i)
-            if (!repeats(row, x + i))
-                return false;
-        return true;
-    }
-    static bool noneRepeats(const std::uint8_t* row, int x)
-    {
-        if constexpr (Layout::Bytes == 4)
-            return Words::noneSame(row + 4 * x, row + 4 * x + 4);
-        for (int i = 0; i < Stretch; ++i)
-            if (repeats(row, x + i))
-                return false;
-        return true;
+        if constexpr (Layout::Bytes == 4) {
+            while (x + 16 < width_ && AreAlike<areRepeated, 16>(row + 4 * x))
+                x += 16;
+            while (x + 4 < width_ && AreAlike<areRepeated, 4>(row + 4 * x))
+                x += 4;
+        }
+        while (x + PerByte < width_ && repeats(row, x) == areRepeated)
+            ++x;
+        return x;
     }
 
     int writeRun(const std::uint8_t* row, int x)
     {
-        int last = x; // of those that are repeated
-        while (last + Stretch + PerByte < width_ && allRepeat(row, last))
-            last += Stretch;
-        while (last + PerByte < width_ && repeats(row, last))
-            ++last;
-        const int end = last + PerByte;
+        const int end = endOfAlike<true>(row, x) + PerByte;
         // Readers begin every run with the first pixel of its group.
         const int longest = isUniformGroup(row, x) ? LongestRecord : LongestRecord / PerByte * PerByte;
         for (int at = x; at < end; at += longest) {
@@ -115,11 +88,7 @@ private:
     // Up to the next repetition, but at least three pixels where the row has them.
     int writeLiteralStretch(const std::uint8_t* row, int x)
     {
-        int end = std::min(x + 3, width_ - PerByte);
-        while (end + Stretch + PerByte < width_ && noneRepeats(row, end))
-            end += Stretch;
-        while (end + PerByte < width_ && !repeats(row, end))
-            ++end;
+        const int end = endOfAlike<false>(row, std::min(x + 3, width_ - PerByte));
         for (int at = x; at < end; at += LongestRecord)
             writeLiteral(row, at, std::min(LongestRecord, end - at));
         return end - x;
