@@ -287,17 +287,33 @@ bool SYGetArgCount(SYLink* link, int* count)
     return token != nullptr;
 }
 
-bool SYGetFunction(SYLink* link, const char** head, int* argumentCount)
+bool SYReadFunction(SYLink* link, std::string_view* head, int* argumentCount)
 {
-    *head = nullptr;
+    if (link->mayRead() && link->reader.readShortFunction(*head, *argumentCount))
+        return true;
     Rewind rewind(link);
+    SYToken symbol;
     if (!SYGetArgCount(link, argumentCount))
         return false;
-    if (SYGetSymbol(link, head))
+    if (link->read(symbol) && symbol.type == SYTypeSymbol) {
+        *head = symbol.text;
         return true;
+    }
     *argumentCount = 0;
-    rewind.back();
-    return false;
+    return rewind.fail(SYErrorUnexpected);
+}
+
+bool SYReadShortString(SYLink* link, std::string_view* text)
+{
+    return link->mayRead() && link->reader.readShortString(*text);
+}
+
+bool SYGetFunction(SYLink* link, const char** head, int* argumentCount)
+{
+    std::string_view name;
+    const bool isRead = SYReadFunction(link, &name, argumentCount);
+    *head = isRead ? LendText(link, name) : nullptr;
+    return isRead;
 }
 
 bool SYTestHead(SYLink* link, const char* head, int* argumentCount)

@@ -33,16 +33,13 @@ public:
     // The next token, once there is one; null with the error set when there is none.
     SYToken const* look()
     {
-        if (readError || writer.isInsideToken())
+        if (!mayRead())
             return refuseRead();
         SYToken const* const token = reader.look();
         return token ? token : waitForToken();
     }
-    bool read(SYToken& token)
-    {
-        const bool mayRead = !readError && !writer.isInsideToken();
-        return (mayRead && reader.read(token)) || (look() && reader.read(token));
-    }
+    bool read(SYToken& token) { return (mayRead() && reader.read(token)) || (look() && reader.read(token)); }
+    bool mayRead() const { return !readError && !writer.isInsideToken(); }
     // Looks for a mere test: no error is left behind.
     SYToken const* lookQuietly();
     bool failRead(int code);

@@ -164,6 +164,11 @@ int SYGetType(SYLink* link);
 int SYGetNext(SYLink* link);
 // The next token whole, and the fastest way to read: nothing is copied, nothing has to be given back.
 bool SYReadToken(SYLink* link, SYToken* token);
+// The same for the opening of a function with the symbol that is its head; false, with nothing read, for
+// anything else.
+bool SYReadFunction(SYLink* link, std::string_view* head, int* argumentCount);
+// And for a short string whose characters are all below 256, as most are. Anything else is no error.
+bool SYReadShortString(SYLink* link, std::string_view* text);
 bool SYGetArgCount(SYLink* link, int* count);
 bool SYGetFunction(SYLink* link, const char** head, int* argumentCount);
 // Reads the head when the next expression is a function with this head; otherwise reads nothing.

@@ -58,17 +58,6 @@ char const* graphicsName(BoxContext context)
     return context == BoxContext::Graphics2D ? "Graphics" : "Graphics3D";
 }
 
-// Goes past the head of the function that comes next; false when that is no symbol. The name is good until
-// the next token is read.
-bool takeHead(SYLink* link, std::string_view& name, int& argumentCount)
-{
-    SYToken head;
-    if (!SYGetArgCount(link, &argumentCount) || !SYReadToken(link, &head) || head.type != SYTypeSymbol)
-        return false;
-    name = head.text;
-    return true;
-}
-
 // The context of the first box in the expression ahead that has one of its own. Neutral boxes and lists are
 // looked through; anything else that is no box ends the search.
 BoxContext contextAhead(SYLink* link)
@@ -83,7 +72,7 @@ BoxContext contextAhead(SYLink* link)
         }
         std::string_view head;
         int arguments = 0;
-        if (!takeHead(link, head, arguments))
+        if (!SYReadFunction(link, &head, &arguments))
             break;
         if (head == "List") {
             found = BoxContext::Nowhere;
@@ -187,7 +176,7 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     const SYScopedMark start(link);
     int count = 0;
     std::string_view head;
-    if (!takeHead(link, head, count))
+    if (!SYReadFunction(link, &head, &count))
         return readWithNonSymbolHead(link, start);
     if (head == "$$CLTX" && count == 3)
         return readWithPosition(link, reading);
@@ -212,31 +201,17 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     }
 }
 
-// The characters of a token on a link. Short ones, as nearly all are, take one call and no memory.
-class LeafText
+// The characters of a token that is no short string.
+bool readCharacters(SYLink* link, std::u16string& text)
 {
-public:
-    // False when it cannot be read.
-    bool read(SYLink* link)
-    {
-        int remaining = 0, count = 0;
-        if (!SYGet16BitCharacters(link, &remaining, start, int(std::size(start)), &count))
-            return false;
-        text = {start, std::size_t(count)};
-        if (remaining == 0)
-            return true;
-        whole = text;
-        whole.resize(std::size_t(count + remaining));
-        text = whole;
-        return SYGet16BitCharacters(link, &remaining, whole.data() + count, remaining, &count);
-    }
-
-    std::u16string_view text;
-
-private:
-    Unicode start[15];
-    std::u16string whole;
-};
+    int remaining = 0, count = 0;
+    Unicode start[64];
+    if (!SYGet16BitCharacters(link, &remaining, start, int(std::size(start)), &count))
+        return false;
+    text.assign(start, std::size_t(count));
+    text.resize(std::size_t(count + remaining));
+    return remaining == 0 || SYGet16BitCharacters(link, &remaining, text.data() + count, remaining, &count);
+}
 
 BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)
 {
@@ -267,12 +242,8 @@ BoxSlot readGraphicsLeaf(std::u16string_view text, int tokenType, BoxReading con
                    : MakeConsoleMessageExpr(TextResource::GENotPrimitiveOrDirective, ToUTF8(text), graphics));
 }
 
-BoxSlot readLeaf(SYLink* link, int tokenType, BoxReading const& reading)
+BoxSlot readLeaf(std::u16string_view text, int tokenType, BoxReading const& reading)
 {
-    LeafText leaf;
-    if (!leaf.read(link))
-        return nullptr;
-    const std::u16string_view text = leaf.text;
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"')
         return TextBox::createFromSource(std::u16string(text));
     return isTypeset(reading.context) ? readTypesetLeaf(text, reading)
@@ -301,14 +272,16 @@ BoxSlot SynaptorReadBox(SYLink* link, BoxReading const& reading)
         if (found.context != BoxContext::Any)
             return SynaptorReadBox(link, found);
     }
-    switch (const int type = SYGetType(link)) {
-    case SYTypeFunction:
-        return readFunction(link, reading);
-    case SYTypeError:
-        return nullptr;
-    default:
-        return readLeaf(link, type, reading);
+    if (std::string_view text; SYReadShortString(link, &text)) {
+        std::array<Unicode, 128> characters;
+        std::ranges::transform(text, characters.begin(), [](char c) { return Unicode(std::uint8_t(c)); });
+        return readLeaf({characters.data(), text.size()}, SYTypeString, reading);
     }
+    const int type = SYGetType(link);
+    if (type == SYTypeFunction)
+        return readFunction(link, reading);
+    std::u16string text;
+    return readCharacters(link, text) ? readLeaf(text, type, reading) : nullptr;
 }
 
 BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start, ErrorMessage const& message)
@@ -372,7 +345,7 @@ BoxArguments BoxArguments::openList(MessageNumber otherwise)
     --left;
     int length = 0;
     std::string_view head;
-    if (!takeHead(link(), head, length) || head != "List")
+    if (!SYReadFunction(link(), &head, &length) || head != "List")
         fail(otherwise);
     return BoxArguments(link_, start, type_, length, reading_);
 }

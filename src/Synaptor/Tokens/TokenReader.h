@@ -66,6 +66,10 @@ public:
         goPast(next);
         return true;
     }
+    // What most tokens are goes without a look: a function with its head, and a short string. False, with
+    // nothing read, when something else comes.
+    bool readShortFunction(std::string_view& head, int& argumentCount);
+    bool readShortString(std::string_view& text);
     // The same as `take`, but an array is a function.
     void open();
     bool hasMore();
@@ -166,6 +170,32 @@ inline void TokenReader::goPast(TokenHead const& next)
         enterContents();
     else
         position.at += next.contents;
+}
+
+inline bool TokenReader::readShortFunction(std::string_view& head, int& argumentCount)
+{
+    const char* const at = position.at;
+    if (position.array || end - at < 4 || TokenKind(at[0]) != TokenKind::Function ||
+        TokenKind(at[2]) != TokenKind::Symbol || std::uint8_t(at[1] | at[3]) >= 0x80)
+        return false;
+    argumentCount = at[1];
+    head = {at + 4, std::size_t(at[3])};
+    countAsRead(1);
+    position.parts += std::uint64_t(argumentCount);
+    position.at = head.data() + head.size();
+    return true;
+}
+
+inline bool TokenReader::readShortString(std::string_view& text)
+{
+    const char* const at = position.at;
+    if (position.array || end - at < 2 || TokenKind(at[0]) != TokenKind::ByteString ||
+        std::uint8_t(at[1]) >= 0x80)
+        return false;
+    text = {at + 2, std::size_t(at[1])};
+    countAsRead(1);
+    position.at = text.data() + text.size();
+    return true;
 }
 
 template <class Taker>
