@@ -3,6 +3,7 @@
 #include "Files/LineEnds.h"
 
 #include <algorithm>
+#include <charconv>
 
 std::string WholeText(ReferringText const& text)
 {
@@ -21,6 +22,19 @@ std::string WholeText(ReferringText const& text)
     }
     whole += characters.substr(done);
     return whole;
+}
+
+void NotebookText::write(long number)
+{
+    char digits[20];
+    write(std::string_view(digits, std::to_chars(digits, std::end(digits), number).ptr));
+}
+
+void NotebookText::write(FilePosition position)
+{
+    write(position.characters);
+    write(", ");
+    write(position.lines);
 }
 
 void NotebookText::refer(SharedText text)

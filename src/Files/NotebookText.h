@@ -39,6 +39,8 @@ public:
     // For about so many characters.
     void reserve(std::size_t size) { written.characters.reserve(size); }
     void write(std::string_view text) { written.characters += text; }
+    void write(long number);
+    void write(FilePosition position);
     // What stands in another text is copied by whoever wants the whole.
     void refer(SharedText text);
     std::size_t length() const { return written.characters.size() + referred; }

@@ -37,9 +37,10 @@ constexpr NMenuCommand OutlineOptions[] = {
     NMenuCommand::DefinedSymbols,
 };
 
-std::string positionText(FilePosition position)
+bool setsOutlineOptions(sCellStyle const* style)
 {
-    return std::to_string(position.characters) + ", " + std::to_string(position.lines);
+    return std::ranges::any_of(OutlineOptions,
+                               [&](NMenuCommand option) { return CellStyleSetsOption(style, option); });
 }
 
 // A comment that is left open would go on to the end of what comes there one day.
@@ -90,12 +91,6 @@ void writeGroupOption(ExprObject const& option, sNoteStream* stream)
     FullFormToNoteStream(option.part(1), stream);
     WriteStringToNoteStream(stream, option.isCallOf("RuleDelayed") ? ":>" : "->");
     FullFormToNoteStream(option.part(2), stream);
-}
-
-bool hasOutlineOptions(cellRecord const& cell)
-{
-    const auto isSet = [&](NMenuCommand option) { return CellStyleSetsOption(cell.ownStyle(), option); };
-    return !cell.tags.empty() || cell.cellID || std::ranges::any_of(OutlineOptions, isSet);
 }
 
 }
@@ -240,7 +235,7 @@ void NotebookWriter::writeCell(cellRecord& cell)
         writeAnew(cell);
     else
         text.refer(cell.stored.source->shared(cell.stored.start, cell.stored.length));
-    cellPlaces.push_back({&cell, start, text.position() - start});
+    cellPlaces.push_back({&cell, start, text.position() - start, !copied.empty()});
 }
 
 void NotebookWriter::writeAnew(cellRecord& cell)
@@ -350,7 +345,9 @@ void NotebookWriter::writeTagIndex()
     text.write("CellTagsIndex->{");
     for (auto const& entry : tags) {
         text.write(&entry == &tags.front() ? "\n  " : ",\n  ");
-        text.write("{" + quoted(entry.first) + ", " + positionText(entry.second) + "}");
+        text.write("{" + quoted(entry.first) + ", ");
+        text.write(entry.second);
+        text.write("}");
     }
     text.write("\n  }");
 }
@@ -375,12 +372,25 @@ void NotebookWriter::writeOutlineCell(std::size_t place, bool hasOptions)
 {
     CellPlace const& at = cellPlaces[place];
     cellRecord const& cell = *at.cell;
-    text.write("Cell[" + positionText(at.start) + ", " + positionText(at.length) + ", " +
-               std::to_string(cell.measures.height / FixCoordsPerPoint) + ", ");
+    text.write("Cell[");
+    text.write(at.start);
+    text.write(", ");
+    text.write(at.length);
+    text.write(", ");
+    text.write(cell.measures.height / FixCoordsPerPoint);
+    text.write(", ");
     text.write(cell.styleName ? quoted(cell.styleName) : "InheritFromParent");
     if (hasOptions && hasOutlineOptions(cell))
         writeOutlineOptions(cell);
     text.write("]");
+}
+
+bool NotebookWriter::hasOutlineOptions(cellRecord const& cell)
+{
+    const auto [known, isNew] = outlineStyles.try_emplace(cell.ownStyle());
+    if (isNew)
+        known->second = setsOutlineOptions(known->first);
+    return known->second || !cell.tags.empty() || cell.cellID;
 }
 
 void NotebookWriter::writeOutlineOptions(cellRecord const& cell)

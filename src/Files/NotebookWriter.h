@@ -6,6 +6,7 @@
 #include "Files/PutFileOptions.h"
 
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 class Notebook;
@@ -13,6 +14,7 @@ struct FileCachePositions;
 struct GroupState;
 struct sNoteStream;
 struct cellRecord;
+struct sCellStyle;
 
 class NotebookWriter
 {
@@ -29,6 +31,7 @@ public:
     {
         cellRecord* cell;
         FilePosition start, length;
+        bool isCopied; // from the text that it was stored in
     };
     std::vector<CellPlace> const& places() const { return cellPlaces; }
     // Of the notebook with its comments, without what stands around it.
@@ -51,6 +54,7 @@ private:
     void writeTagIndex();
     void writeOutline();
     void writeOutlineCell(std::size_t place, bool hasOptions = true);
+    bool hasOutlineOptions(cellRecord const& cell);
     void writeOutlineOptions(cellRecord const& cell);
     void writeFileText(int resource);
     void writeWith(std::function<void(sNoteStream*)> const& write);
@@ -61,5 +65,6 @@ private:
     std::size_t notebookStart = 0, notebookEnd = 0;
     bool isInComment = false;
     std::vector<CellPlace> cellPlaces;
+    std::unordered_map<sCellStyle const*, bool> outlineStyles; // whether they say something there
     std::vector<std::pair<std::string, FilePosition>> tags;
 };

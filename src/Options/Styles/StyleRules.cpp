@@ -520,6 +520,8 @@ int CellStyleOptionCount(sCellStyle const* style, bool maintainDynamicCaches)
 int GetCellStyleOptionFullForm(sCellStyle const* style, NMenuCommand option, NoteCommandDataArray& rules,
                                NArray<bool>* setFlags)
 {
+    if (option == EverySetOption && !CellStyleHasValues(style))
+        return 0;
     const int before = rules.getSize();
     const auto add = [&](NMenuCommand each) {
         FullFormPlusCache const* const value = CellStyleOptionValue(style, each);
