@@ -15,6 +15,38 @@
 #include "Containers/NCollection.h"
 #include "Containers/WalkOperators.h"
 
+// A key and its value. The value comes first where it fits into the gap behind the hash.
+template <class K, class Value, bool isValueFirst = (alignof(Value) < alignof(K))>
+class MapEntry : protected MapLink
+{
+public:
+    union {
+        K const key;
+    };
+    union {
+        Value value;
+    };
+
+protected:
+    MapEntry() {}
+    ~MapEntry() {}
+};
+template <class K, class Value>
+class MapEntry<K, Value, true> : protected MapLink
+{
+public:
+    union {
+        Value value;
+    };
+    union {
+        K const key;
+    };
+
+protected:
+    MapEntry() {}
+    ~MapEntry() {}
+};
+
 template <class K, class V, class KCB = DefaultCB<K>, class VCB = DefaultCB<V>>
 class NMap : public NCollection<NMap<K, V, KCB, VCB>, K, ReadOnlyElements<KCB>>
 {
@@ -28,17 +60,8 @@ public:
     using GivenValue = std::conditional_t<VCB::shares, V, typename VCB::Owned&&>;
     using Value = std::conditional_t<VCB::owns, V const, V>;
 
-    class Node : MapLink
+    class Node : public MapEntry<K, Value>
     {
-    public:
-        union {
-            K const key;
-        };
-        union {
-            Value value;
-        };
-
-    private:
         friend NMap;
         Node() {}
         ~Node() {}
