@@ -7,6 +7,7 @@
 #include "Editing/Selecting/FindReplace.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -151,7 +152,8 @@ int ReplaceAllInNotebook(Notebook& notebook, ContentQuery query, std::u16string_
     const UndoScope whole(notebook.changes());
     SavedSelection before = NoteSaveSelection(notebook);
     int count = 0;
-    for (cellRecord* cell = notebook.cells.first(); cell; cell = cell->node.next)
+    CommandProgress progress(std::size_t(notebook.cells.size()));
+    for (cellRecord* cell = notebook.cells.first(); cell && progress.goesOn(); cell = cell->node.next)
         count += replaceAllIn(*cell, query, replacement);
     if (count > 0)
         before.range.end = before.range.start; // something else may stand there

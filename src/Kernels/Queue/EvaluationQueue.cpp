@@ -191,7 +191,7 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     task->placement = placement;
     takeSelection(*task, *cell);
     if (!isPartOfFormula(selection, *task))
-        return ReportError(TextResource::QEinternalSelectionError);
+        return ReportError(TextResource::valueChangesFormula);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
     if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
