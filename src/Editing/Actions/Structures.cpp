@@ -75,25 +75,6 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
     SettleSelection(selection, eRetryNearest);
 }
 
-// In a narrow window the line that shows may begin within brackets, and so may what is selected in it.
-void selectWholeBrackets(Selection& selection)
-{
-    const auto cutsBrackets = [&selection] {
-        const BoxSlot content = SelectionToBoxCopy(selection);
-        return content && !HasWholeBrackets(*content);
-    };
-    if (!selection.isRange() || selection.isInsideTextBox() || !cutsBrackets())
-        return;
-    const Selection before = selection;
-    while (cutsBrackets() && ExpandSelection(selection, 1) > 0) {
-    }
-    if (!cutsBrackets())
-        return;
-    HideSelection(selection);
-    selection = before;
-    SettleSelection(selection, eRetryNearest);
-}
-
 }
 
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure)
@@ -101,7 +82,6 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     if (!IsUsable(selection))
         return count;
     PrepareForInsertion(selection);
-    selectWholeBrackets(selection);
     LexicalInfo const* const lexInfo = LexicalInfoFor(structure.character);
     if (!lexInfo)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
@@ -177,7 +157,6 @@ int Radical(Selection& selection, int count)
     if (!IsUsable(selection))
         return count;
     PrepareForInsertion(selection);
-    selectWholeBrackets(selection);
     BoxSlot content = SelectionToBoxCopy(selection);
     if (!content)
         content = MakePlaceholderToken();

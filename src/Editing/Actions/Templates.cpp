@@ -83,6 +83,30 @@ TemplateOperator const* keyStructureOf(Box const& box)
     }
 }
 
+// A line that shows in a narrow window may begin within brackets, and end with an operator, and so may what
+// is selected in it.
+void selectOperand(Selection& selection)
+{
+    if (!selection.isRange() || selection.isInsideTextBox())
+        return;
+    const auto cutsBrackets = [&selection] {
+        const BoxSlot content = SelectionToBoxCopy(selection);
+        return content && !HasWholeBrackets(*content);
+    };
+    const auto select = [&selection](int left, int right) {
+        HideSelection(selection);
+        selection.setRange(left, right);
+        SettleSelection(selection, eRetryNearest);
+    };
+    const int left = selection.left(), right = selection.right();
+    const CharacterRange operand = OperandIn(*selection.root, {left, right - left});
+    if (operand != CharacterRange{left, right - left})
+        select(operand.start, operand.end());
+    while (cutsBrackets())
+        if (ExpandSelection(selection, 1) == 0)
+            return select(operand.start, operand.end());
+}
+
 // The parser knows what belongs to it. It stays selected with the structure that it has been put into.
 BoxSlot takeOperandBefore(Selection& selection, TemplateOperator const& structure)
 {
@@ -105,6 +129,7 @@ BoxSlot ContentForTemplate(Selection& selection, Box const& box)
     if (!IsUsable(selection) || !FindPlaceholder(box, PlaceholderKind::TakesSelection))
         return nullptr;
     selection.normalizeCursor(CursorRight, false);
+    selectOperand(selection);
     TemplateOperator const* const structure = selection.isCursor() ? keyStructureOf(box) : nullptr;
     return structure && !selection.isInsideTextBox() ? takeOperandBefore(selection, *structure)
                                                      : SelectionToBoxCopy(selection);
@@ -112,6 +137,7 @@ BoxSlot ContentForTemplate(Selection& selection, Box const& box)
 
 void PrepareForInsertion(Selection& selection)
 {
+    selectOperand(selection);
     Box* const box = selection.computeSelectedBox();
     if (!box)
         return;

@@ -23,7 +23,8 @@ BoxSlot PutIntoTemplate(BoxSlot box, BoxSlot content);
 // What a template gets: what is selected. A fraction or a script takes what its key would take, too, the
 // operand before the caret. Null for nothing.
 BoxSlot ContentForTemplate(Selection& selection, Box const& box);
-// An inset and an inline graphic are replaced as a whole.
+// Selects what a structure can take of what is selected. An inset and an inline graphic are replaced as a
+// whole.
 void PrepareForInsertion(Selection& selection);
 
 // The template with the content in the placeholder for it, in parentheses where it needs them. Of selected

@@ -23,6 +23,11 @@ constexpr int CallPrecedence = 750;
 constexpr std::u16string_view AssociativeOperators[] = {
     u"+", u"*", u"\u00B7", u"\u00D7", u"\u22C5", u"&&", u"||", u"\u2227", u"\u2228", u"<>", u".", u";"};
 
+bool isSeparator(LexicalInfo const* info)
+{
+    return info == CommaLexInfo || info == NewlineLexInfo || info == InvisibleStatementLexInfo;
+}
+
 // A token or structure of a line, whatever rows the parser has made.
 struct Unit
 {
@@ -50,6 +55,15 @@ struct Unit
     bool isProduct() const
     {
         return info()->type() == eInfix && info()->precedence == TimesLexInfo->precedence;
+    }
+    bool isNumber() const
+    {
+        const std::u16string_view text = StripWrapperBoxes(box)->characters();
+        return !text.empty() && IsASCIIDigit(text.front());
+    }
+    bool connects() const
+    {
+        return isSpace() || isSeparator(info()) || info()->type() == eInfix || box->characters() == u";";
     }
 };
 
@@ -79,11 +93,6 @@ bool isAssociative(Unit const& unit)
     return unit.isSpace() ||
            std::ranges::find(AssociativeOperators, StripWrapperBoxes(unit.box)->characters()) !=
                std::end(AssociativeOperators);
-}
-
-bool isSeparator(LexicalInfo const* info)
-{
-    return info == CommaLexInfo || info == NewlineLexInfo || info == InvisibleStatementLexInfo;
 }
 
 bool isWord(Unit const& unit, bool isBefore)
@@ -317,6 +326,24 @@ public:
         }
     }
 
+    CharacterRange operandIn(CharacterRange const& range)
+    {
+        of(range.start, range.end());
+        std::vector<Unit> const& units = levels.back().units;
+        auto first = std::ranges::upper_bound(units, range.start, {}, &Unit::end);
+        auto last = std::ranges::lower_bound(first, units.end(), range.end(), {}, &Unit::start);
+        while (first != last && first->connects())
+            ++first;
+        while (first != last && std::prev(last)->connects())
+            --last;
+        if (first == last)
+            return range;
+        Unit const& end = *std::prev(last);
+        const int left = first->isNumber() ? first->start : std::max(range.start, first->start);
+        const int right = end.isNumber() ? end.end() : std::min(range.end(), end.end());
+        return {left, right - left};
+    }
+
 private:
     struct Level
     {
@@ -391,6 +418,11 @@ bool IsPart(Box const& content, Neighbours const& around)
     return !offered.isFormula || around.isInsideToken ||
            (!takes(around.before, offered.before) && !takes(around.behind, offered.behind) &&
             !(offered.isSigned && around.before.isOperand));
+}
+
+CharacterRange OperandIn(Box const& root, CharacterRange const& range)
+{
+    return NeighbourSearch(root).operandIn(range);
 }
 
 bool HasWholeBrackets(Box const& content)

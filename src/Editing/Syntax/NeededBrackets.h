@@ -46,6 +46,9 @@ void KeepTogether(BoxSlot& content, Neighbours const& around);
 void KeepApart(BoxSlot& content, Neighbours const& around);
 // Whether the operators beside it leave it whole where it stands: b + c is no part of a - b + c.
 bool IsPart(Box const& content, Neighbours const& around);
+// What a structure takes of a selected range: numbers as a whole, and no operator, comma or line break at its
+// ends, which connect it with what stands beside it. The range itself where it holds nothing else.
+CharacterRange OperandIn(Box const& root, CharacterRange const& range);
 // Whether each bracket in it has its partner there, too.
 bool HasWholeBrackets(Box const& content);
 // Takes away the brackets that a call or structure has got as the base of such scripts, which it has no more.
