@@ -497,6 +497,14 @@ ExprRef ReadBoxes(ExprObject const* boxes)
     refuse(boxes->head()->isSymbol() ? boxes->head()->text() : "this box", {});
 }
 
+bool IsPlainText(ExprObject const* boxes)
+{
+    if (boxes->isList())
+        return std::ranges::all_of(ArgumentsOf(boxes),
+                                   [](ExprRef const& part) { return IsPlainText(part.get()); });
+    return isRow(boxes) ? IsPlainText(boxes->part(1)) : boxes->isString();
+}
+
 std::string PlainTextOfBoxes(ExprObject const* boxes)
 {
     std::string text;

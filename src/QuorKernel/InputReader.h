@@ -19,5 +19,7 @@ std::vector<ExprRef> ReadInput(ExprObject const* input);
 ExprRef ReadBoxes(ExprObject const* boxes);
 // f[x_, y_]: the left side of what defines a function.
 bool IsFunctionPattern(ExprObject const* target);
+// Characters in rows, of which plain text leaves nothing out.
+bool IsPlainText(ExprObject const* boxes);
 // The characters of boxes, as link text.
 std::string PlainTextOfBoxes(ExprObject const* boxes);

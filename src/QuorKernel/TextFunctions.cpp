@@ -75,29 +75,29 @@ ExprRef makeBoxes(ExprObject const* call, Data&)
     return place ? MakeGraphicsBoxes(call->part(1), isInSpace, MakeBoxes) : MakeBoxes(call->part(1));
 }
 
-// ConvertForm[content, form, target, mode]. What cannot be read stays as its plain text: the result takes the
-// place of the user's cell.
+// ConvertForm[content, form, target, mode]. Text that cannot be read stays as it is. Of a formula only
+// $Failed comes back, since its text alone would be another one: 1/x would be 1x.
 ExprRef convertForm(ExprObject const* call, Data&)
 {
     if (call->length() < 3)
         return nullptr;
+    ExprObject const* const content = call->part(1);
     ExprObject const* const target = call->part(3);
-    const auto write = [&](auto writeAs) -> ExprRef {
-        try {
-            return writeAs(ReadBoxes(call->part(1)).get());
-        } catch (SyntaxFault const&) {
-            return MakeStringExpr(PlainTextOfBoxes(call->part(1)));
-        }
-    };
-    const auto writeText = [&](ExprObject const* form) {
-        return write(
-            [&](ExprObject const* expression) { return MakeStringExpr(WriteForm(expression, form)); });
+    ExprRef read;
+    try {
+        read = ReadBoxes(content);
+    } catch (SyntaxFault const&) {
+        if (!IsPlainText(content))
+            return Symbol::Failed;
+    }
+    const auto text = [&](ExprObject const* form) {
+        return MakeStringExpr(read ? WriteForm(read.get(), form) : PlainTextOfBoxes(content));
     };
     if (target->isListOf(2))
-        return MakeListExpr(writeText(target->part(1)), writeText(target->part(2)));
+        return MakeListExpr(text(target->part(1)), text(target->part(2)));
     if (target == BuiltinSymbol(Symbol::InputForm))
-        return writeText(target);
-    return MakeFunctionExpr(Symbol::BoxData, write(MakeBoxes), target);
+        return text(target);
+    return MakeFunctionExpr(Symbol::BoxData, read ? MakeBoxes(read.get()) : text(target), target);
 }
 
 // The value of typed boxes; $Failed when there is none of that kind.
