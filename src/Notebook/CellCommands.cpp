@@ -9,6 +9,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Export/Looks.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -16,11 +17,13 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/View/CellDrawing.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/Sound/SoundOutput.h"
@@ -273,8 +276,23 @@ struct NewPictures
     std::vector<CellHandle> pictures;
 };
 
+// Pictures stay as they are on paper and on every desktop, so those of a dark one are made of light copies.
+static std::vector<cellRecord*> withLightLook(std::vector<cellRecord*> const& cells, Clipboard& copies)
+{
+    if (cells.empty() || !HasDarkLook(cells.front()->notebook()))
+        return cells;
+    copies.setCells(cells);
+    LookAsInDocuments(copies.notebook());
+    std::vector<cellRecord*> light;
+    for (cellRecord& cell : copies.cells())
+        light.push_back(&cell);
+    return light;
+}
+
 static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells, std::string_view format)
 {
+    Clipboard copies;
+    const std::vector<cellRecord*> drawn = IsPictureFormat(format) ? withLightLook(cells, copies) : cells;
     std::vector<NewPictures> changes;
     int leftOut = CountOfLeftOutPictures();
     // Cells stay as they are when something of them could not be drawn.
@@ -283,6 +301,9 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
         std::erase_if(pictures, [](CellHandle const& picture) { return !picture; });
         if (pictures.empty() || leftOut != leftOutBefore)
             return;
+        for (CellHandle& picture : pictures)
+            if (&picture->notebook() == &copies.notebook())
+                picture = DuplicateCell(*picture, replaced.front()->notebook());
         changes.push_back({{}, std::move(pictures)});
         for (cellRecord* const cell : replaced)
             changes.back().cells.emplace_back(*cell);
@@ -292,21 +313,20 @@ static std::vector<NewPictures> picturesOf(std::vector<cellRecord*> const& cells
         pictures.push_back(std::move(picture));
         return pictures;
     };
-    for (cellRecord* const cell : cells)
+    for (cellRecord* const cell : drawn)
         AwaitPictures(*cell);
     if (format == "QuickTime") {
-        add(cells, only(MovieOfCells(cells)));
+        add(cells, only(MovieOfCells(drawn)));
         return changes;
     }
     CommandProgress progress(cells.size());
-    for (cellRecord* const& cell : cells) {
-        if (!progress.goesOn())
-            break;
+    for (std::size_t i = 0; i < cells.size() && progress.goesOn(); ++i) {
+        cellRecord& cell = *drawn[i];
         if (!IsPictureFormat(format))
-            add({&cell, 1}, only(CellOfPicture(*cell)));
+            add({&cells[i], 1}, only(CellOfPicture(cell)));
         else
-            add({&cell, 1},
-                cell->type == CellType::Movie ? PicturesOfMovie(*cell) : only(PictureOfCell(*cell, format)));
+            add({&cells[i], 1},
+                cell.type == CellType::Movie ? PicturesOfMovie(cell) : only(PictureOfCell(cell, format)));
     }
     return changes;
 }

@@ -4,7 +4,9 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Expressions/MakeExpr.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Platform/PendingTasks.h"
 #include "Platform/UserInterrupt.h"
@@ -49,6 +51,26 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
     }
     test::runNotebookSteps(*notebook, "!Undo");
     EXPECT_NE(contentOf(*notebook).find("Bitmap"), std::string::npos);
+}
+
+TEST(CellForms, BecomeTheSamePicturesOnADarkDesktop)
+{
+    const auto picturesIn = [](char const* environment, std::string const& format) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[\"Words\", \"Text\"], " + std::string(Formula));
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
+                                               MakeStringExpr(environment).get(), true));
+        test::runNotebookSteps(*notebook, "!SelectAll !SelectionConvert:" + format);
+        std::string pictures;
+        for (cellRecord& cell : notebook->cells)
+            pictures += WriteCellText(cell);
+        return pictures;
+    };
+    for (std::string const format : {"Bitmap", "QuickTime"}) {
+        const std::string pictures = picturesIn("Dark", format);
+        EXPECT_NE(pictures.find("GraphicsData["), pictures.npos) << format;
+        EXPECT_TRUE(pictures == picturesIn("Working", format)) << format;
+    }
 }
 
 // Of cells that nobody has read only the text is there. They take another form when somebody reads them, or
