@@ -307,6 +307,13 @@ TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
     NoteTypeText(*notebook, u"x");
     notebook->display->update();
     EXPECT_GT(window->contentBounds().height(), before.height());
+
+    // Nobody could find it otherwise.
+    test::runNotebookSteps(*notebook, "!SelectAll !Clear");
+    notebook->display->update();
+    ASSERT_TRUE(notebook->cells.isEmpty());
+    EXPECT_GT(window->contentBounds().width(), 100 * OnePoint);
+    EXPECT_GT(window->contentBounds().height(), 20 * OnePoint);
 }
 
 TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)

@@ -328,7 +328,7 @@ void NotebookWindow::placeParts()
     isPlacing = false;
 }
 
-// Palettes are as large as what they hold.
+// Palettes are as large as what they hold. One that holds nothing can still be seen, and closed.
 void NotebookWindow::followContent()
 {
     const NPoint size = GetCellStylePoint(shown.style(), CellStyleCommand::WindowSize);
@@ -340,7 +340,8 @@ void NotebookWindow::followContent()
     if ((!fits(size.x) && !fits(size.y)) || isFitted || std::exchange(isFitting, true))
         return;
     const NRect window = contentBounds(), area = cells->bounds();
-    const NPoint content = cells->sizeOfContent();
+    constexpr NPoint empty = {200 * FixCoordsPerPoint, 50 * FixCoordsPerPoint};
+    const NPoint content = shown.cells.isEmpty() ? empty : cells->sizeOfContent();
     const NPoint around = {window.width() - area.width(), window.height() - area.height()};
     const NRect place = ComputeWindowRects(globalContentBounds(), shown.style(), PlaceOptions,
                                            {DefaultPlace, [&] {
