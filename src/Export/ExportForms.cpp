@@ -10,6 +10,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/AttachedCells.h"
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
@@ -290,11 +291,16 @@ std::u16string withLabels(cellRecord& cell, std::u16string text)
 
 }
 
+bool IsOutOfSight(cellRecord const& cell)
+{
+    return cell.isHidden || CellIsClosed(cell);
+}
+
 bool CopyShownCells(Clipboard const& all, Clipboard& shown)
 {
     std::vector<cellRecord*> cells;
     for (cellRecord& cell : all.cells())
-        if (!cell.isHidden)
+        if (!IsOutOfSight(cell))
             cells.push_back(&cell);
     if (cells.empty() || int(cells.size()) == all.cells().size())
         return false;

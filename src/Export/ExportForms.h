@@ -50,7 +50,9 @@ ExportForm const* FindExportForm(ClipboardFormat format);
 ExportForm const* FindExportForm(Flavor flavor);
 ExportForm const* FindExportForm(std::string_view name);
 
-// Without what closed groups hide, as the solutions of exercises. False where nothing is hidden.
+// What closed groups hide, as the solutions of exercises, and cells that are closed themselves.
+bool IsOutOfSight(cellRecord const& cell);
+// Without what is out of sight. False where nothing is.
 bool CopyShownCells(Clipboard const& all, Clipboard& shown);
 // Texts, which people read.
 bool IsForReaders(ClipboardFormat format);

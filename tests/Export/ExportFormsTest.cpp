@@ -216,6 +216,17 @@ TEST(ExportForms, KeepTheNumbersOfCells)
     EXPECT_EQ(RenderFlavor(again, Flavor::Text), "4. d");
 }
 
+TEST(ExportForms, GiveReadersOnlyWhatShows)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"],
+        Cell["b", "Text", CellOpen->False], Cell[CellGroupData[{Cell["c", "Section"], Cell["d", "Text"]}, Closed]])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "a\n\nc");
+    EXPECT_EQ(RenderFlavor(copied, Flavor::RichText).value_or("").find(" b}"), std::string::npos);
+    EXPECT_NE(RenderFlavor(copied, Flavor::Cells).value_or("").find("\"b\""), std::string::npos);
+}
+
 TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
 {
     const auto flavorsOf = [](char const* cells, std::string& rich) {

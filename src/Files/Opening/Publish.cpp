@@ -1,5 +1,6 @@
 #include "Files/Opening/Publish.h"
 
+#include "Export/ExportForms.h"
 #include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
 #include "Files/SaveNotebook.h"
@@ -48,7 +49,7 @@ void removeHiddenCells(Notebook& notebook)
 {
     std::vector<cellRecord*> hidden;
     for (cellRecord& cell : notebook.cells)
-        if (cell.isHidden)
+        if (IsOutOfSight(cell))
             hidden.push_back(&cell);
     CellListEdit edit(notebook, CellListEdit::Undo::None);
     for (cellRecord* const cell : hidden)
@@ -59,7 +60,7 @@ void removeHiddenCells(Notebook& notebook)
 bool publish(Notebook& notebook)
 {
     const LiveRef<Notebook> original = notebook;
-    const bool hidesCells = std::ranges::any_of(notebook.cells, &cellRecord::isHidden);
+    const bool hidesCells = std::ranges::any_of(notebook.cells, IsOutOfSight);
     const NoteDialogButton hidden = hidesCells ? AskAboutHiddenCells(notebook) : NoteDialogButton::Yes;
     if (hidden == NoteDialogButton::Cancel || !original)
         return false;
