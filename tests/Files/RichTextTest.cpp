@@ -129,7 +129,7 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     const std::string written = WriteRTF(notebook->cells);
     for (char const* const part :
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
-          "\\b\\shad b}", "x{\\super 2}+1}", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
+          "\\b\\shad b}", "{\\i x}{\\super 2}+1}", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     // What one cell sets is no part of its style, and what it lacks of that is ended.
     EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);
@@ -137,7 +137,8 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     EXPECT_NE(WriteRTF(plain->cells).find("\\b0 "), written.npos);
     const std::string read = cellsOf(written);
     EXPECT_TRUE(read.starts_with(
-        R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "cx", )~"
+        R"~(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}], "c", )~"
+        R"~(StyleBox["x", FontSlant->"Italic"], )~"
         R"~(StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}], "+1"}], "Text"] Cell[GraphicsData[)~"))
         << read;
 }

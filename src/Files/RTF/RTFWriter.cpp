@@ -172,6 +172,20 @@ bool isInLine(Box const& box)
     return std::ranges::all_of(parts, [](BoxSlot const& part) { return !part || isInLine(*part); });
 }
 
+bool isItalic(sNoteFont const* font)
+{
+    return font && GetNoteFontSlant(font) != PlainFontSlant;
+}
+
+// Variables are italic in formulas that are otherwise upright.
+bool holdsSlant(Box const& box, bool italic)
+{
+    if (box.children().empty())
+        return box.cstyle && isItalic(box.cstyle->font) == italic;
+    return std::ranges::any_of(box.children(),
+                               [=](BoxSlot const& child) { return child && holdsSlant(*child, italic); });
+}
+
 // Some users want formulas to look as they do here.
 bool isPicture(cellRecord const& cell, CellContent const& content)
 {
@@ -328,7 +342,7 @@ std::string RTFWriter::lookWords(sNoteFont const* font, sNoteFont const* named)
         words += word("cb", background) + word("highlight", background);
     constexpr std::pair<char const*, bool (*)(sNoteFont const*)> marks[] = {
         {"\\b", [](sNoteFont const* of) { return IsBoldFontWeight(GetNoteFontWeight(of)); }},
-        {"\\i", [](sNoteFont const* of) { return GetNoteFontSlant(of) != PlainFontSlant; }},
+        {"\\i", isItalic},
         {"\\ul", GetFontUnderline},
         {"\\strike", GetFontStrikeThrough},
         {"\\outl", GetFontOutline},
@@ -465,8 +479,17 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
 // what they hold, and signs stand beside the bars of fractions.
 void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
-    if (IsPlainTextBox(box, true))
-        return writeText(ExportedText(textOf(box), cell));
+    if (IsPlainTextBox(box, true)) {
+        const bool isItalicAround = isItalic(around);
+        if (!holdsSlant(box, !isItalicAround))
+            return writeText(ExportedText(textOf(box), cell));
+        if (!box.children().empty())
+            return writeChildren(cell, box);
+        body += isItalicAround ? "{\\i0 " : "{\\i ";
+        writeText(ExportedText(textOf(box), cell));
+        body += "}";
+        return;
+    }
     const bool isAround = box.is(BoxTypeNumber::BoxDataBox) || box.is(BoxTypeNumber::LineWrapBox);
     if (!isAround && !isInLine(box))
         return writeBoxPicture(cell, box);
