@@ -15,11 +15,15 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Drawing/BackEnds/InputFormGraphics.h"
+#include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Editing/Syntax/FormulaMarkup.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Files/TextEncodings.h"
 #include "Files/Version2/WriteVersion2.h"
@@ -116,6 +120,13 @@ std::string plainRichText(Clipboard const& clipboard)
     return WriteRTF(text.cells());
 }
 
+ExprRef withKnownCharacters(ExprObject const* boxes)
+{
+    if (boxes->isString())
+        return MakeStringExprFromUnicode(WithPrivateCharactersAsDrawn(ExprToNoteString(boxes).view()));
+    return HasArguments(boxes) ? ExprMapParts(boxes, withKnownCharacters) : ExprRef(boxes);
+}
+
 std::string formulaMarkup(Clipboard const& clipboard)
 {
     if (!IsFormulaForKernel(clipboard))
@@ -124,7 +135,8 @@ std::string formulaMarkup(Clipboard const& clipboard)
     if (!copied)
         return {};
     const PlaceScope place({&clipboard.notebook(), clipboard.cells().first()});
-    const std::u16string markup = MathMLOfBoxes(copied->hasHead("Cell") ? copied->part(1) : copied.get());
+    const ExprRef boxes = withKnownCharacters(copied->hasHead("Cell") ? copied->part(1) : copied.get());
+    const std::u16string markup = MathMLOfBoxes(boxes.get());
     return markup.empty() ? std::string() : "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n" + ToUTF8(markup);
 }
 

@@ -431,6 +431,8 @@ TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
         return isOffered ? RenderFlavor(copied, Flavor::MathML).value_or("nothing") : "not offered";
     };
     EXPECT_NE(markupOf(R"(FractionBox["a", "b"])").find("<mfrac>"), std::string::npos);
+    EXPECT_NE(markupOf(R"(RowBox[{"n", "\[Rule]", "\[Infinity]"}])").find("<mo>&#x2192;</mo>"),
+              std::string::npos);
     EXPECT_EQ(markupOf(R"(StyleBox["a", FontColor -> Run[1]])"), "not offered");
     EXPECT_EQ(markupOf("GraphicsBox[LineBox[{{0, 0}, {1, 1}}]]"), "not offered");
 }

@@ -8,7 +8,6 @@
 #include "Cells/CellOperations.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Expressions/LexicalInfo.h"
-#include "Expressions/Text/TextDecoding.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
@@ -74,13 +73,7 @@ char16_t accentOf(std::u16string_view base, std::u16string_view above)
 // What only the program's own fonts know becomes what it looks like.
 std::u16string withKnownCharacters(std::u16string const& text)
 {
-    std::u16string known;
-    for (const char16_t c : text)
-        if (std::u32string_view const shape = PrivateCharacterShape(c); shape.empty())
-            known += c;
-        else
-            for (const char32_t shown : shape)
-                AppendCharacter(known, shown);
+    std::u16string known = WithPrivateCharactersAsDrawn(text);
     std::erase_if(known, [](char16_t c) {
         LexicalInfo const* const info = BuiltinLexicalInfo(c);
         return info && info->implicit;

@@ -309,17 +309,9 @@ int FontEncoding::charactersOf(Unicode* codes, int n) const
 
 std::u16string DoInputCharacterSubstitution(std::u16string_view codes, const sNoteFont* font)
 {
+    if (font->encoding && font->encoding == GlyphSet::PrivateShapes)
+        return WithPrivateCharactersAsDrawn(codes);
     std::u16string characters(codes);
-    if (font->encoding && font->encoding == GlyphSet::PrivateShapes) {
-        characters.clear();
-        for (const Unicode code : codes) {
-            const std::u32string_view shown = PrivateCharacterShape(code);
-            characters.append(shown.begin(), shown.end());
-            if (shown.empty())
-                characters += code;
-        }
-        return characters;
-    }
     characters.resize(std::size_t(FontEncoding::of(font).charactersOf(characters.data(), int(codes.size()))));
     return characters;
 }

@@ -8,6 +8,7 @@
 #include "Drawing/Fonts/FontTables.h"
 #include "Drawing/Fonts/SpanCharacters.h"
 #include "Expressions/LexicalInfo.h"
+#include "Expressions/Text/TextDecoding.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Resources/CharacterSyntax.h"
@@ -165,4 +166,16 @@ std::u32string_view PrivateCharacterShape(char32_t character)
     static const std::map<char32_t, std::u32string> shapes = readPrivateShapes();
     const auto found = shapes.find(character);
     return found == shapes.end() ? std::u32string_view() : found->second;
+}
+
+std::u16string WithPrivateCharactersAsDrawn(std::u16string_view text)
+{
+    std::u16string drawn;
+    for (const char16_t character : text)
+        if (std::u32string_view const shape = PrivateCharacterShape(character); shape.empty())
+            drawn += character;
+        else
+            for (const char32_t shown : shape)
+                AppendCharacter(drawn, shown);
+    return drawn;
 }

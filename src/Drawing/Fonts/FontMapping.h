@@ -33,3 +33,5 @@ std::string_view FormulaFamily();
 
 // The characters that a private character is drawn as; empty for one that needs none.
 std::u32string_view PrivateCharacterShape(char32_t character);
+// The text for those who know no private characters.
+std::u16string WithPrivateCharactersAsDrawn(std::u16string_view text);
