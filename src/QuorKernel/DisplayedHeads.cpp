@@ -298,7 +298,11 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
     if (row != table.end() && graphics->length() == 0 && !row->usual.empty())
         return MakeFunctionExpr(MakeSymbolExpr((*row).*to), ParseStringToExpr(row->usual));
     if (row != table.end() && graphics->length() > 0 && (row->head == "Text" || row->head == "Inset")) {
-        const ExprRef text = makeCounterpart((*row).*to, graphics, convertText(graphics->part(1)));
+        std::vector<ExprRef> arguments = ArgumentsOf(graphics);
+        arguments[0] = convertText(arguments[0].get());
+        for (std::size_t i = 1; i < arguments.size(); ++i)
+            arguments[i] = convertPrimitives(arguments[i].get(), table, false);
+        const ExprRef text = MakeFunctionExpr(MakeSymbolExpr((*row).*to), std::span(arguments));
         // The direction of a text stands where insets have their size.
         const bool hasDirection = row->head == "Text" && row->box == "InsetBox" && text->length() == 4;
         return hasDirection ? ExprAppend(ExprReplacePart(text, 4, Symbol::Automatic), text->part(4)) : text;
