@@ -10,7 +10,6 @@
 #include "QuorKernel/Remarks.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <span>
@@ -260,27 +259,33 @@ ExprRef plotList(ExprObject const* call, Data&)
 
 bool isOrigin(ExprObject const* option)
 {
-    return NameOfOption(option) == "AxesOrigin" && option->part(2)->isVector(2);
+    const auto isPlace = [](ExprRef const& part) { return part->isNumber() || part == Symbol::Automatic; };
+    return NameOfOption(option) == "AxesOrigin" && option->part(2)->isListOf(2) &&
+           std::ranges::all_of(ArgumentsOf(option->part(2)), isPlace);
 }
 
-// Where the axes cross that several graphics share: nothing lies on both sides but at 0.
+// Where the axes cross that several graphics share: nothing lies on both sides but at 0. Those that leave it
+// open have no say.
 ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
 {
-    std::optional<std::array<double, 2>> shared;
+    ExprRef shared[] = {Symbol::Automatic, Symbol::Automatic};
     for (ExprRef const& each : graphics)
         for (ExprRef const& option : ArgumentsOf(each.get())) {
             if (!isOrigin(option.get()))
                 continue;
-            const std::array<double, 2> origin = {option->partReal(2, 1), option->partReal(2, 2)};
-            if (!shared)
-                shared = origin;
-            for (std::size_t i = 0; i < origin.size(); ++i) {
-                double& place = (*shared)[i];
-                const bool isOnBothSides = (place < 0) != (origin[i] < 0);
-                place = isOnBothSides ? 0 : std::abs(origin[i]) < std::abs(place) ? origin[i] : place;
+            const std::vector<ExprRef> origin = ArgumentsOf(option->part(2));
+            for (std::size_t axis = 0; axis < origin.size(); ++axis) {
+                ExprRef const& own = origin[axis];
+                ExprRef& place = shared[axis];
+                if (!own->isNumber())
+                    continue;
+                if (place->isNumber() && (own->realValue() < 0) != (place->realValue() < 0))
+                    place = MakeRealExpr(0);
+                else if (!place->isNumber() || std::abs(own->realValue()) < std::abs(place->realValue()))
+                    place = own;
             }
         }
-    return shared ? MakeListExpr({(*shared)[0], (*shared)[1]}) : nullptr;
+    return MakeListExpr(std::span(shared));
 }
 
 // Several graphics in one, with the options of the call and then of the first.

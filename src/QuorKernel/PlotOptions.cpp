@@ -135,7 +135,7 @@ void PlotOptions::showHeights(Extent const& heights)
         MakeListExpr(Symbol::All, MakeListExpr({std::min(heights.low, axis), std::max(heights.high, axis)})));
 }
 
-double PlotOptions::origin(int axis, Extent const& data) const
+ExprRef PlotOptions::origin(int axis, Extent const& data) const
 {
     ExprObject const* range = given("PlotRange");
     if (range && range->isListOf(2) && (range->part(1)->isList() || range->part(2)->isList()))
@@ -143,9 +143,9 @@ double PlotOptions::origin(int axis, Extent const& data) const
     else if (axis == 1)
         range = nullptr;
     if (range && range->isVector(2))
-        return originIn({range->partReal(1), range->partReal(2)}, true);
-    // A level line would hide in the axis.
-    return axis == 2 && data.length() == 0 ? 0 : originIn(data, false);
+        return MakeRealExpr(originIn({range->partReal(1), range->partReal(2)}, true));
+    const double place = originIn(data, false);
+    return place != 0 && data.length() == 0 ? ExprRef(Symbol::Automatic) : MakeRealExpr(place);
 }
 
 void PlotOptions::showAxes(Extent const& places, Extent const& heights)
@@ -161,7 +161,7 @@ void PlotOptions::showAxes(Extent const& places, Extent const& heights)
     ExprObject const* const frame = given("Frame");
     if (frame && frame != BuiltinSymbol(Symbol::False) && frame != BuiltinSymbol(Symbol::None))
         set("Axes", Symbol::False);
-    set("AxesOrigin", MakeListExpr({origin(1, places), origin(2, heights)}));
+    set("AxesOrigin", MakeListExpr(origin(1, places), origin(2, heights)));
 }
 
 ExprRef PlotOptions::makeGraphics(char const* head, ExprRef contents, std::string_view usual) const

@@ -48,8 +48,9 @@ private:
     void add(ExprObject const* option, char const* plot);
     ExprObject const* given(std::string_view name) const; // null when it is not
     void set(std::string_view name, ExprRef value);
-    // Where the other axis crosses it: in what the option PlotRange says, or else in the data.
-    double origin(int axis, Extent const& data) const;
+    // Where the other axis crosses it: in what the option PlotRange says, or else in the data. Automatic
+    // where these are at one place, such as a level line, which would hide in the axis.
+    ExprRef origin(int axis, Extent const& data) const;
     static std::vector<ExprRef> directivesOf(ExprObject const* style);
 
     std::vector<ExprRef> options;
