@@ -261,7 +261,9 @@ int RunProgram(int argumentCount, char** arguments)
 
 void EndProcess(int status)
 {
-    std::fflush(nullptr);
+    // Not the streams of libraries, which a thread that reads may hold for ever.
+    std::fflush(stdout);
+    std::fflush(stderr);
     // The toolkit would wait for a sound server that does not answer, and threads would lose what they use.
     if (!isSoundOver || RunningThread::count() > 0)
         _exit(status);

@@ -5,6 +5,7 @@
 
 #include <libspeechd.h>
 #include <QLocale>
+#include <QThread>
 #include <QTimer>
 
 #include <atomic>
@@ -76,6 +77,8 @@ private:
         patience_ = std::make_unique<QTimer>();
         patience_->setSingleShot(true);
         QObject::connect(patience_.get(), &QTimer::timeout, patience_.get(), [this] { tell(true); });
+        // The library's thread reads until then, and holds its stream.
+        QObject::connect(QThread::currentThread(), &QThread::finished, patience_.get(), [this] { close(); });
         speaking = this;
         voice_->callback_end = messageEnded;
         spd_set_notification_on(voice_.get(), SPD_END);

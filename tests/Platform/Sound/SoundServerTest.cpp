@@ -6,13 +6,16 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 #include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <thread>
 
 namespace {
 
@@ -156,6 +159,15 @@ TEST_F(Voice, SpeaksEveryTextToItsEnd)
     EXPECT_FALSE(engine.isSpeaking());
     engine.speak(u"one two three four five");
     EXPECT_GT(secondsUntilSilent(), shortest) << "the end of what was stopped is not that of the next";
+
+    // As at the end of the program, which must not wait for a stream that the voice reads.
+    EXPECT_TRUE(EndSound());
+    const auto isFlushed = std::make_shared<std::promise<void>>();
+    std::thread([isFlushed] {
+        std::fflush(nullptr);
+        isFlushed->set_value();
+    }).detach();
+    EXPECT_EQ(isFlushed->get_future().wait_for(test::Patience), std::future_status::ready);
 }
 
 }
