@@ -17,14 +17,17 @@ bool sendMessage(KernelRef kernel, SYMessageCode message)
 {
     InterruptProtocol& asked = kernel->interrupt;
     const auto now = std::chrono::steady_clock::now();
-    if (now < asked.nextMessage)
-        return true;
-    asked.nextMessage = now + MessageInterval;
+    const bool isDue = now >= asked.nextMessage;
+    if (isDue)
+        asked.nextMessage = now + MessageInterval;
     if (MainLoop* const loop = GetMainLoop()) {
         if (!asked.messageTimer)
             asked.messageTimer = loop->makeTimer(PostTickleEvent);
-        asked.messageTimer->start(std::chrono::duration<double>(MessageInterval).count(), false);
+        // Also when it has fired a little early: nothing else would bring the next message.
+        asked.messageTimer->start(std::chrono::duration<double>(asked.nextMessage - now).count(), false);
     }
+    if (!isDue)
+        return true;
     SYPutMessage(kernel->links.main.get(), message);
     SYFlush(kernel->links.main.get());
     return CheckKernelLink(kernel);

@@ -9,12 +9,18 @@
 #include "Files/Opening/Documents.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
+#include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Output/InputDialog.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/EventLoop.h"
+#include "Platform/MacWindow.h"
 #include "Support/Evaluating.h"
+#include "Support/PlainMainLoop.h"
 #include "Synaptor/Handles.h"
 
 #include <gtest/gtest.h>
@@ -276,6 +282,66 @@ TEST(HostileKernel, EachInputHasItsOwnAnswer)
         for (cellRecord& cell : notebook->cells)
             shown += textOf(cell) + ' ';
         EXPECT_EQ(shown, "one one two two three three ");
+    }
+}
+
+// The second came in the place of the first, for whose answer the kernel waited.
+TEST(HostileKernel, EachQuestionIsAnswered)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    for (char const* const question : {"first", "second", "third"})
+        pretended.send(MakeFunctionExpr("InputStringPacket", MakeStringExpr(question)));
+    pretended.serve();
+    NoteDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
+    ASSERT_TRUE(dialog);
+    for (char const* const question : {"first", "second", "third"}) {
+        EXPECT_TRUE(dialog->isVisible());
+        EXPECT_EQ(dialog->item(KernelInputItem::Question).text().toUTF8(), question);
+        dialog->cancel();
+        ASSERT_TRUE(test::eventually([&] { return SYReady(pretended.end.get()); }));
+        EXPECT_EQ(ReadExprFromLink(pretended.end.get())->debugPrint(), R"(TextPacket[""])");
+    }
+    EXPECT_FALSE(dialog->isVisible());
+    CloseInputDialog(*pretended.kernel);
+    NoDialogMode = isSilent;
+}
+
+// Timers may fire early, as those of this loop do. A kernel that was just not listening was never told again.
+TEST(HostileKernel, IsToldToStopUntilItDoes)
+{
+    test::PlainMainLoop loop;
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    static int passes;
+    static constexpr IdleTask serve[] = {{[] {
+        ++passes;
+        ServiceKernels();
+    }}};
+    SetIdleTasks(serve);
+    DoIdleTasks();
+    passes = 0;
+    AbortEvaluation(*pretended.kernel);
+    loop.runFor(1);
+    EXPECT_GE(passes, 5);
+    SetIdleTasks({});
+}
+
+TEST(HostileKernel, PalettesAreSmallWindows)
+{
+    PretendedKernel pretended;
+    for (const bool isNotebook : {false, true}) {
+        pretended.send(ParseStringToExpr(
+            isNotebook ? R"(CreatePalettePacket[Notebook[{Cell["a", "Text"]}, Editable -> True]])"
+                       : R"(CreatePalettePacket[Cell["a", "Text"]])"));
+        pretended.serve();
+        const std::vector<MacWindow*> made = MatchingWindows(PaletteWindows);
+        ASSERT_EQ(made.size(), 1U);
+        Notebook& palette = *made.front()->notebook();
+        EXPECT_EQ(GetCellStyleInt(palette.style(), CellStyleCommand::WindowToolbars), 0);
+        EXPECT_EQ(palette.isOn(CellStyleCommand::Editable), isNotebook) << "its own options";
+        EXPECT_TRUE(CloseNotebook(palette));
     }
 }
 

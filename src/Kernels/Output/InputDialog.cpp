@@ -9,20 +9,32 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 
+#include <deque>
+
 namespace {
 
 namespace Item = KernelInputItem;
 
+struct Question
+{
+    PacketOrigin origin;
+    InputKind kind;
+    std::u16string text;
+};
+
+// Shows the first question of a kernel that has asked several.
 class InputDialog final : public NoteDialog
 {
 public:
-    InputDialog(PacketOrigin const& origin, InputKind kind, std::u16string question)
-        : NoteDialog(DialogID::KernelInput), origin(origin), kind(kind), question(std::move(question))
-    {}
+    explicit InputDialog(Question question) : NoteDialog(DialogID::KernelInput)
+    {
+        questions.push_back(std::move(question));
+    }
 
     // Until the task is done, the answer may have to be mended.
     void finish()
     {
+        questions.clear();
         isOver = true;
         close();
     }
@@ -30,52 +42,60 @@ public:
 private:
     void copyFunction(NoteDialog& other) override
     {
-        auto& next = static_cast<InputDialog&>(other);
-        origin = next.origin;
-        kind = next.kind;
-        question = next.question;
+        questions.push_back(std::move(static_cast<InputDialog&>(other).questions.front()));
     }
     // Its window may be closed without an answer. The kernel would wait for ever.
     bool disposeOnClose() override
     {
-        if (!isOver && !std::exchange(isAnswered, true))
+        while (!questions.empty())
             answer(true);
         return isOver;
     }
     bool initFunction(bool, bool) override
     {
-        isAnswered = false;
-        PutKernelIntoTitle(*this, *origin.kernel);
-        item(Item::Question).setText(question);
+        if (questions.size() == 1)
+            showQuestion();
+        return true;
+    }
+    void showQuestion()
+    {
+        Question const& question = questions.front();
+        PutKernelIntoTitle(*this, *question.origin.kernel);
+        item(Item::Question).setText(question.text);
         setFocus(&item(Item::Answer));
-        const std::optional<int> error =
-            origin.task ? std::exchange(origin.task->syntaxErrorPosition, {}) : std::nullopt;
+        TaskRef const& task = question.origin.task;
+        const std::optional<int> error = task ? std::exchange(task->syntaxErrorPosition, {}) : std::nullopt;
         if (!error) {
             item(Item::Answer).setText({});
-            return true;
+            return;
         }
         // The text that could not be read is there again.
         item(Item::Answer).selectText(*error, *error);
         ReportError(TextResource::syntaxErrorInAnswer);
-        return true;
     }
     bool itemsFunction(int chosen, bool) override
     {
         if (chosen != Item::OK && chosen != Item::Cancel && chosen != CancelItem)
             return false;
-        if (!std::exchange(isAnswered, true))
+        if (!questions.empty())
             answer(chosen != Item::OK);
-        return true;
+        if (questions.empty())
+            return true;
+        showQuestion();
+        return false;
     }
     void answer(bool isCancelled)
     {
-        if (!origin.holder())
+        const Question question = std::move(questions.front());
+        questions.pop_front();
+        if (!question.origin.holder())
             return; // the kernel has gone
-        SYLink* const link = origin.link;
+        SYLink* const link = question.origin.link;
+        const bool isText = question.kind == InputKind::Text;
         const NString text = item(Item::Answer).text();
-        SYPutFunction(link, kind == InputKind::Text ? "TextPacket" : "EnterTextPacket", 1);
+        SYPutFunction(link, isText ? "TextPacket" : "EnterTextPacket", 1);
         if (isCancelled)
-            SYPutString(link, kind == InputKind::Text ? "" : "Abort[]");
+            SYPutString(link, isText ? "" : "Abort[]");
         else
             SYPutUnicodeString(link, text.characters(), text.length());
         SYEndPacket(link);
@@ -83,10 +103,8 @@ private:
         PostTickleEvent();
     }
 
-    PacketOrigin origin;
-    InputKind kind;
-    std::u16string question;
-    bool isAnswered = false, isOver = false;
+    std::deque<Question> questions;
+    bool isOver = false;
 };
 
 }
@@ -94,7 +112,7 @@ private:
 void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string const& question, NPoint size)
 {
     NoteDialog* const dialog =
-        NoteDialog::create(FERef<InputDialog>::make(origin, kind, question),
+        NoteDialog::create(FERef<InputDialog>::make(Question{origin, kind, question}),
                            {.owner = WindowThatAsks(*origin.kernel),
                             .instanceKey = origin.kernel->number,
                             .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});

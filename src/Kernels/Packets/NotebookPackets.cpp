@@ -143,23 +143,22 @@ void open(PacketCall& call)
     call.reply(NotebookReference(&notebook));
 }
 
-// A small window that stays in front, as large as what is in it.
+// A small window that stays in front, as large as what is in it, where a notebook does not say otherwise.
 void createPalette(PacketCall& call)
 {
     static const ExprRef options = ParseStringToExpr(
-        "{WindowFrame -> \"Palette\", WindowSize -> {Fit, Fit}, WindowElements -> {}, "
-        "WindowClickSelect -> False, ShowCellBracket -> False, CellMargins -> {{0, 0}, {0, 0}}, "
-        "Active -> True, Editable -> False}");
-    const ExprRef expression = call.argument();
+        "{WindowFrame -> \"Palette\", WindowFrameElements -> \"CloseBox\", WindowSize -> {Fit, Fit}, "
+        "WindowElements -> {}, WindowToolbars -> {}, WindowClickSelect -> False, ShowCellBracket -> False, "
+        "CellMargins -> {{0, 0}, {0, 0}}, Active -> True, Editable -> False}");
+    const ExprRef given = call.argument();
     FlushPendingOutput(*call.kernel);
-    if (expression->hasHead("Notebook")) {
-        OpenNotebookExpression(expression.get());
-        return;
-    }
-    const ExprRef cell = expression->hasHead("Cell") ? expression : MakeFunctionExpr("Cell", expression);
-    std::vector<ExprRef> arguments = {MakeListExpr(cell)};
+    const bool isNotebook = given->hasHead("Notebook") && given->length() > 0;
+    const ExprRef cell = isNotebook || given->hasHead("Cell") ? given : MakeFunctionExpr("Cell", given);
+    std::vector<ExprRef> arguments = {isNotebook ? ExprRef(given->part(1)) : MakeListExpr(cell)};
     for (int i = 1; i <= options->length(); ++i)
         arguments.emplace_back(options->part(i));
+    for (int i = 2; isNotebook && i <= given->length(); ++i)
+        arguments.emplace_back(given->part(i));
     OpenNotebookExpression(MakeFunctionExpr(MakeSymbolExpr("Notebook"), std::span(arguments)).get());
 }
 
