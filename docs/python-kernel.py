@@ -17,6 +17,7 @@ import socket
 import struct
 import sys
 import threading
+import time
 
 
 class Symbol(str):
@@ -205,6 +206,7 @@ class Kernel:
         self.count = 1
         self.is_running = False  # a message that comes later than its evaluation is not meant for the next
         self.is_at_menu = False
+        self.last_abort = 0
         self.packets = queue.Queue()
         self.link = Link(self.hear)
         threading.Thread(target=self.listen, daemon=True).start()
@@ -220,7 +222,7 @@ class Kernel:
         try:
             while True:
                 packet = self.link.receive()
-                if self.is_at_menu and isinstance(packet, str):
+                if isinstance(packet, str):  # what was chosen at the menu
                     self.is_at_menu = False
                     if packet == "a":
                         self.hear(self.ABORT)
@@ -232,8 +234,8 @@ class Kernel:
     def hear(self, message):
         if message == self.TERMINATE:
             os._exit(0)
-        elif message == self.ABORT and self.is_running:
-            self.is_running = False
+        elif message == self.ABORT and self.is_running and time.monotonic() > self.last_abort + 1:
+            self.last_abort = time.monotonic()  # the input may catch it, and is stopped again
             signal.pthread_kill(threading.main_thread().ident, signal.SIGINT)
         elif message == self.INTERRUPT and self.is_running and not self.is_at_menu:
             self.is_at_menu = True
@@ -253,7 +255,7 @@ class Kernel:
             self.send("ReturnInputFormPacket", repr(result))
 
     def answer_request(self, asked):
-        head = getattr(asked, "head", "").split("`")[-1]
+        head = str(getattr(asked, "head", "")).split("`")[-1]  # that of a button is a function
         if head == "CallFrontEnd":  # the kernel shall ask the program: so it says that it is ready for requests
             self.send("CallPacket", asked.parts[0])
             self.packets.get()
@@ -277,9 +279,11 @@ class Kernel:
 
     def answer(self, text):
         try:
-            self.is_running = True
-            result = self.evaluate(text)
-            self.is_running = False
+            self.is_running, self.is_at_menu = True, False
+            try:
+                result = self.evaluate(text)
+            finally:
+                self.is_running = False
             if result is not None:
                 self.show(result)
         except KeyboardInterrupt:
@@ -287,7 +291,6 @@ class Kernel:
         except BaseException as error:
             self.send("MessagePacket", Symbol("Python"), "error")
             self.send("TextPacket", f"{type(error).__name__}: {error}")
-        self.is_running = False
 
     def run(self):
         self.names.update(Expression=Expression, Symbol=Symbol)

@@ -279,7 +279,7 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
         Cell["x = int(open('six.txt').read())\nx * 7", "Input", Evaluator -> "Python"],
         Cell["print('gr\:00f6\:00dfe \:65e5')", "Input", Evaluator -> "Python"],
         Cell["1 / 0", "Input", Evaluator -> "Python"],
-        Cell["while True: pass", "Input", Evaluator -> "Python"])nb");
+        Cell["try:\n  while True: pass\nexcept: pass\nwhile True: pass", "Input", Evaluator -> "Python"])nb");
     notebook->filePath = folder / "beside.nb";
     cellRecord& endless = *notebook->cells.last();
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
@@ -288,7 +288,8 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
         return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
                kernel->currentTask()->place.cell.get() == &endless;
     }));
-    AbortEvaluation(*FindKernel(InternCString("Python"), Launch::Never));
+    Kernel& kernel = *FindKernel(InternCString("Python"), Launch::Never);
+    AbortEvaluation(kernel);
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     constexpr char const* answers[] = {"42", R"(gr\[ODiaeresis]\[SharpS]e \:65e5)",
                                        "ZeroDivisionError: division by zero", "$Aborted"};
@@ -296,7 +297,10 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
         const std::string shown = answerBelow(*notebook->cells.at(2 * i));
         EXPECT_TRUE(shown.starts_with("Cell[\"" + std::string(answers[i]) + '"')) << shown;
     }
-    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+    // As a button asks.
+    const ExprRef reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr("Function[f][1]"));
+    EXPECT_EQ(reply ? reply->debugPrint() : "nothing", "$Failed");
+    QuitKernel(kernel, true);
 }
 
 TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
