@@ -446,6 +446,30 @@ TEST(Documents, pdfPagesOfOthersAreDrawn)
     });
 }
 
+// Not what their page cuts off.
+TEST(Documents, pdfPagesOfOthersKeepTheirPartAndTheirGroup)
+{
+    const FERef<PDFPicture> cut = PDFPicture::open(
+        "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+        "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+        "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/CropBox[100 50 300 150]/Contents 4 0 R"
+        "/Group<</S/Transparency/CS/DeviceRGB>>/Resources<</ExtGState<</Half<</ca .5>>>>>>>> endobj\n"
+        "4 0 obj <</Length 36>> stream\n/Half gs 1 0 0 rg 100 50 100 50 re f\nendstream endobj\n"
+        "trailer <</Root 1 0 R>>\n%%EOF\n");
+    ASSERT_TRUE(cut);
+    PDFGraphics around(nullptr);
+    const std::string pdf = written(around, [&] { DrawPicture(*cut, around, {0, 200, 100, 0}); });
+    EXPECT_EQ(asked("pdftotext % /dev/null", pdf), "");
+    EXPECT_TRUE(contains(pdf, "/Group "));
+    const FERef<PDFPicture> whole = PDFPicture::open(pdf);
+    ASSERT_TRUE(whole);
+    for (Picture const* const picture : {cut.get(), whole.get()}) {
+        const FERef<NBitmap> shown = drawn(*picture);
+        EXPECT_NEAR(GetBitmapPixel(shown.get(), 95, 55) >> 24, 0x80, 1);
+        EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 45), 0u);
+    }
+}
+
 TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
 {
     // Its list of pages names itself.

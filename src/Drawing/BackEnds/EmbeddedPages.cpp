@@ -239,7 +239,7 @@ std::string EmbeddedPages::update(std::string_view document) const
         std::string form = "\n<</Type/XObject/Subtype/Form/BBox" + std::string(box) + "/Resources" +
                            copies.renumbered(parts->resources);
         if (!parts->group.empty())
-            form += "/Group" + copies.renumbered(parts->group);
+            form += "/Group " + copies.renumbered(parts->group);
         form += copies.renumbered(parts->content.substr(parts->content.find("<<") + 2));
         update.add(inner, form);
         for (auto const& [copy, text] : copies.take())

@@ -242,11 +242,11 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
     QStringList numbers;
     for (const int page : pages)
         numbers.push_back(QString::number(page));
-    GhostscriptRun separator(document,
-                             pdfDevice() +
-                                 QStringList{QStringLiteral("-dPreserveAnnots=false"),
-                                             QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
-                             QStringLiteral("page%d"));
+    GhostscriptRun separator(
+        document,
+        pdfDevice() + QStringList{QStringLiteral("-dPreserveAnnots=false"), QStringLiteral("-dUseCropBox"),
+                                  QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
+        QStringLiteral("page%d"));
     separator.isOver(Forever);
     std::vector<std::string> separate;
     for (std::size_t i = 1; i <= pages.size(); ++i) {
