@@ -41,6 +41,12 @@ bool looksWestern(std::string_view text)
     return inRow <= high / 4;
 }
 
+// Only the Macintosh of old ended lines like this.
+char const* westernEncoding(LineEnd end)
+{
+    return end == LineEnd::CR ? "MacintoshRoman" : "WindowsANSI";
+}
+
 enum class Letter
 {
     None,
@@ -106,7 +112,7 @@ void appendName(std::string& text, char16_t c)
 
 }
 
-std::u16string DecodeFileText(std::string_view text, char const*& encoding)
+std::u16string DecodeFileText(std::string_view text, LineEnd end, char const*& encoding)
 {
     ExprObject const* const chosen = ImportSetting("Text", "CharacterEncoding");
     const auto isExplainedBy = [&](char const* name, std::u16string& characters) {
@@ -120,7 +126,7 @@ std::u16string DecodeFileText(std::string_view text, char const*& encoding)
             encoding = InternCString(name);
             return characters;
         }
-    encoding = looksWestern(text) ? "WindowsANSI" : likeliestEncoding(text);
+    encoding = looksWestern(text) ? westernEncoding(end) : likeliestEncoding(text);
     if (*encoding && isExplainedBy(encoding, characters))
         return characters;
     encoding = "";

@@ -1,6 +1,8 @@
 // In which encoding a file that is no notebook was written. Files do not say it: their letters show.
 #pragma once
 
+#include "Files/LineEnds.h"
+
 #include <string>
 #include <string_view>
 
@@ -8,7 +10,7 @@ class ExprObject;
 struct cellRecord;
 
 // The name gets that of the encoding; empty where none explains the text, and each byte shows as a character.
-std::u16string DecodeFileText(std::string_view text, char const*& encoding);
+std::u16string DecodeFileText(std::string_view text, LineEnd end, char const*& encoding);
 // Characters that the encoding lacks turn the text into UTF-8, but never bytes that nobody could read.
 std::string EncodeFileText(std::u16string_view text, char const*& encoding);
 

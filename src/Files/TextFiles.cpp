@@ -91,7 +91,7 @@ void makeCells(Notebook& notebook, std::u16string_view text, int distance, CellD
 void ReadTextIntoNotebook(Notebook& notebook, std::string_view text, FileFacts& facts)
 {
     ReadNotebookText(notebook, FERef<StoredText>::make(TextNotebook), notebook.origin);
-    std::u16string characters = DecodeFileText(text, facts.encoding);
+    std::u16string characters = DecodeFileText(text, facts.lineEnds.first(), facts.encoding);
     facts.distances = {};
     if (const int distance = distanceOfCells())
         makeCells(notebook, characters, distance, facts.distances);

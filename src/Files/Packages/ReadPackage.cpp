@@ -62,7 +62,7 @@ public:
         hasLetters = isHigh(bits);
         facts.encoding = "ASCII";
         if (hasLetters)
-            DecodeFileText(text, facts.encoding);
+            DecodeFileText(text, facts.lineEnds.first(), facts.encoding);
     }
 
     FERef<StoredText> write(std::vector<PackagePart> const& parts)

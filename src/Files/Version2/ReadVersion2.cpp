@@ -280,9 +280,9 @@ class Converter
 public:
     explicit Converter(std::string_view file) : text(withLineFeeds(file, hasPairs))
     {
-        DecodeFileText(text, encoding);
-        // Its authors worked on other machines than those whose texts look the same.
-        if (!*encoding || std::string_view(encoding) == "WindowsANSI")
+        // Their authors worked on a Macintosh, wherever the lines were ended later.
+        DecodeFileText(text, LineEnd::CR, encoding);
+        if (!*encoding)
             encoding = "MacintoshRoman";
     }
 
