@@ -4,6 +4,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/DeadKeys.h"
 
 #include <gtest/gtest.h>
 #include <QGuiApplication>
@@ -85,6 +86,24 @@ TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
     press(Qt::Key_3, QStringLiteral("3"));
     runFor(100);
     EXPECT_EQ(u"a^ \u00ea2!3", view->text);
+}
+
+TEST_F(Keyboard, KeepsDeadKeysThatMakeNoLetter)
+{
+    constexpr quint32 DeadAcute = 0xfe51, Shift = 0xffe1, KeyOfSign = 48, KeyOfShift = 50, KeyOfLetter = 34;
+    const auto typeBehindDeadKey = [&](quint32 time, int key, QString const& text) {
+        DeadKeys::shared().follow(DeadAcute, KeyOfSign, time);
+        DeadKeys::shared().follow(Shift, KeyOfShift, time + 1);
+        DeadKeys::shared().follow('[', KeyOfLetter, time + 2);
+        for (const quint32 at : {time + 2, time + 3}) {
+            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, KeyOfLetter, 0, 0, text);
+            press.setTimestamp(at);
+            QCoreApplication::sendEvent(QGuiApplication::focusObject(), &press);
+        }
+    };
+    typeBehindDeadKey(100, Qt::Key_BracketLeft, QStringLiteral("["));
+    typeBehindDeadKey(200, Qt::Key_Backspace, {});
+    EXPECT_EQ(u"'[['", view->text);
 }
 
 TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)

@@ -15,6 +15,19 @@ namespace {
 constexpr xcb_keysym_t DeadCircumflex = 0xfe52;
 constexpr int SentByOthers = 0x80;
 
+// With a sign of its own; 0 for any other. Desktop and toolkit count dead keys in the same order.
+int deadKeyOf(xcb_keysym_t sign)
+{
+    constexpr int DeadGrave = 0xfe50;
+    const int key = Qt::Key_Dead_Grave + int(sign) - DeadGrave;
+    return SignOfDeadKey(key) == key ? 0 : key;
+}
+
+bool isModifier(xcb_keysym_t sign)
+{
+    return (sign >= 0xffe1 && sign <= 0xffee) || (sign >= 0xfe01 && sign <= 0xfe13);
+}
+
 template <class Reply>
 using ReplyHandle = std::unique_ptr<Reply, decltype(&std::free)>;
 
@@ -93,7 +106,9 @@ bool DeadKeys::nativeEventFilter(QByteArray const& type, void* message, qintptr*
     auto const& press = *static_cast<xcb_key_press_event_t const*>(message);
     const bool wasSign = isShortcut_ || isPower_;
     isShortcut_ = press.state & XCB_MOD_MASK_CONTROL;
-    isPower_ = !isShortcut_ && keyboard.signOf(press) == DeadCircumflex;
+    const xcb_keysym_t sign = keyboard.signOf(press);
+    isPower_ = !isShortcut_ && sign == DeadCircumflex;
+    follow(isShortcut_ ? XCB_NO_SYMBOL : sign, press.detail, press.time);
     if (wasSign || isShortcut_ || isPower_)
         QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     return false;
@@ -107,6 +122,32 @@ bool DeadKeys::endsPower(QKeyEvent const& press)
     const bool ends = hasTypedPower_ && (isPower || press.key() == Qt::Key_Space);
     hasTypedPower_ = isPower && !ends;
     return ends;
+}
+
+void DeadKeys::follow(quint32 sign, quint32 key, quint32 time)
+{
+    if (isModifier(sign))
+        return;
+    if (waiting_.key) {
+        keysBehind_.push_back({waiting_, key, time});
+        waiting_ = {}; // two dead keys make a sign by themselves
+    } else
+        waiting_ = {deadKeyOf(sign), time};
+}
+
+int DeadKeys::lostBefore(QKeyEvent const& press)
+{
+    const auto time = quint32(press.timestamp());
+    if (SignOfDeadKey(press.key()) != press.key())
+        timeOfTyped_ = time;
+    const auto found = std::ranges::find_if(keysBehind_, [&](KeyBehind const& each) {
+        return each.time == time && each.key == press.nativeScanCode();
+    });
+    const bool isLost = found != keysBehind_.end() && found->before.time != timeOfTyped_ &&
+                        !(press.modifiers() & Qt::ControlModifier);
+    const int lost = isLost ? found->before.key : 0;
+    std::erase_if(keysBehind_, [time](KeyBehind const& each) { return qint32(time - each.time) >= 0; });
+    return lost;
 }
 
 int SignOfDeadKey(int key)

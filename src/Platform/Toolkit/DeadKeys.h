@@ -4,6 +4,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QKeyEvent>
+#include <vector>
 
 class DeadKeys final : public QAbstractNativeEventFilter
 {
@@ -17,12 +18,32 @@ public:
     // Whether the key only ends the sign for powers, as it must elsewhere: a space, or the same key again.
     bool endsPower(QKeyEvent const& press);
 
+    // The dead key before this one where the two make no letter, as in f'[x]; the toolkit would lose it. 0
+    // for none.
+    int lostBefore(QKeyEvent const& press);
+    // A key as it is pressed: the number of its sign on the desktop, its own, and when that was.
+    void follow(quint32 sign, quint32 key, quint32 time);
+
     bool nativeEventFilter(QByteArray const& type, void* message, qintptr* result) override;
 
 private:
     bool isShortcut_ = false;
     bool isPower_ = false;
     bool hasTypedPower_ = false; // and nothing since
+
+    struct DeadKey
+    {
+        int key = 0; // 0 for none
+        quint32 time = 0;
+    };
+    struct KeyBehind
+    {
+        DeadKey before;
+        quint32 key, time;
+    };
+    DeadKey waiting_;
+    std::vector<KeyBehind> keysBehind_; // that have not come as events yet
+    quint32 timeOfTyped_ = 0;           // of a dead key that came as one, and was a sign
 };
 
 // The sign that a dead key has by itself; other keys stay what they are.

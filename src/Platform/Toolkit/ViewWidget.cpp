@@ -125,6 +125,10 @@ bool ViewWidget::event(QEvent* event)
     case QEvent::KeyPress:
         if (DeadKeys::shared().endsPower(*static_cast<QKeyEvent*>(event)))
             return true;
+        if (const int lost = DeadKeys::shared().lostBefore(*static_cast<QKeyEvent*>(event))) {
+            MacEvent sign = ToMacEvent(QKeyEvent(QEvent::KeyPress, lost, Qt::NoModifier));
+            pass(sign);
+        }
         if (isDecimalComma(*static_cast<QKeyEvent*>(event)) && typesFormula()) {
             out.keyCode = Qt::Key_Period;
             out.text = NString(u".");
