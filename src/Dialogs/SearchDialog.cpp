@@ -1,5 +1,6 @@
 #include "Dialogs/SearchDialog.h"
 
+#include "Drawing/Screens.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Platform/Commands.h"
@@ -24,4 +25,5 @@ void SearchDialog::showSelection(Notebook& notebook)
         return;
     const FixCoord above = selected->top - distance - own.height();
     moveTo({own.left, above > distance ? above : selected->bottom + distance});
+    KeepWindowOnScreen(this); // with its buttons, also where it is too high for either place
 }
