@@ -377,6 +377,23 @@ TEST(NotebookWindow, OperatesWhatStandsInDockedCells)
         << "the text is in reach";
 }
 
+TEST(NotebookWindow, LetsTabLeadOutOfPagesThatNobodyEdits)
+{
+    const LiveOwner<Notebook> page = test::makeNotebook(R"(Cell["a", "Text"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*page);
+    window->setVisible(true);
+    NoteDeselect(*page);
+    const auto takesTab = [&] {
+        MacEvent event = KeyPress("Tab");
+        return window->view().handleEvent(event);
+    };
+    EXPECT_TRUE(takesTab());
+    setOption(*page, NMenuCommand::Editable, "False");
+    EXPECT_FALSE(takesTab());
+    test::runNotebookSteps(*page, "Down Down");
+    EXPECT_FALSE(takesTab()) << "with the caret in its text";
+}
+
 TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
 {
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell[BoxData["a"], "Input"])");

@@ -219,6 +219,33 @@ TEST(ListTest, GoesThroughColumnsByKeys)
     EXPECT_EQ(Path{b.get()}, press(Qt::Key_Left));
 }
 
+// Such as the page of the help, whichever topic was chosen.
+TEST(ListTest, LetsTabReachWhatStandsBesideColumns)
+{
+    const auto window = openWindow();
+    const auto field = FERef<MacControl>::make(window.get(), NRect{}, ControlKind::Field);
+    const auto page = FERef<MacControl>::make(window.get(), NRect{}, ControlKind::TextArea);
+    const auto view = FERef<MacBrowserView>::make(window.get(), window->contentBounds());
+    const auto a = FERef<NListItem>::make(u"a"), b = FERef<NListItem>::make(u"b"),
+               below = FERef<NListItem>::make(u"below");
+    view->addItem(a);
+    view->addItem(b);
+    view->addItem(below, b.get());
+    QWidget* const columns = view->widget()->findChild<QColumnView*>();
+    const auto next = [](QWidget* from) {
+        from->setFocus();
+        QTest::keyClick(from, Qt::Key_Tab);
+        QTest::qWait(1);
+        return from->window()->focusWidget();
+    };
+    for (NListItem* const chosen : {a.get(), b.get(), below.get()}) {
+        view->selectRow(chosen);
+        QTest::qWait(300); // the columns glide
+        EXPECT_EQ(page->controlWidget(), next(field->controlWidget()));
+        EXPECT_EQ(field->controlWidget(), next(columns));
+    }
+}
+
 TEST(MenuTest, GivesAltALetterForEachTitle)
 {
     const auto window = openWindow();

@@ -433,16 +433,25 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
     return turns || (writesNothing && !text.empty() && text[0] > u' ' && text[0] != u'\x7F');
 }
 
+// There Tab leads to controls, and from all else to what stands beside the page, as the topics of the help
+// do.
+bool NotebookView::isOnlyRead() const
+{
+    return MacView::window()->isDocumentLike() && !isOn(CellStyleCommand::Editable);
+}
+
 // Only what nobody else wants scrolls.
 bool NotebookView::handleKey(MacEvent const& event)
 {
     if (handleKeyOfSlides(event))
         return true;
-    static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode;
+    static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode,
+                     tab = KeyPress("Tab").keyCode;
     const LiveRef<Notebook> open = notebook;
+    const bool leadsOn = event.keyCode == tab && isOnlyRead();
     const bool isChoice =
         isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
-    if (!NoteKey(notebook, event))
+    if (leadsOn ? !SelectNextControl(notebook, !(event.modifiers & ShiftKey)) : !NoteKey(notebook, event))
         return handleViewKey(event);
     if (isChoice)
         if (MacWindow* const document = GetFrontDocumentWindow())
@@ -468,6 +477,7 @@ bool NotebookView::handleViewKey(MacEvent const& event)
     else if (isPage && !(event.modifiers & AllModifierKeys & ~ShiftKey))
         turnPage(event.keyCode == pageDown, event.modifiers & ShiftKey);
     else
-        return event.keyCode == tab && MacView::window()->isDocumentLike(); // no tool gets what is typed next
+        return event.keyCode == tab && MacView::window()->isDocumentLike() &&
+               !isOnlyRead(); // no tool gets what is typed next
     return true;
 }

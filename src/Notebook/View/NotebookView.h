@@ -138,6 +138,7 @@ private:
     void showCaret(bool isShown);
     void focusChanged(bool hasFocus);
     bool isChosenByKeys() const;
+    bool isOnlyRead() const;
     bool enterPalette(MacEvent const& event);
     void leavePalette();
     void updateWhenSeen();

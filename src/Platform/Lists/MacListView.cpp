@@ -68,10 +68,16 @@ class Columns final : public QColumnView
     {
         QAbstractItemView* const column = QColumnView::createColumn(index);
         column->installEventFilter(this);
+        column->viewport()->installEventFilter(this);
         return column;
     }
     bool eventFilter(QObject* watched, QEvent* event) override
     {
+        // With each choice the toolkit lets Tab lead to that column, and it would miss what is next.
+        if (focusProxy())
+            setFocusProxy(nullptr);
+        for (auto* const column : findChildren<QAbstractItemView*>())
+            column->setFocusPolicy(Qt::ClickFocus);
         if (event->type() == QEvent::FocusIn)
             QTimer::singleShot(0, this, [this] {
                 setFocusProxy(nullptr);
