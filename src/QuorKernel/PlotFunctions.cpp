@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <string>
 #include <vector>
@@ -288,9 +289,14 @@ ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
     return MakeListExpr(std::span(shared));
 }
 
-// Several graphics in one, with the options of the call and then of the first.
-ExprRef show(ExprObject const* call, Data&)
+// Several graphics in one, with the options of the call and then of the first. They may stand in a list.
+ExprRef show(ExprObject const* call, Data& data)
 {
+    if (call->length() > 0 && call->part(1)->isList()) {
+        std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));
+        std::ranges::copy(ArgumentsOf(call) | std::views::drop(1), std::back_inserter(arguments));
+        return show(MakeFunctionExpr(call->head(), std::span(arguments)).get(), data);
+    }
     std::vector<ExprRef> contents, options;
     for (ExprRef const& argument : ArgumentsOf(call)) {
         if (argument->isRule()) {
