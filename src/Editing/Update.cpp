@@ -248,7 +248,10 @@ ChangedArea ReplaceSelection(Selection& selection, BoxSlot replacement, int left
 {
     if (!canChange(selection))
         return {};
-    return Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
+    const bool wasShown = selection.highlightShown;
+    const ChangedArea area = Change(selection, split).run(std::move(replacement), leftOffset, rightOffset);
+    selection.highlightShown = wasShown;
+    return area;
 }
 
 bool SelectionUpdate(Selection& selection, BoxSlot replacement, int leftOffset, int rightOffset, bool redraws,

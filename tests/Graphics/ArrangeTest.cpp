@@ -1,9 +1,12 @@
 #include "Graphics/Editing/Arrange.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/Selection.h"
+#include "Graphics/Editing/ElementStyles.h"
+#include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Support/BoxText.h"
 
@@ -61,6 +64,7 @@ TEST_F(ArrangeTest, TakesTheLookAlongWhenTheOrderChanges)
 {
     select({1});
     EXPECT_TRUE(MoveElements(selection, false));
+    EXPECT_TRUE(selection.highlightShown);
     EXPECT_EQ(content(), "{{RGBColor[1, 0, 0], PointBox[{2, 2}]}, PointBox[{1, 1}], "
                          "{RGBColor[1, 0, 0], PointBox[{3, 3}]}}");
     EXPECT_TRUE(MoveElements(selection, true));
@@ -91,6 +95,57 @@ TEST_F(ArrangeTest, CopiesElementsAsTheyLook)
                          "{RGBColor[1, 0, 0], PointBox[{2.0578703703703702`, 1.9421296296296295`}]}}");
     select({});
     EXPECT_FALSE(CopyOfElements(selection));
+}
+
+TEST_F(ArrangeTest, FillsNoTexts)
+{
+    const ExprRef red = ParseStringToExpr("FaceForm[RGBColor[1, 0, 0]]");
+    for (auto const& [element, able] : {std::pair("InsetBox[\"a\", {1, 1}]", 0), {"DiskBox[{1, 1}]", 1}}) {
+        box = MakeBoxDataBox(
+            test::boxFromText("GraphicsBox[{PointBox[{0, 0}], " + std::string(element) + "}]"));
+        layOut();
+        selection.reset(box.get(), nullptr);
+        Box const& content = *StripWrapperBoxes(box.get())->child(0);
+        const int start = content.child(1)->ncharOffsetInAncestor(box.get());
+        selection.clearSegments();
+        selection.segments.include(start, start + content.child(1)->nChars);
+        selection.restructureAndCompute(eRetryNearest);
+        EXPECT_EQ(CountStyledElements(selection, StyleOfDirective(red.get())).able, able) << element;
+    }
+}
+
+// They come from a graphic with another range.
+TEST_F(ArrangeTest, ShowsWhatIsPasted)
+{
+    for (char const* const pasted :
+         {"PointBox[{50, -20}]", "LineBox[{{4, 1000000}, {9, 3000000}}]", "InsetBox[\"a\", {-7, 1}]",
+          "DiskBox[{1, 30}, 20]", "{PointBox[{500, 1}], LineBox[{{400, 100}, {900, 300}}]}"}) {
+        SCOPED_TRACE(pasted);
+        box = MakeBoxDataBox(
+            test::boxFromText("GraphicsBox[PointBox[{0.5, 0.5}], PlotRange->{{0, 1}, {0, 1}}]"));
+        layOut();
+        selection.reset(box.get(), nullptr);
+        select({0});
+        for (int copies = 0; copies < 2; ++copies) {
+            EXPECT_TRUE(PasteElements(
+                selection, BoxFromBoxExpr(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D)));
+            layOut();
+            EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
+            selection.restructureAndCompute(eRetryNearest);
+            const std::vector<SelectedElement> elements = SelectedElements(selection);
+            EXPECT_FALSE(elements.empty());
+            for (SelectedElement const& each : elements) {
+                DrawingWorld world;
+                BoxComputeRootOffset(each.element, world);
+                ForEachElementPoint(*each.element, world, [&](ElementPoint const& point) {
+                    Coord2D place;
+                    world.frame().inverseKind(CoordinateKind::Plain).mapPoint(point.shown, place);
+                    EXPECT_NEAR(place.x, 0.5, 0.6);
+                    EXPECT_NEAR(place.y, 0.5, 0.6);
+                });
+            }
+        }
+    }
 }
 
 }

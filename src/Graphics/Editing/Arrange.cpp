@@ -3,6 +3,8 @@
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/DrawingWorld.h"
+#include "Boxes/FormatInfo.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Editing/GraphicHandles.h"
@@ -365,6 +367,35 @@ bool TakesElements(Selection& selection, Box const& pasted)
     return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted));
 }
 
+// Another graphic may have had them at places that this one does not show.
+static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection)
+{
+    const std::optional<NRect> size = FrameOfElements(selection); // until they are laid out here
+    const auto press = [&] {
+        DrawingWorld world;
+        BoxComputeRootOffset(graphic.child(0), world);
+        const auto cornerAt = [&](double PlotInterval::*end) {
+            PlotRange const& range = graphic.plotRange();
+            const FloatPoint shown = world.PointToScreen({.plain = {range[0].*end, range[1].*end}});
+            return NPoint{PointsToFixCoord(shown.x), PointsToFixCoord(shown.y)};
+        };
+        return PressIntoRegion(SelectedElements(selection),
+                               RectFromCorners(cornerAt(&PlotInterval::min), cornerAt(&PlotInterval::max)),
+                               size);
+    };
+    const auto layOut = [&] {
+        FormatBoxInEnvironment(*graphic.slot(), selection.place, graphic.type().ownContext,
+                               graphic.inheritedStyle, nullptr);
+    };
+    if (!press())
+        return;
+    layOut(); // most plots grow with their content
+    if (const auto moved = press()) {
+        moved->dragTo(*selection.root, {});
+        layOut();
+    }
+}
+
 bool PasteElements(Selection& selection, BoxSlot pasted)
 {
     Box* const around = graphicAt(selection);
@@ -378,6 +409,8 @@ bool PasteElements(Selection& selection, BoxSlot pasted)
     const int start = graphic.ncharOffsetInAncestor(selection.root) + added.start;
     selection.setSegment(start, start + added.length);
     selection.box = nullptr;
+    if (isElement && graphic.is(BoxTypeNumber::GraphicsBox))
+        bringIntoSight(graphic, selection);
     // A copy covers neither what it was made of nor the copy before.
     if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr) {
         constexpr FixCoord beside = 10 * FixCoordsPerPoint;

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -294,6 +295,59 @@ private:
     FloatPoint place; // at the click
 };
 
+FloatPoint middleOf(FloatRect const& rect)
+{
+    return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+}
+
+// Far away they have no coordinates of drawing.
+FloatRect rectAround(std::vector<SelectedElement> const& elements)
+{
+    constexpr double far = std::numeric_limits<double>::infinity();
+    FloatRect around = {.left = far, .right = -far, .bottom = -far, .top = far};
+    for (SelectedElement const& each : elements) {
+        DrawingWorld world;
+        BoxComputeRootOffset(each.element, world);
+        FloatPoint first;
+        ForEachElementPoint(*each.element, world, [&](ElementPoint const& point) {
+            if (point.number == 0)
+                first = point.shown;
+            // A radius reaches to both sides.
+            const bool isWay = each.element->places().size() > 1 && each.element->isWay(point.number);
+            const double x = isWay ? 2 * first.x - point.shown.x : point.shown.x;
+            const double y = isWay ? 2 * first.y - point.shown.y : point.shown.y;
+            around = {.left = std::min({around.left, point.shown.x, x}),
+                      .right = std::max({around.right, point.shown.x, x}),
+                      .bottom = std::max({around.bottom, point.shown.y, y}),
+                      .top = std::min({around.top, point.shown.y, y})};
+        });
+    }
+    return around;
+}
+
+class RegionPress final : public ElementsPress
+{
+public:
+    RegionPress(std::vector<SelectedElement> const& selected, FloatRect const& from, FloatRect const& region,
+                std::optional<NRect> const& size)
+        : ElementsPress(selected), from(from), region(region), size(size ? NRectToFloatRect(*size) : from)
+    {}
+
+private:
+    Transform2D mapOf(GraphicsDrag const&) const override
+    {
+        const auto scaleOf = [](double length, double wanted, double most) {
+            return length > 0 && wanted > 0 ? std::min(wanted, most) / length : 1;
+        };
+        const double x = scaleOf(from.right - from.left, size.right - size.left, region.right - region.left);
+        const double y = scaleOf(from.bottom - from.top, size.bottom - size.top, region.bottom - region.top);
+        const FloatPoint middle = middleOf(from), wanted = middleOf(region);
+        return {x, 0, 0, y, wanted.x - x * middle.x, wanted.y - y * middle.y};
+    }
+
+    FloatRect const from, region, size;
+};
+
 class StretchPress final : public ElementsPress
 {
 public:
@@ -348,6 +402,18 @@ std::unique_ptr<GraphicsPress> makePress(std::vector<SelectedElement> const& ele
 std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements)
 {
     return makePress<MovePress>(elements);
+}
+
+std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
+                                               NRect const& region, std::optional<NRect> const& size)
+{
+    const FloatRect from = rectAround(elements), there = NRectToFloatRect(region);
+    const FloatPoint middle = middleOf(from);
+    const bool isThere = middle.x >= there.left && middle.x <= there.right && middle.y >= there.top &&
+                         middle.y <= there.bottom;
+    return isThere || !std::isfinite(middle.x) || !std::isfinite(middle.y)
+               ? nullptr
+               : makePress<RegionPress>(elements, from, there, size);
 }
 
 std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region)

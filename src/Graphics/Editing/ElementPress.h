@@ -10,6 +10,10 @@
 // Null where no place is given by numbers. With Shift they move along the axes; a single point keeps to the
 // lines to its neighbours.
 std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements);
+// One movement brings them to the middle of the region, in that size where there is one. Null when their
+// middle lies in it.
+std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
+                                               NRect const& region, std::optional<NRect> const& size);
 // It stays within the region, when there is one. Its place changes as how a graphic is seen does.
 std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region);
 // By a handle of the frame around them; with Shift they keep their proportions.

@@ -67,10 +67,16 @@ sCellStyle* WithWholeColor(sCellStyle* options)
 
 sCellStyle* StyleForElements(sCellStyle* options, ElementKind kind)
 {
-    const auto isMeant = [kind](NMenuCommand option) {
-        return kind == ElementKind::Other || (kind != ElementKind::Text && IsDrawnWith(kind, option));
-    };
     sCellStyle* style = options;
+    if (kind == ElementKind::Text) {
+        for (NoteCommandData const& rule : setOptions(OnlyGraphicsDirectives(options)))
+            if (rule.command != FontColor && rule.command != FontOpacity)
+                style = SetCellStyleFlag(style, rule.command, false);
+        return style;
+    }
+    const auto isMeant = [kind](NMenuCommand option) {
+        return kind == ElementKind::Other || IsDrawnWith(kind, option);
+    };
     for (NoteCommandData const& rule : setOptions(options))
         if (isDirectiveOption(rule.command) && !isMeant(rule.command))
             style = SetCellStyleFlag(style, rule.command, false);
