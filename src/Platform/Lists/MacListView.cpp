@@ -73,11 +73,13 @@ class Columns final : public QColumnView
     }
     bool eventFilter(QObject* watched, QEvent* event) override
     {
-        // With each choice the toolkit lets Tab lead to that column, and it would miss what is next.
-        if (focusProxy())
+        // With each choice, which is painted, the toolkit lets Tab lead to that column, and it would miss
+        // what is next.
+        if (event->type() == QEvent::Paint) {
             setFocusProxy(nullptr);
-        for (auto* const column : findChildren<QAbstractItemView*>())
-            column->setFocusPolicy(Qt::ClickFocus);
+            for (auto* const column : findChildren<QAbstractItemView*>())
+                column->setFocusPolicy(Qt::ClickFocus);
+        }
         if (event->type() == QEvent::FocusIn)
             QTimer::singleShot(0, this, [this] {
                 setFocusProxy(nullptr);
