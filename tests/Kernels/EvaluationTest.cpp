@@ -298,7 +298,11 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
         EXPECT_TRUE(shown.starts_with("Cell[\"" + std::string(answers[i]) + '"')) << shown;
     }
     // As a button asks.
-    const ExprRef reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr("Function[f][1]"));
+    ExprRef reply;
+    EXPECT_TRUE(test::serveUntil([&] {
+        reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr("Function[f][1]"));
+        return bool(reply);
+    }));
     EXPECT_EQ(reply ? reply->debugPrint() : "nothing", "$Failed");
     QuitKernel(kernel, true);
 }
