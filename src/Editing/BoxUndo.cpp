@@ -35,7 +35,7 @@ public:
     void exchange() override
     {
         UndoableBoxes& place = *find();
-        const CharacterRange now = place.undoableSelection();
+        const SelectionSegments now = place.undoableSelection();
         place.exchangeBoxes(boxes, selected);
         selected = now;
         size = 0;
@@ -55,7 +55,7 @@ private:
 
     BoxFinder const find;
     BoxSlot boxes;
-    CharacterRange selected;
+    SelectionSegments selected;
     mutable std::size_t size = 0; // 0 until it is asked for
 };
 

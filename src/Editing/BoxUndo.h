@@ -2,19 +2,19 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
+#include "Editing/SelectionSegments.h"
 #include "Editing/Undo.h"
 
 class Box;
-struct CharacterRange;
 
 // Who holds boxes that are edited: a cell, or the editor of a single formula.
 class UndoableBoxes
 {
 public:
     virtual Box const& undoableBoxes() const = 0;
-    virtual CharacterRange undoableSelection() const = 0;
-    // Takes the boxes in the place of its own, gives those back, and selects the range.
-    virtual void exchangeBoxes(BoxSlot& boxes, CharacterRange const& selected) = 0;
+    virtual SelectionSegments undoableSelection() const = 0;
+    // Takes the boxes in the place of its own, gives those back, and selects the same there.
+    virtual void exchangeBoxes(BoxSlot& boxes, SelectionSegments const& selected) = 0;
 
 protected:
     ~UndoableBoxes() = default;

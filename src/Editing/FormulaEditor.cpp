@@ -53,12 +53,12 @@ std::unique_ptr<UndoStep> FormulaEditor::record()
     return RecordBoxes([this]() -> UndoableBoxes* { return this; });
 }
 
-CharacterRange FormulaEditor::undoableSelection() const
+SelectionSegments FormulaEditor::undoableSelection() const
 {
-    return {selected.left(), selected.last() - selected.left()};
+    return selected.segments;
 }
 
-void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
+void FormulaEditor::exchangeBoxes(BoxSlot& others, SelectionSegments const& segments)
 {
     const Operation operation(*this);
     endFlash();
@@ -66,10 +66,10 @@ void FormulaEditor::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     selected.reset(boxes.get(), nullptr);
     layOut();
     selected.activeHighlight = true;
-    if (range.length > 0)
-        selected.setRange(range.start, range.end());
+    if (segments.first() < segments.last())
+        selected.setRange(segments.first(), segments.last());
     else
-        selected.setCursor(std::max(range.start, 0));
+        selected.setCursor(std::max(segments.first(), 0));
     selected.restructureAndCompute(eRetryNearest);
     addChangedArea(LargeNRect);
 }

@@ -75,8 +75,8 @@ private:
 
     std::unique_ptr<UndoStep> record();
     Box const& undoableBoxes() const override { return *boxes; }
-    CharacterRange undoableSelection() const override;
-    void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
+    SelectionSegments undoableSelection() const override;
+    void exchangeBoxes(BoxSlot& others, SelectionSegments const& segments) override;
 
     CellServices const& outer;
     sCellStyle* const style;

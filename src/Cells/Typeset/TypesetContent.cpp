@@ -619,12 +619,10 @@ BoxSelection* TypesetContent::ownSelection() const
                : nullptr;
 }
 
-CharacterRange TypesetContent::undoableSelection() const
+SelectionSegments TypesetContent::undoableSelection() const
 {
     BoxSelection const* const selection = ownSelection();
-    return selection
-               ? CharacterRange{selection->boxes.left(), selection->boxes.last() - selection->boxes.left()}
-               : CharacterRange{};
+    return selection ? selection->boxes.segments : SelectionSegments(0, 0);
 }
 
 std::unique_ptr<UndoStep> TypesetContent::recordUndo()
@@ -635,7 +633,7 @@ std::unique_ptr<UndoStep> TypesetContent::recordUndo()
     });
 }
 
-void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
+void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& segments)
 {
     const CellScope scope(cell);
     flash.end();
@@ -644,7 +642,12 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, CharacterRange const& range)
     NoteRestoredFields(*boxes, *others);
     CellChanged(cell);
     LayoutCell(cell);
-    NoteSelectContent(cell.notebook(), cell, range.start, range.end());
+    NoteSelectContent(cell.notebook(), cell, segments.first(), segments.last());
+    BoxSelection* const selection = ownSelection();
+    if (selection && segments.nSegments() > 1) {
+        selection->boxes.segments = segments;
+        selection->boxes.restructureAndCompute(eRetryNearest);
+    }
     FollowRestoredFields(cell, *boxes, *others);
 }
 

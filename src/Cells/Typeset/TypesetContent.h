@@ -83,8 +83,8 @@ private:
     void placeChanged() override;
 
     Box const& undoableBoxes() const override { return *boxes; }
-    CharacterRange undoableSelection() const override;
-    void exchangeBoxes(BoxSlot& others, CharacterRange const& range) override;
+    SelectionSegments undoableSelection() const override;
+    void exchangeBoxes(BoxSlot& others, SelectionSegments const& segments) override;
     void markInvalidCells();
     void drawInline(NGraphics& graphics, NRect const& area) const;
     void drawSelection(NGraphics& graphics, Selection const& selection) const;
