@@ -203,6 +203,16 @@ void addLargeThings(User& user)
     user.add("", [] { command(NMenuCommand::Close); });
     user.add("longest turn: a program of 5,000 wide definitions", openProgram);
     user.add("", [] {
+        std::string body;
+        for (int i = 0; i < 1000; ++i)
+            body +=
+                "  result" + std::to_string(i) +
+                " = If[x > 1, firstValue + secondValue, {firstValue, secondValue, thirdValue}, otherwise];\n";
+        open(folder().write("function.nb",
+                            "Notebook[{Cell[BoxData[\"f[x_] := Module[{a},\n" + body + "a]\"],\"Input\"]}]"));
+    });
+    user.add("longest turn: a letter in a function of 1,000 wide lines", [] { typeLetter(1000); });
+    user.add("", [] {
         open(folder().write("print.nb", "Notebook[{Cell[\"Do[Print[i], {i, 200000}]\",\"Input\"]}]"));
     });
     user.add("longest turn: a kernel prints 200,000 lines", [] { command(NMenuCommand::EvaluateNotebook); });

@@ -271,7 +271,7 @@ private:
     LineSettings const& settings;
     std::vector<LineBreak> found;
     std::vector<Box const*> wideFormulas;
-    ReachedPlace reached;
+    ReachedPlaces reached;
 };
 
 BreakWeights breakWeights(sCellStyle const* style)

@@ -40,7 +40,7 @@ BasicBox const* characterToken(Box const& box)
 class RunFinder final : private LongLineWalk
 {
 public:
-    RunFinder(LineSettings const& settings, std::vector<Box const*>& wideFormulas, ReachedPlace& reached)
+    RunFinder(LineSettings const& settings, std::vector<Box const*>& wideFormulas, ReachedPlaces& reached)
         : LongLineWalk(Detail::Tokens, &reached), settings(settings), wideFormulas(wideFormulas)
     {}
 
@@ -254,7 +254,7 @@ LinearForms FindLinearForms(Box const& content, LineSettings const& settings)
 
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
                                   LineSettings const& settings, std::vector<Box const*>& wideFormulas,
-                                  ReachedPlace& reached)
+                                  ReachedPlaces& reached)
 {
     return RunFinder(settings, wideFormulas, reached).find(content, paragraph);
 }

@@ -38,9 +38,10 @@ struct LinearForms
 LinearForms FindLinearForms(Box const& content, LineSettings const& settings);
 
 struct ReachedPlace;
+using ReachedPlaces = std::vector<ReachedPlace>; // LongLine.h
 
 // `wideFormulas` are those wider than any line that could stand along it. One paragraph is asked for after
 // the other.
 std::vector<LineRun> FindLineRuns(Box const& content, LineParagraph const& paragraph,
                                   LineSettings const& settings, std::vector<Box const*>& wideFormulas,
-                                  ReachedPlace& reached);
+                                  ReachedPlaces& reached);

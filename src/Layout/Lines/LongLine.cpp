@@ -78,8 +78,11 @@ void LongLineWalk::visitRow(Box const& box, Place place)
                     .x = place.x,
                     .isInText = isInText,
                     .spacing = LexicalSpacing(row.rowKind(), row.cstyle)};
-    if (reached && reached->row == &row && reached->position <= from)
-        at = *reached;
+    const std::size_t level = rowsAround++;
+    if (reached && reached->size() <= level)
+        reached->resize(level + 1);
+    if (reached && (*reached)[level].row == &row && (*reached)[level].position <= from)
+        at = (*reached)[level];
     const std::span<BoxSlot const> children = row.children();
     for (; at.child < children.size() && at.position < to; ++at.child) {
         Box const& child = *children[at.child];
@@ -93,9 +96,10 @@ void LongLineWalk::visitRow(Box const& box, Place place)
         at.x += child.width;
         at.position += child.nChars;
         if (last)
-            *reached = *last;
+            (*reached)[level] = *last;
     }
     isInText = wasInText;
+    --rowsAround;
 }
 
 void LongLineWalk::visitWrapper(Box const& wrapper, Place place)

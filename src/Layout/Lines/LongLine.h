@@ -6,6 +6,7 @@
 #include "Boxes/RowBox.h"
 
 #include <optional>
+#include <vector>
 
 class LinearFormBox;
 struct LinearSign;
@@ -33,6 +34,8 @@ struct ReachedPlace
     bool isInText = false;
     std::optional<LexicalSpacing> spacing;
 };
+// In the outermost row, in the row there, and so on.
+using ReachedPlaces = std::vector<ReachedPlace>;
 
 // A line does not end before a token of the least depth that it could end at, so nested rows stay together.
 class LongLineWalk
@@ -47,7 +50,7 @@ public:
     virtual ~LongLineWalk() = default;
 
 protected:
-    explicit LongLineWalk(Detail detail, ReachedPlace* reached = nullptr) : detail(detail), reached(reached)
+    explicit LongLineWalk(Detail detail, ReachedPlaces* reached = nullptr) : detail(detail), reached(reached)
     {}
 
     virtual void take(LineToken const& token) = 0;
@@ -75,7 +78,8 @@ private:
     bool enters(Box const& box) const;
 
     Detail const detail;
-    ReachedPlace* const reached;
+    ReachedPlaces* const reached;
+    std::size_t rowsAround = 0;
     int from = 0, to = 0;
     int openedAt = -1; // where the wrappers begin that hold the next token
     bool isInText = false;
