@@ -128,7 +128,7 @@ int replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_vie
 {
     if (!IsInCell(cell, query))
         return 0;
-    NoteSelectContent(cell.notebook(), cell, CellScope(cell).shown().makeSelection());
+    NoteSelectContent(cell.notebook(), cell, 0, 0); // which Undo brings back
     int count = 0;
     EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         count = replaceAllIn(content, selection, query, replacement);

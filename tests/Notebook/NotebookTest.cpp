@@ -426,6 +426,8 @@ TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
     EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[BoxData[\"aa\"], \"Input\"]");
     notebook->changes().undo();
     EXPECT_EQ(WriteCellText(*notebook->cells.last()), "Cell[BoxData[\"a\"], \"Input\"]");
+    EXPECT_EQ(notebook->selection.content->range().start, 0);
+    EXPECT_TRUE(notebook->selection.content->range().isCaret());
     EXPECT_EQ(WriteCellText(*notebook->cells.first()),
               "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"a\"}]], \"Input\"]");
 }

@@ -642,7 +642,8 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
     NoteRestoredFields(*boxes, *others);
     CellChanged(cell);
     LayoutCell(cell);
-    NoteSelectContent(cell.notebook(), cell, segments.first(), segments.last());
+    const int first = std::max(segments.first(), 0); // before anything was selected there is no place
+    NoteSelectContent(cell.notebook(), cell, first, std::max(segments.last(), first));
     BoxSelection* const selection = ownSelection();
     if (selection && segments.nSegments() > 1) {
         selection->boxes.segments = segments;
