@@ -4,6 +4,7 @@
 
 #include "Boxes/Box.h"
 #include "Layout/Lines/BreakChoice.h"
+#include "Layout/Lines/LongLine.h"
 
 struct LineSettings
 {
@@ -36,9 +37,6 @@ struct LinearForms
     std::vector<Box const*> fitting;
 };
 LinearForms FindLinearForms(Box const& content, LineSettings const& settings);
-
-struct ReachedPlace;
-using ReachedPlaces = std::vector<ReachedPlace>; // LongLine.h
 
 // `wideFormulas` are those wider than any line that could stand along it. One paragraph is asked for after
 // the other.
