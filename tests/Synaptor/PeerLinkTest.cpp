@@ -547,6 +547,21 @@ TEST_F(PeerLink, MessagesOvertakeData)
     EXPECT_LT(left, 2u) << "the second text was still on its way";
 }
 
+// Else an abort of the input before would stop the one that is read here.
+TEST_F(PeerLink, AMessageIsToldBeforeTheDataBehindIt)
+{
+    static int received;
+    received = 0;
+    SYLink *listener, *connector;
+    ASSERT_NO_FATAL_FAILURE(meet("", listener, connector));
+    ASSERT_TRUE(SYConnect(connector) && SYConnect(listener));
+    SYSetMessageHandler(listener, [](SYLink*, int code, int) { received = code; });
+    SYPutMessage(connector, SYMessageAbort);
+    put(connector, "input");
+    EXPECT_EQ(readExpression(listener), "f[\"input\"]");
+    EXPECT_EQ(received, SYMessageAbort);
+}
+
 TEST_F(StrangePeer, SpeaksTheProtocolByteByByte)
 {
     for (char byte : hello() + frame(FrameKind::Data, "F\x02#\x01") +

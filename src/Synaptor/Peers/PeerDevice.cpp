@@ -189,8 +189,10 @@ bool PeerDevice::fetch()
         serve();
         return endError || link.reader.hasMore();
     };
-    return connect() && waitUntil(Clock::time_point::max(), isOver, Messages::Deliver) &&
-           link.reader.hasMore();
+    if (!connect() || !waitUntil(Clock::time_point::max(), isOver, Messages::Deliver))
+        return false;
+    deliverMessages(); // What has come with the data was sent ahead of them.
+    return link.reader.hasMore();
 }
 
 bool PeerDevice::flush()
