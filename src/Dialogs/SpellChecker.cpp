@@ -57,8 +57,8 @@ protected:
             openOptions();
         if (!notebook)
             return false;
-        if (isReplacing)
-            replace(*notebook);
+        if (isReplacing && !replace(*notebook))
+            return false;
         else if (used == Item::StopReporting)
             StopReporting(*notebook, scope(), found.problem);
         else if (used == Item::AddToDictionary)
@@ -165,16 +165,20 @@ private:
         item(Item::StopReporting).setEnabled(CanStopReporting(found.problem));
     }
 
-    // Only what the checker has selected, and not what the user has meanwhile.
-    void replace(Notebook& notebook)
+    // Only what the checker has selected, and not what the user has meanwhile. False where nothing may be
+    // changed, which the user has been told then.
+    bool replace(Notebook& notebook)
     {
         const std::u16string replacement(item(Item::ReplaceWith).text().view());
-        if (!found.isSelected() || !ReplaceSelectedText(notebook, replacement))
-            return;
+        if (!found.isSelected())
+            return true;
+        if (!ReplaceSelectedText(notebook, replacement))
+            return false;
         const bool isUnknown = found.problem == TextResource::spellingUnknownWord ||
                                found.problem == TextResource::spellingIncorrectWord;
         if (isUnknown && replacement != found.word)
             RememberReplacement(found.word, replacement);
+        return true;
     }
 
     void openOptions()

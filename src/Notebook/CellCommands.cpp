@@ -544,14 +544,33 @@ bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen)
     return true;
 }
 
-void ShowContentOfCell(cellRecord& cell)
+static void setCellOpen(cellRecord& cell, bool isOpen)
 {
-    OpenGroupsHidingCell(cell);
+    CellListEdit(cell.notebook(), CellListEdit::Undo::None)
+        .setStyle(cell, cell.styleName,
+                  SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, isOpen));
+}
+
+std::vector<OpenedCell> ShowContentOfCell(cellRecord& cell)
+{
+    std::vector<OpenedCell> opened;
     cellRecord& outermost = OutermostCell(cell);
-    if (CellIsClosed(outermost))
-        CellListEdit(cell.notebook(), CellListEdit::Undo::None)
-            .setStyle(outermost, outermost.styleName,
-                      SetCellStyleBool(outermost.ownStyle(), CellStyleCommand::CellOpen, true));
+    for (cellRecord* head = &outermost; head; head = head->parentCell)
+        if (outermost.isHidden && CellGroupState(*head) != GroupState::Open)
+            opened.push_back({*head, *head->group});
+    OpenGroupsHidingCell(cell);
+    if (CellIsClosed(outermost)) {
+        opened.push_back({outermost, {}});
+        setCellOpen(outermost, true);
+    }
+    return opened;
+}
+
+void CloseAgain(std::vector<OpenedCell> const& opened)
+{
+    for (auto const& [cell, group] : opened)
+        if (cell && cell->isLinked())
+            group ? SetCellGroupState(*cell, *group) : setCellOpen(*cell, false);
 }
 
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen)

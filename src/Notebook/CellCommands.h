@@ -3,6 +3,9 @@
 
 #include "Cells/CellRecord.h"
 
+#include <optional>
+#include <vector>
+
 class Notebook;
 struct NoteSelection;
 
@@ -51,8 +54,15 @@ bool GroupSelectedCells(Notebook& notebook);
 bool UngroupSelectedCells(Notebook& notebook);
 // A kernel may fill the group when it opens. False when it has gone meanwhile.
 bool SetGroupOpen(Notebook& notebook, cellRecord& head, bool isOpen);
-// Opens the cell, and the groups that hide it, for somebody who is led there.
-void ShowContentOfCell(cellRecord& cell);
+// Opens the cell, and the groups that hide it, for somebody who is led there. What was closed can be closed
+// again when he goes on.
+struct OpenedCell
+{
+    LiveRef<cellRecord> cell;
+    std::optional<GroupState> group; // that it heads; else it was closed itself
+};
+std::vector<OpenedCell> ShowContentOfCell(cellRecord& cell);
+void CloseAgain(std::vector<OpenedCell> const& opened);
 // Every group that has its head in the selection.
 bool SetSelectedGroupsOpen(Notebook& notebook, bool isOpen);
 // Only the selected cells of the groups around them go on to show.

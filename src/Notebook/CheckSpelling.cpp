@@ -4,7 +4,6 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Foundation/TextResourceNames.h"
-#include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
@@ -78,12 +77,13 @@ std::optional<FoundMisspelling> findIn(TextPosition const& place)
 }
 
 // Where a word stands twice, both are.
-void select(FoundMisspelling& found)
+void select(FoundMisspelling& found, SpellingRound& round)
 {
     cellRecord& cell = *found.cell;
     Notebook& notebook = cell.notebook();
     const bool isRepeated = found.problem == TextResource::spellingRepeatedWord;
-    ShowContentOfCell(cell);
+    CloseAgain(round.opened);
+    round.opened = ShowContentOfCell(cell);
     NoteSelectContent(notebook, cell, isRepeated ? found.range.end : found.range.start, found.range.end);
     if (isRepeated)
         NoteEditingCommand(notebook, NMenuCommand::SelectPreviousWord, 2);
@@ -128,7 +128,7 @@ static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRo
             if (isLastCell && found->range.start >= round.place)
                 return {};
             place = {place.cell, found->range.end};
-            select(*found);
+            select(*found, round);
             if (found->isSelected())
                 return found;
         }
@@ -149,6 +149,8 @@ std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, Spelli
     std::optional<FoundMisspelling> found = selectNext(place, round);
     if (!found && !round.next && !std::exchange(round.isFromStart, true))
         found = selectNext({notebook.cells.first()}, round);
+    if (!found && !round.next)
+        CloseAgain(std::exchange(round.opened, {}));
     return found;
 }
 

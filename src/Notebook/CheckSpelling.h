@@ -3,6 +3,7 @@
 
 #include "Cells/CellRecord.h"
 #include "Cells/ContentSelection.h"
+#include "Notebook/CellCommands.h"
 #include "Text/Spelling/Spelling.h"
 
 class Notebook;
@@ -31,9 +32,10 @@ struct SpellingRound
     bool hasBegun = false, isFromStart = false; // the part before that place comes last
     // After a moment in which nothing was found: the cell that the next call goes on with.
     LiveRef<cellRecord> next = nullptr;
+    std::vector<OpenedCell> opened; // to show the last word
 };
-// The next one behind the selection, which is then selected; groups that hide it open. Nothing when the round
-// has ended, or has a next cell.
+// The next one behind the selection, which is then selected; what hides it is open until the round goes on.
+// Nothing when the round has ended, or has a next cell.
 std::optional<FoundMisspelling> SelectNextMisspelling(Notebook& notebook, SpellingRound& round);
 
 // Each word once, those of cells inside of cells too.

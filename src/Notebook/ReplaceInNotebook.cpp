@@ -10,6 +10,7 @@
 #include "Notebook/CommandProgress.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/SelectionProtection.h"
 #include "Options/CommandNumbers.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/TextSearch.h"
@@ -53,6 +54,8 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
 
 bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
 {
+    if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
+        return false;
     return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
                         return replaceSelection(content, selection, replacement);

@@ -4,6 +4,7 @@
 
 #include "Notebook/ReplaceInNotebook.h"
 #include "Notebook/SpellingSettings.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Support/NotebookScript.h"
 #include "Text/Spelling/Spelling.h"
 
@@ -72,6 +73,30 @@ TEST(CheckSpelling, GoesFromWordToWord)
     EXPECT_EQ(notebook->selection.content->range().start, 0);
     EXPECT_EQ(ListMisspellings(*notebook),
               (std::set<std::u16string>{u"ennd", u"intgral", u"quikk", u"qwrt"}));
+}
+
+TEST(CheckSpelling, LeavesClosedWhatWasClosed)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["fine", "Text"], Cell["qwrt", "Text", CellOpen->False],
+           Cell[CellGroupData[{Cell["Solutions", "Section"], Cell["qwrt", "Text"], Cell["ennd", "Text"]},
+                              Closed]], Cell["intgral", "Text", Editable->False])");
+    const auto shown = [&] {
+        std::string words;
+        for (cellRecord const& cell : notebook->cells)
+            words += cell.isHidden ? "hidden " : cell.isOn(CellStyleCommand::CellOpen) ? "open " : "closed ";
+        return words;
+    };
+    EXPECT_EQ(shown(), "open closed open hidden hidden hidden ");
+    EXPECT_EQ(foundFromStart(*notebook), "1:qwrt 3:qwrt 4:ennd 5:intgral ");
+    EXPECT_EQ(shown(), "open closed open hidden hidden hidden ");
+    // Whoever stops there sees what he has come to.
+    NoteSelectStart(*notebook);
+    ASSERT_TRUE(next(*notebook));
+    EXPECT_TRUE(notebook->selection.theCell->isOn(CellStyleCommand::CellOpen));
+    EXPECT_TRUE(ReplaceSelectedText(*notebook, u"quart"));
+    NoteSelectContent(*notebook, *notebook->cells.last(), 0, 7);
+    EXPECT_FALSE(ReplaceSelectedText(*notebook, u"integral"));
 }
 
 TEST(CheckSpelling, KnowsWhatUsersHaveDecided)
