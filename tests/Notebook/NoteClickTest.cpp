@@ -128,6 +128,21 @@ TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
     EXPECT_FALSE(notebook->cells.at(2)->isHidden);
 }
 
+// Else the next key would take them all.
+TEST_F(NoteClickTest, TakesOneOfSeveralThatWereSelected)
+{
+    window->view().update();
+    pressBracket(2, 2);
+    EXPECT_EQ(pressBracket(2, 0), "..#..");
+    pressBracket(2, 0);
+    pressBracket(3, 0, ShiftKey);
+    EXPECT_EQ(pressBracket(3, 0), "...#.");
+    pressBracket(3, 0, 0, 2);
+    EXPECT_TRUE(notebook->cells.at(1)->isHidden);
+    EXPECT_FALSE(notebook->cells.at(2)->isHidden) << "both were selected before the two clicks";
+    EXPECT_FALSE(notebook->cells.at(3)->isHidden);
+}
+
 TEST_F(NoteClickTest, OpensGroupsWhenTheOpenerIsReleased)
 {
     cellRecord& head = *notebook->cells.at(1);

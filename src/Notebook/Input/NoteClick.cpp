@@ -316,6 +316,25 @@ std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const&
     return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 
+// One click selects what the bracket stands for. Two close the groups around all that was selected before.
+void clickBracket(Notebook& notebook, cellRecord& cell, int level, bool isSecond)
+{
+    static std::vector<LiveRef<cellRecord>> selectedBefore;
+    if (!isSecond) {
+        const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        const bool isAmongThem = SelectionIsCellRange(notebook) && cell.selectionLevel >= 0;
+        selectedBefore.assign(cells.begin(), isAmongThem ? cells.end() : cells.begin());
+        return NoteSelectBracket(notebook, cell, level);
+    }
+    if (cellRecord* const head = level > 0 ? CellNthParent(cell, level) : nullptr) {
+        SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
+        return;
+    }
+    if (std::ranges::find(selectedBefore, &cell, &LiveRef<cellRecord>::get) != selectedBefore.end())
+        NoteSelectCells(notebook, selectedBefore);
+    CloseGroupsAroundSelection(notebook);
+}
+
 std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& click, CellHit const& hit)
 {
     cellRecord& cell = *click.cell;
@@ -327,15 +346,9 @@ std::unique_ptr<NotePress> clickPart(Notebook& notebook, NoteMouseDown const& cl
     case HitPart::GroupOpener:
         return std::make_unique<OpenerPress>(notebook, cell);
     case HitPart::Bracket:
-        if (click.clickCount > 1) {
-            if (cellRecord* const head = hit.level > 0 ? CellNthParent(cell, hit.level) : nullptr)
-                SetGroupOpen(notebook, *head, CellGroupState(*head) != GroupState::Open);
-            else
-                CloseGroupsAroundSelection(notebook);
+        clickBracket(notebook, cell, hit.level, click.clickCount > 1);
+        if (click.clickCount > 1)
             return nullptr;
-        }
-        if (cell.selectionLevel != hit.level || notebook.selection.type != NoteSelection::Range)
-            NoteSelectBracket(notebook, cell, hit.level);
         break;
     // Behind all that a closed group hides.
     case HitPart::GapBelow:
