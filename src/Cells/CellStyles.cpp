@@ -126,6 +126,12 @@ sCellStyle* cellRecord::style() const
     return resolved;
 }
 
+bool IsForCalculator(cellRecord const& cell)
+{
+    char const* const name = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator);
+    return name && (std::string_view(name) == "Automatic" || std::string_view(name) == "Local");
+}
+
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
 {
     if (cell.ownStyle() == style)

@@ -350,7 +350,7 @@ bool IsFormulaForKernel(Clipboard const& clipboard)
     EvaluationServices const& services = GetEvaluationServices();
     cellRecord* const cell = clipboard.cells().first();
     return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
-           services.kernelForCell(*cell) && (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
+           (IsForCalculator(*cell) || services.kernelForCell(*cell)) && (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
 }
 
 bool IsGraphicAlone(cellRecord& cell)

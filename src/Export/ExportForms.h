@@ -60,7 +60,8 @@ bool IsForReaders(ClipboardFormat format);
 // Those that are read as text, with something between them.
 std::string TextOfCells(Clipboard const& clipboard, std::string_view between, TextUse use,
                         bool hasLabels = false);
-// Whether it is one formula, and a kernel runs that can write it as MathML: none is started for a copy.
+// Whether it is one formula, and a kernel can write it as MathML at once: others than the calculator are not
+// started for a copy.
 bool IsFormulaForKernel(Clipboard const& clipboard);
 // Without any words in it or beside it.
 bool IsGraphicAlone(cellRecord& cell);

@@ -420,7 +420,7 @@ TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
 
 TEST_F(TrustInDocuments, OffersFormulasOfOthersAsMarkupWithoutAsking)
 {
-    const LiveOwner<Notebook> startsKernel = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+    test::connectKernels(); // none needs to run yet
     const auto markupOf = [&](std::string_view boxes) {
         const LiveOwner<Notebook> sent =
             test::makeNotebook("Cell[BoxData[" + std::string(boxes) + "], \"Output\"]");

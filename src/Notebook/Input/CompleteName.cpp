@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Editing/Selecting/CodeContext.h"
 #include "Editing/Syntax/Abbreviations.h"
@@ -124,20 +125,13 @@ void addSuggestions(Names& names, TypedName const& typed)
     std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
 }
 
-// The calculator, which starts at once and knows Plot and others that the program has no use for.
-bool isCalculator(cellRecord const& cell)
-{
-    char const* const name = GetCellStyleString(cell.style(), CellStyleCommand::Evaluator);
-    return name && (std::string_view(name) == "Automatic" || std::string_view(name) == "Local");
-}
-
 // Answers what was wrong. Other kernels are started only for what the program doesn't know itself.
 TextResource askKernel(Names& names, TypedName const& typed)
 {
     EvaluationServices const& kernels = GetEvaluationServices();
     if (kernels.hasRunningEvaluation(typed.cell->notebook()))
         return TextResource::kernelIsBusy;
-    if (!names.empty() && !isCalculator(*typed.cell) && !kernels.kernelForCell(*typed.cell))
+    if (!names.empty() && !IsForCalculator(*typed.cell) && !kernels.kernelForCell(*typed.cell))
         return TextResource::noKernelForRequest;
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
