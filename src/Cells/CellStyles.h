@@ -4,8 +4,8 @@
 struct cellRecord;
 struct sCellStyle;
 
-// Whether the program's own calculator evaluates it, unless the user has put another kernel in its place: it is
-// there at once, so that it may be started for small things too.
+// Whether the program's own calculator evaluates it, unless the user has put another kernel in its place: it
+// is there at once, so that it may be started for small things too.
 bool IsForCalculator(cellRecord const& cell);
 
 // The options that the cell sets itself, and nothing else.

@@ -350,7 +350,8 @@ bool IsFormulaForKernel(Clipboard const& clipboard)
     EvaluationServices const& services = GetEvaluationServices();
     cellRecord* const cell = clipboard.cells().first();
     return clipboard.cells().size() == 1 && cell->type == CellType::Typeset &&
-           (IsForCalculator(*cell) || services.kernelForCell(*cell)) && (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
+           (IsForCalculator(*cell) || services.kernelForCell(*cell)) &&
+           (services.isTrusted(clipboard.notebook()) || !HoldsCode(*cell));
 }
 
 bool IsGraphicAlone(cellRecord& cell)

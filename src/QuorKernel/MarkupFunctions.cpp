@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/MarkupReader.h"
+#include "QuorKernel/PlotOptions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -32,12 +33,19 @@ std::string escaped(std::u16string_view text)
     return markup;
 }
 
-std::string element(std::string_view name, std::string const& content)
+std::string element(std::string_view name, std::string const& content, std::string_view attributes = {})
 {
-    return "<" + std::string(name) + ">" + content + "</" + std::string(name) + ">";
+    return "<" + std::string(name) + std::string(attributes) + ">" + content + "</" + std::string(name) + ">";
 }
 
-std::string token(char const* linkText)
+// Only what means something else than the same letter without it: a bold one is a vector.
+enum class Weight
+{
+    Plain,
+    Bold
+};
+
+std::string token(char const* linkText, Weight weight)
 {
     const std::u16string text = SYStringToUnicode(linkText);
     const char16_t first = text.empty() ? u' ' : text.front();
@@ -46,26 +54,43 @@ std::string token(char const* linkText)
     const bool isNumber = first < 128 && std::isdigit(int(first));
     const bool isName =
         first >= 0x370 ? first < 0x2000 : first < 128 && (std::isalpha(int(first)) || first == '$');
-    return element(isNumber ? "mn" : isName ? "mi" : "mo", escaped(text));
+    return element(isNumber ? "mn"
+                   : isName ? "mi"
+                            : "mo",
+                   escaped(text), weight == Weight::Bold ? " mathvariant='bold'" : "");
 }
 
-std::string markup(ExprObject const* boxes);
+Weight weightIn(ExprObject const* styleBox, Weight around)
+{
+    for (int i = 2; i <= styleBox->length(); ++i) {
+        ExprObject const* const option = styleBox->part(i);
+        ExprObject const* const value = option->isRule() ? option->part(2) : option;
+        const bool isWeight = !option->isRule() || NameOfOption(option) == "FontWeight";
+        if (isWeight && value->isSymbolOrString())
+            around = std::string_view(value->text()) == "Bold"    ? Weight::Bold
+                     : std::string_view(value->text()) == "Plain" ? Weight::Plain
+                                                                  : around;
+    }
+    return around;
+}
 
-std::string markupOfParts(ExprObject const* boxes)
+std::string markup(ExprObject const* boxes, Weight weight);
+
+std::string markupOfParts(ExprObject const* boxes, int count, Weight weight)
 {
     std::string content;
-    for (int i = 1; i <= boxes->length(); ++i)
-        content += markup(boxes->part(i));
+    for (int i = 1; i <= count; ++i)
+        content += markup(boxes->part(i), weight);
     return content;
 }
 
-std::string table(ExprObject const* rows)
+std::string table(ExprObject const* rows, Weight weight)
 {
     std::string content;
     for (int row = 1; row <= rows->length(); ++row) {
         std::string cells;
         for (int column = 1; column <= rows->part(row)->length(); ++column)
-            cells += element("mtd", markup(rows->part(row, column)));
+            cells += element("mtd", markup(rows->part(row, column), weight));
         content += element("mtr", cells);
     }
     return element("mtable", content);
@@ -83,22 +108,20 @@ constexpr struct
 };
 
 // Boxes that only dress up others are their first part.
-std::string markup(ExprObject const* boxes)
+std::string markup(ExprObject const* boxes, Weight weight)
 {
     if (boxes->isAtom())
-        return boxes->text() ? token(boxes->text()) : std::string();
+        return boxes->text() ? token(boxes->text(), weight) : std::string();
     for (auto const& [box, name, parts] : Elements)
-        if (boxes->hasHead(box) && boxes->length() >= parts) {
-            std::string content;
-            for (int i = 1; i <= parts; ++i)
-                content += markup(boxes->part(i));
-            return element(name, content);
-        }
+        if (boxes->hasHead(box) && boxes->length() >= parts)
+            return element(name, markupOfParts(boxes, parts, weight));
     if (boxes->isList())
-        return element("mrow", markupOfParts(boxes));
+        return element("mrow", markupOfParts(boxes, boxes->length(), weight));
     if (boxes->hasHead("GridBox") && boxes->length() > 0 && boxes->part(1)->isList())
-        return table(boxes->part(1));
-    return boxes->length() > 0 ? markup(boxes->part(1)) : std::string();
+        return table(boxes->part(1), weight);
+    if (boxes->hasHead("StyleBox"))
+        weight = weightIn(boxes, weight);
+    return boxes->length() > 0 ? markup(boxes->part(1), weight) : std::string();
 }
 
 ExprRef processBoxes(ExprObject const* call, Data&)
@@ -110,8 +133,8 @@ ExprRef toMathML(ExprObject const* call, Data&)
 {
     if (call->length() != 1)
         return nullptr;
-    return MakeStringExpr("<math xmlns='http://www.w3.org/1998/Math/MathML'>" + markup(call->part(1)) +
-                          "</math>");
+    return MakeStringExpr("<math xmlns='http://www.w3.org/1998/Math/MathML'>" +
+                          markup(call->part(1), Weight::Plain) + "</math>");
 }
 
 template <ExprRef (*read)(std::u16string_view)>
