@@ -214,6 +214,17 @@ private:
     {
         const MarkupLevel level;
         const Tag tag = readTag();
+        ExprRef boxes = readContent(tag);
+        const auto variant = tag.attributes.find("mathvariant");
+        const bool isBold = variant != tag.attributes.end() && variant->second.starts_with(u"bold");
+        return boxes && isBold
+                   ? MakeFunctionExpr("StyleBox", std::move(boxes),
+                                      MakeRuleExpr(MakeSymbolExpr("FontWeight"), MakeStringExpr("Bold")))
+                   : std::move(boxes);
+    }
+
+    ExprRef readContent(Tag const& tag)
+    {
         if (isOneOf(tag.name, {"mi", "mn", "mo"}))
             return tokenBox(readText(tag));
         if (isOneOf(tag.name, {"mtext", "ms"}))
