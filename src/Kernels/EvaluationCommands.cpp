@@ -66,7 +66,7 @@ bool evaluate(CommandCall& call)
     if (!notebook)
         return false;
     if (const ExprRef link =
-            call.record.command == NMenuCommand::Evaluate ? CallAtCaret(*notebook) : ExprRef())
+            call.record.command == NMenuCommand::Evaluate ? CallOfSelectedLink(*notebook) : ExprRef())
         return FollowLink(*notebook->selection.theCell, link), true;
     if (call.record.command == NMenuCommand::HandleShiftReturn && isInText(*notebook))
         return NoteEditingCommand(*notebook, NMenuCommand::Linebreak) == 0;
@@ -87,7 +87,7 @@ bool canEvaluateInPlace(CommandCall const& call)
         return false;
     NoteSelection const& selection = call.notebook()->selection;
     const bool isCaret = selection.isGap() || (selection.content && selection.content->range().isCaret());
-    return !isCaret || CallAtCaret(*call.notebook());
+    return !isCaret || CallOfSelectedLink(*call.notebook());
 }
 
 bool removeFromQueue(CommandCall& call)

@@ -4,6 +4,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Styled/TextFormulas.h"
+#include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
@@ -428,6 +429,17 @@ std::u16string withPlainSyntax(cellRecord const& cell, ContentSelection& place, 
     return text;
 }
 
+// Where nobody writes a new line, Return does what a click does.
+bool followLink(Notebook& notebook)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    if (CellScope(cell).shown().isEditable(*notebook.selection.content))
+        return false;
+    const ExprRef call = CallOfSelectedLink(notebook);
+    FollowLink(cell, call);
+    return call != nullptr;
+}
+
 bool isMotion(NMenuCommand command)
 {
     return IsMovementCommand(command) || IsSelectionCommand(command);
@@ -446,7 +458,8 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     };
     switch (command) {
     case NMenuCommand::Linebreak:
-        return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press);
+        return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press) ||
+               followLink(notebook);
     case NMenuCommand::Tab:
         return SelectNextControl(notebook, !FEShiftKeyDown());
     case NMenuCommand::MovePrevious:

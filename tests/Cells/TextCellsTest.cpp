@@ -80,6 +80,26 @@ TEST(TextCells, ActWhenTheirLinksAreClicked)
     EXPECT_EQ(clickAtStart(R"({"plain ", ButtonBox["there", ButtonFunction->f]})"), "");
 }
 
+TEST(TextCells, FollowLinksByReturnWhereNobodyWrites)
+{
+    for (const std::string editable : {"False", "True"}) {
+        const Actions actions;
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell[TextData[{"a ", ButtonBox["there", ButtonFunction->f]}], "Text", Editable->)" + editable +
+            ']');
+        const auto pressReturnAt = [&](int start, int end) {
+            actions.carriedOut.clear();
+            NoteSelectContent(*notebook, *notebook->cells.first(), start, end);
+            NoteEditingCommand(*notebook, NMenuCommand::Linebreak);
+            return actions.carriedOut;
+        };
+        const bool follows = editable == "False";
+        EXPECT_EQ(pressReturnAt(0, 0), "");
+        EXPECT_EQ(pressReturnAt(4, 4).empty(), !follows) << "with the caret in it";
+        EXPECT_EQ(pressReturnAt(2, 7).empty(), !follows) << "selected by Tab";
+    }
+}
+
 TEST(TextCells, SpeakWhatTheCaretPasses)
 {
     const Actions actions;

@@ -394,6 +394,35 @@ TEST(NotebookWindow, LetsTabLeadOutOfPagesThatNobodyEdits)
     EXPECT_FALSE(takesTab()) << "with the caret in its text";
 }
 
+TEST(NotebookWindow, TabLeadsThroughThePageToWhatActs)
+{
+    constexpr char cells[] = R"(Cell["a", "Text"],
+        Cell[TextData[{"b ", ButtonBox["there", ButtonFunction->f], " ", ButtonBox["here", ButtonFunction->g]}], "Text"],
+        Cell[BoxData[RowBox[{SliderBox[0.5], "+", CheckboxBox[True]}]], "Output"])";
+    const auto stops = [&](char const* editable, std::initializer_list<char const*> keys) {
+        const LiveOwner<Notebook> page = test::makeNotebook(cells);
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*page);
+        window->setVisible(true);
+        setOption(*page, NMenuCommand::Editable, editable);
+        std::string passed;
+        for (char const* const key : keys) {
+            MacEvent event = KeyPress(key);
+            const bool isTaken = window->view().handleEvent(event);
+            ContentSelection const* const place = page->selection.content.get();
+            passed += !isTaken ? "out "
+                      : !place ? "- "
+                               : std::to_string(page->cells.indexOf(*page->selection.theCell)) + ':' +
+                                     std::to_string(place->range().start) + '-' +
+                                     std::to_string(place->range().end) + ' ';
+        }
+        return passed;
+    };
+    EXPECT_EQ(stops("False", {"Tab", "Tab", "Tab", "Tab", "Tab", "Shift-Tab", "Shift-Tab", "Shift-Tab"}),
+              "1:2-7 1:8-12 2:0-1 2:2-4 out 2:0-1 1:8-12 1:2-7 ");
+    // What is typed would take the place of a link. Controls stay as they are.
+    EXPECT_EQ(stops("True", {"Tab", "Tab", "Tab"}), "2:0-1 2:2-4 2:0-1 ");
+}
+
 TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
 {
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell[BoxData["a"], "Input"])");

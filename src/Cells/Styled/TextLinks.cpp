@@ -177,16 +177,32 @@ void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link)
     FollowLink(cell, callOf(cell, text, link));
 }
 
-ExprRef CallAtCaret(Notebook& notebook)
+ExprRef CallOfSelectedLink(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
-    if (!selection.content || !selection.content->range().isCaret())
+    if (!selection.content)
         return nullptr;
     const CellScope scope(*selection.theCell);
     VXRec const* const text = scope.shown().styledText();
-    const std::optional<HotText> link =
-        text ? FindHotTextBeside(*text, selection.content->range().start) : std::nullopt;
-    return link ? callOf(*selection.theCell, *text, *link) : nullptr;
+    const ContentSelection::Range range = selection.content->range();
+    const std::optional<HotText> link = text ? FindHotTextBeside(*text, range.start) : std::nullopt;
+    const bool isMeant =
+        link && (range.isCaret() || (link->span.start == range.start && link->span.end == range.end));
+    return isMeant ? callOf(*selection.theCell, *text, *link) : nullptr;
+}
+
+std::vector<ContentSelection::Range> LinksIn(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    VXRec const* const text = scope.shown().styledText();
+    std::vector<ContentSelection::Range> links;
+    for (int place = 0; text && place < text->length();) {
+        const std::optional<HotText> link = HotTextAt(*text, place);
+        if (link && callOf(cell, *text, *link))
+            links.push_back({link->span.start, link->span.end});
+        place = link ? link->span.end : text->runs().endOf(text->runs().indexAt(place));
+    }
+    return links;
 }
 
 void FollowLink(cellRecord& cell, ExprRef const& call)

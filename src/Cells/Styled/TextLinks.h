@@ -2,9 +2,11 @@
 // leads there.
 #pragma once
 
+#include "Cells/ContentSelection.h"
 #include "Expressions/ExprObject.h"
 
 #include <string>
+#include <vector>
 
 class BoxMetaclass;
 class Notebook;
@@ -15,8 +17,10 @@ struct cellRecord;
 // It takes place when the walk is over.
 void FollowLink(cellRecord& cell, VXRec const& text, HotText const& link);
 void FollowLink(cellRecord& cell, ExprRef const& call);
-// The one in which the caret stands; null without one.
-ExprRef CallAtCaret(Notebook& notebook);
+// The one in which the caret stands, or that is selected; null without one.
+ExprRef CallOfSelectedLink(Notebook& notebook);
+// All that act, from front to back.
+std::vector<ContentSelection::Range> LinksIn(cellRecord& cell);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 

@@ -455,14 +455,15 @@ void SelectControlAt(cellRecord& cell, NPoint point)
         NoteSelectContent(cell.notebook(), *pointed.cell, std::move(selection));
 }
 
+std::vector<ControlBox*> ControlsForKeys(cellRecord& cell)
+{
+    Box* const root = CellScope(cell).shown().boxTree();
+    return root ? controlsFrom(*root, 0, true) : std::vector<ControlBox*>();
+}
+
 bool SelectFirstControl(cellRecord& cell)
 {
-    std::vector<ControlBox*> controls;
-    {
-        const CellScope scope(cell);
-        if (Box* const root = scope.shown().boxTree())
-            controls = controlsFrom(*root, 0, true);
-    }
+    const std::vector<ControlBox*> controls = ControlsForKeys(cell);
     return !controls.empty() && SelectControl(cell, *controls.front());
 }
 

@@ -3,6 +3,8 @@
 
 #include "Cells/ContentSelection.h"
 
+#include <vector>
+
 class ControlBox;
 class Notebook;
 class Selection;
@@ -35,7 +37,9 @@ void SelectPassedControl(Notebook& notebook);
 // After one that has led into the label of a control, but for code: nobody types there. Beyond one that takes
 // no keys the caret goes on.
 void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward);
-// Of those that take keys; false when there is none.
+// From front to back.
+std::vector<ControlBox*> ControlsForKeys(cellRecord& cell);
+// False when there is none that takes keys.
 bool SelectFirstControl(cellRecord& cell);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
 // one out of the cell. False when there is none to go to.

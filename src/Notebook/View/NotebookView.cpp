@@ -17,6 +17,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/Composition.h"
+#include "Notebook/Input/NextStop.h"
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/Input/NoteDrag.h"
 #include "Notebook/NotebookWindows.h"
@@ -433,8 +434,8 @@ bool NotebookView::handleKeyOfSlides(MacEvent const& event)
     return turns || (writesNothing && !text.empty() && text[0] > u' ' && text[0] != u'\x7F');
 }
 
-// There Tab leads to controls, and from all else to what stands beside the page, as the topics of the help
-// do.
+// There Tab writes nothing. Behind the last link it leads to what stands beside the page, as the topics of
+// the help do.
 bool NotebookView::isOnlyRead() const
 {
     return MacView::window()->isDocumentLike() && !isOn(CellStyleCommand::Editable);
@@ -448,10 +449,12 @@ bool NotebookView::handleKey(MacEvent const& event)
     static const int escape = KeyPress("Escape").keyCode, enter = KeyPress("Return").keyCode,
                      tab = KeyPress("Tab").keyCode;
     const LiveRef<Notebook> open = notebook;
-    const bool leadsOn = event.keyCode == tab && isOnlyRead();
+    const bool isTab = event.keyCode == tab && MacView::window()->isDocumentLike();
     const bool isChoice =
         isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
-    if (leadsOn ? !SelectNextControl(notebook, !(event.modifiers & ShiftKey)) : !NoteKey(notebook, event))
+    const bool isDone = (!isTab || !isOnlyRead()) && NoteKey(notebook, event);
+    const bool leadsOn = !isDone && isTab && (isOnlyRead() || notebook.selection.isGap());
+    if (!isDone && !(leadsOn && SelectNextStop(notebook, !(event.modifiers & ShiftKey))))
         return handleViewKey(event);
     if (isChoice)
         if (MacWindow* const document = GetFrontDocumentWindow())
