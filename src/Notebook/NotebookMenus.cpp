@@ -1,5 +1,6 @@
 #include "Notebook/NotebookMenus.h"
 
+#include "Cells/Typeset/ControlClicks.h"
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
@@ -180,9 +181,38 @@ Items windows(MacWindow* front)
     return items;
 }
 
+// Window managers lead past palettes and dialogs. These come first, in the order of their titles, and behind
+// them the notebook that has waited longest.
+MacWindow* nextWindow()
+{
+    std::vector<MacWindow*> windows = MatchingWindows(PaletteWindows | OtherWindows);
+    std::erase_if(windows, [](MacWindow* window) {
+        return !IsPaletteWindow(*window) && window->windowClass() != WindowClass::MovableModal;
+    });
+    std::ranges::sort(windows, {},
+                      [](MacWindow* window) { return std::pair(window->getTitle().toUTF8(), window); });
+    const auto present = std::ranges::find(windows, GetFocusMacWindow());
+    const auto next = present == windows.end() ? windows.begin() : std::next(present);
+    if (next != windows.end())
+        return *next;
+    const std::vector<MacWindow*> notebooks = MatchingWindows(NotebookWindows);
+    return notebooks.empty() ? nullptr : notebooks.back();
+}
+
 // For all windows, so none needs to be in front.
 bool selectWindow(CommandCall& call)
 {
+    if (call.record.keyword() == "Next") {
+        MacWindow* const next = nextWindow();
+        if (!next)
+            return false;
+        next->select();
+        // What the first key does there has to be seen.
+        Notebook* const palette = IsPaletteWindow(*next) ? next->notebook() : nullptr;
+        if (palette && !palette->selection.content && !palette->cells.isEmpty())
+            SelectFirstControl(*palette->cells.first());
+        return true;
+    }
     const int number = call.record.argument ? call.record.argument->integerValue() : 0;
     MacWindow* const window = FindWindowByNotebookNumber(number);
     if (!window)

@@ -1,3 +1,4 @@
+#include "Cells/Typeset/ControlClicks.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -11,6 +12,7 @@
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
+#include <QCoreApplication>
 
 namespace {
 
@@ -57,6 +59,31 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     EXPECT_EQ(windows, "A plot|*" + ToUTF8(window->getTitle().view()) + "|");
     EXPECT_EQ(shown(NMenuCommand::MenuListPackageWindows, window.get()), "");
     RemoveAttachedWindowsOfKernel(1);
+}
+
+TEST(NotebookMenus, LeadToPalettesAndBack)
+{
+    const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["a", "Text"])"),
+                              palette = test::makeNotebook(R"(Cell[BoxData[ButtonBox["p"]], "Input"])");
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::WindowClickSelect,
+                     ParseStringToExpr("False").get());
+    NoteDeselect(*palette);
+    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette),
+                                window = FERef<NotebookWindow>::make(*document);
+    tools->setVisible(true);
+    window->setVisible(true);
+    window->select();
+    const auto next = [] {
+        QCoreApplication::processEvents();
+        DoMenuCommand(nullptr,
+                      {.command = NMenuCommand::SelectNotebookWindow, .argument = MakeSymbolExpr("Next")});
+        QCoreApplication::processEvents();
+        return GetFocusMacWindow();
+    };
+    EXPECT_EQ(next(), tools.get());
+    EXPECT_TRUE(IsControlSelected(*palette)) << "what the next key presses";
+    EXPECT_EQ(next(), window.get());
+    EXPECT_EQ(next(), tools.get());
 }
 
 TEST(NotebookMenus, OfferFormulasForTextsOfGraphicsAndNotForShapes)
