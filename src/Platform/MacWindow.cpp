@@ -372,9 +372,10 @@ bool MacWindow::isVisible() const
 
 void MacWindow::select()
 {
-    bringForward();
     QWidget* const widget = toolkit_->widget;
     widget->activateWindow();
+    // Window managers raise what is activated above the palettes, too.
+    bringForward();
     // After new flags the desktop's window has the focus already, and the toolkit hears of no change.
     if (!widget->isActiveWindow() && widget->windowHandle() &&
         widget->windowHandle() == QGuiApplication::focusWindow())

@@ -115,6 +115,10 @@ bool ViewWidget::event(QEvent* event)
         configure();
         break;
     case QEvent::FocusIn:
+        // When keys have led out of the menus the toolkit activates the window anew, and that raises it.
+        if (view_->window())
+            WindowOrder::keepPalettesAbove(*view_->window());
+        [[fallthrough]];
     case QEvent::FocusOut:
         // Behind an open menu the view stays what keys are for.
         if (static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason)
