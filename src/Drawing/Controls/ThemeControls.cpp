@@ -4,6 +4,7 @@
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Port.h"
+#include "Platform/Toolkit/DarkColors.h"
 
 #include <cmath>
 #include <optional>
@@ -37,18 +38,31 @@ QRect wholePoints(NRect const& rect)
             CeilToPoint(rect.height()) / FixCoordsPerPoint};
 }
 
-bool isDark(QColor const& color)
-{
-    return color.lightness() < 128;
-}
-
-// Styles draw outlines a little darker than windows, which doesn't show on dark pages.
 QPalette controlPalette()
 {
     QPalette palette = QApplication::palette();
-    if (const QColor window = palette.color(QPalette::Window); isDark(window))
-        palette.setColor(QPalette::Window, window.lighter(280));
+    palette.setColor(QPalette::Window,
+                     OutlineOn(palette.color(QPalette::Window), palette.color(QPalette::WindowText)));
     return palette;
+}
+
+constexpr double raised = 0.3;
+
+// On dark desktops what is chosen or pressed is lighter than the rest.
+void raiseFace(QPalette& palette)
+{
+    if (const QColor face = palette.color(QPalette::Button); IsDark(face))
+        palette.setColor(QPalette::Button, MixedColor(face, palette.color(QPalette::ButtonText), raised));
+}
+
+// Their face is the window's, and their outline goes by it.
+QColor faceOfTab(bool isActive)
+{
+    const QPalette palette = QApplication::palette();
+    const QColor window = palette.color(QPalette::Window);
+    return IsDark(window)
+               ? MixedColor(window, palette.color(QPalette::WindowText), isActive ? raised : raised / 3)
+               : window;
 }
 
 // Signs that have one size in a style grow with the text. All else fills the place that it gets.
@@ -80,10 +94,11 @@ void describe(QStyleOption& option, Info const& info)
 // Styles have no pads. The plain ones are white.
 SliderInfo withDesktopFace(SliderInfo pad)
 {
-    const QColor face = QApplication::palette().color(QPalette::Button);
-    if (!isDark(face) || pad.background())
+    QPalette palette = QApplication::palette();
+    if (!IsDark(palette.color(QPalette::Button)) || pad.background())
         return pad;
-    const QRgba64 light = face.lighter(250).rgba64();
+    raiseFace(palette);
+    const QRgba64 light = palette.color(QPalette::Button).rgba64();
     pad.setBackground({light.red(), light.green(), light.blue()});
     return pad;
 }
@@ -109,6 +124,7 @@ void drawTab(QStyle& style, QPainter& painter, ButtonInfo const& info)
     describe(option, info);
     option.shape = shapeOf(info.side);
     option.state.setFlag(QStyle::State_Selected, info.kind == ButtonKind::ActiveTab);
+    option.palette.setColor(QPalette::Window, faceOfTab(info.kind == ButtonKind::ActiveTab));
     if (info.tabCount <= 1)
         option.position = QStyleOptionTab::OnlyOneTab;
     else if (info.tabIndex == 0)
@@ -141,10 +157,8 @@ void drawPushButton(QStyle& style, QPainter& painter, ButtonInfo const& info)
     QStyleOptionButton option;
     describe(option, info);
     option.state.setFlag(QStyle::State_On, info.on);
-    // Styles darken what is on, which doesn't show on dark buttons.
-    const QColor face = option.palette.color(QPalette::Button);
-    if (info.on && isDark(face))
-        option.palette.setColor(QPalette::Button, face.lighter(200));
+    if (info.on)
+        raiseFace(option.palette);
     if (info.kind == ButtonKind::DefaultButton)
         option.features = QStyleOptionButton::DefaultButton;
     style.drawControl(QStyle::CE_PushButtonBevel, &option, &painter);

@@ -1,16 +1,13 @@
 #include "Platform/Toolkit/DesktopStyle.h"
 
+#include "Platform/Toolkit/DarkColors.h"
+
 #include <QApplication>
 #include <QProxyStyle>
 #include <QStyleOption>
 #include <utility>
 
 namespace {
-
-QColor halfway(QColor const& a, QColor const& b)
-{
-    return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2);
-}
 
 class DesktopStyle final : public QProxyStyle
 {
@@ -31,7 +28,7 @@ public:
             const QColor ground = palette.color(QPalette::Active, behind);
             if (qAbs(palette.color(QPalette::Disabled, text).lightness() - ground.lightness()) < least)
                 palette.setColor(QPalette::Disabled, text,
-                                 halfway(ground, palette.color(QPalette::Active, text)));
+                                 MixedColor(ground, palette.color(QPalette::Active, text), 0.5));
         }
     }
 
@@ -41,8 +38,11 @@ public:
         switch (element) {
         case PE_IndicatorCheckBox:
         case PE_IndicatorRadioButton:
+        case PE_PanelButtonCommand:
             return drawOutlined<QStyleOptionButton>(element, *option, painter, widget);
         case PE_FrameLineEdit:
+        case PE_FrameMenu:
+        case PE_PanelMenu:
             return drawOutlined<QStyleOptionFrame>(element, *option, painter, widget);
         default:
             QProxyStyle::drawPrimitive(element, option, painter, widget);
@@ -65,7 +65,6 @@ public:
     }
 
 private:
-    // Styles draw outlines a little darker than windows, which doesn't show on dark ones.
     template <class Option>
     void drawOutlined(PrimitiveElement element, QStyleOption const& option, QPainter* painter,
                       QWidget const* widget) const
@@ -75,11 +74,8 @@ private:
             outlined = *whole;
         else
             outlined.QStyleOption::operator=(option);
-        const QColor ground = option.palette.color(QPalette::Window);
-        constexpr int half = 128;
-        if (ground.lightness() < half)
-            outlined.palette.setColor(QPalette::Window,
-                                      halfway(ground, option.palette.color(QPalette::WindowText)));
+        outlined.palette.setColor(QPalette::Window, OutlineOn(option.palette.color(QPalette::Window),
+                                                              option.palette.color(QPalette::WindowText)));
         QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
     }
 };
