@@ -207,12 +207,19 @@ public:
         std::string& merged = notebook.text;
         const std::vector<Part> ours = partsOf(versions[0]),
                                 theirs = hasConflict ? partsOf(versions[1]) : std::vector<Part>();
+        std::unordered_set<std::string> theirWords = {std::string()}; // blanks are no cell
+        for (Part const& part : theirs)
+            for (std::string const& cell : part.cells)
+                theirWords.insert(wordsOf(cell));
         for (std::size_t i = 0; i < ours.size(); ++i) {
-            std::unordered_set<std::string> known = {std::string()}; // blanks are no cell
+            std::unordered_set<std::string> known = {std::string()};
             for (std::string const& cell : ours[i].cells) {
                 merged += cell;
-                if (hasConflict)
-                    known.insert(wordsOf(cell));
+                if (!hasConflict)
+                    continue;
+                const std::string words = wordsOf(cell);
+                notebook.hasBothVersions |= !ours[i].isBehindList && !theirWords.contains(words);
+                known.insert(words);
             }
             const std::size_t end = i + 1 == ours.size() ? theirs.size() : std::min(i + 1, theirs.size());
             for (std::size_t other = i; other < end && !ours[i].isBehindList; ++other)

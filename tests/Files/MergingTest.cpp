@@ -151,6 +151,19 @@ TEST(MergeConflicts, TellOfOptionsThatBothHaveChosen)
     EXPECT_FALSE(isTold("WindowSize->{600, 500}", "WindowSize->{900, 500}"));
 }
 
+// One has changed it meanwhile, and whoever merges has to say whether it stays.
+TEST(MergeConflicts, TellOfCellsThatOneHasDeleted)
+{
+    constexpr char cell[] = "Cell[\"changed\", \"Text\"],\n\n";
+    for (auto const& [ours, theirs] : {std::pair(cell, ""), std::pair("", cell)}) {
+        const auto merged = MergeVersions("Notebook[{\n\n<<<<<<< a\n" + std::string(ours) + "=======\n" +
+                                          theirs + ">>>>>>> b\nCell[\"next\", \"Text\"]\n}\n]\n");
+        ASSERT_TRUE(merged);
+        EXPECT_TRUE(merged->hasBothVersions) << merged->text;
+        EXPECT_NE(merged->text.find("changed"), std::string::npos) << merged->text;
+    }
+}
+
 // Somebody has begun a group where another one has not.
 TEST(MergeConflicts, LoseNoOptionsWhereGroupsDiffer)
 {
