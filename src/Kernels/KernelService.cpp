@@ -7,6 +7,7 @@
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ShellState.h"
 #include "Kernels/KernelErrors.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Platform/EventLoop.h"
@@ -110,12 +111,19 @@ std::vector<KernelRef> allKernels()
     return kernels;
 }
 
-bool serveAll()
+// Whoever leads the program wants to have what is whole: it is not served while a value that may belong there
+// is waited for, unless that is its own.
+bool isServed(KernelRef kernel, KernelRef waitedFor)
+{
+    return kernel && (!waitedFor || kernel == waitedFor || !IsParentKernel(*kernel));
+}
+
+bool serveAll(KernelRef waitedFor = {})
 {
     const ServiceScope scope;
     bool isMoreToDo = false;
     for (KernelRef const kernel : allKernels())
-        if (kernel)
+        if (isServed(kernel, waitedFor))
             isMoreToDo |= serve(kernel, Clock::now() + TimeSlice);
     return isMoreToDo;
 }
@@ -165,7 +173,7 @@ WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
             return WaitResult::Interrupted;
         const std::vector<SYLink*> links = kernel->links.all();
         SYReadyParallel(ExprLinkEnvironment(), links.data(), int(links.size()), 0, 1000);
-        serveAll();
+        serveAll(kernel);
         showWhatChanges();
     }
     return WaitResult::Done;

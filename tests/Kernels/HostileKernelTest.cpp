@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -11,7 +12,9 @@
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Output/InputDialog.h"
+#include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
@@ -32,12 +35,12 @@ namespace {
 class PretendedKernel
 {
 public:
-    PretendedKernel()
+    explicit PretendedKernel(char const* name = "Pretended")
     {
         char const* const listen[] = {"-linkmode", "listen"};
         int error = 0;
         end.reset(SYOpenInEnv(ExprLinkEnvironment(), 2, listen, &error));
-        Kernel& made = AddKernel(InternCString("Pretended"));
+        Kernel& made = AddKernel(InternCString(name));
         made.links.main.link =
             OpenKernelLink({"-linkmode", "connect", "-linkname", SYLinkName(end.get())}, error);
         kernel = made;
@@ -326,6 +329,38 @@ TEST(HostileKernel, IsToldToStopUntilItDoes)
     loop.runFor(1);
     EXPECT_GE(passes, 5);
     SetIdleTasks({});
+}
+
+// Who has started the program and prints a notebook wants it with the values that are on their way.
+TEST(HostileKernel, LeadsTheProgramOnlyBetweenQuestions)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input"])");
+    PretendedKernel leading(ParentKernelName), asked;
+    leading.send(MakeFunctionExpr("CallPacket", ParseStringToExpr("VersionNumber[]")));
+    ASSERT_TRUE(test::eventually([&] { return SYReady(leading.kernel->links.main.get()); }));
+    const auto waitFor = [](PretendedKernel const& kernel) {
+        int turns = 0;
+        WaitForKernel(kernel.kernel, {}, [&] { return ++turns > 5; });
+    };
+    waitFor(asked);
+    EXPECT_FALSE(SYReady(leading.end.get()));
+    waitFor(leading);
+    EXPECT_TRUE(test::eventually([&] { return SYReady(leading.end.get()); }));
+}
+
+// Scripts ask for the notebook in front.
+TEST(HostileKernel, BringsMessagesToTheFrontOnlyForPeople)
+{
+    test::connectKernels();
+    MacWindow& window = *MessagesNotebook().window();
+    for (bool const isSilent : {true, false}) {
+        window.setVisible(false);
+        const bool wasSilent = std::exchange(NoDialogMode, isSilent);
+        EXPECT_TRUE(InsertMessageCell(MakeStringExpr("odd"), false));
+        NoDialogMode = wasSilent;
+        EXPECT_EQ(window.isVisible(), !isSilent);
+    }
+    window.setVisible(false);
 }
 
 TEST(HostileKernel, PalettesAreSmallWindows)

@@ -22,6 +22,7 @@
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/Programs.h"
 
+#include <algorithm>
 #include <set>
 #include <string_view>
 
@@ -187,9 +188,14 @@ bool ConnectParentKernel(std::vector<std::string> const& words)
     return true;
 }
 
+bool IsParentKernel(Kernel const& kernel)
+{
+    return std::string_view(kernel.name) == ParentKernelName;
+}
+
 bool HasParentKernel()
 {
-    return FindKernel(InternCString(ParentKernelName), Launch::Never) != nullptr;
+    return std::ranges::any_of(Kernels(), [](auto const& kernel) { return IsParentKernel(*kernel); });
 }
 
 void AutoStartKernels()

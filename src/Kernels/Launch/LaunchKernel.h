@@ -14,7 +14,8 @@ void NoteFailedStart(char const* name);
 // message, when it can't be reached. When it goes, the program goes too.
 bool ConnectParentKernel(std::vector<std::string> const& words);
 bool HasParentKernel();
-constexpr char const* ParentKernelName = "$ParentLink";
+bool IsParentKernel(Kernel const& kernel);
+constexpr char ParentKernelName[] = "$ParentLink";
 inline bool StaysWithoutParent = false; // then it does not
 // Those that are to run whenever the program does.
 void AutoStartKernels();

@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <csignal>
 #include <deque>
-#include <string_view>
 
 namespace {
 
@@ -99,6 +98,7 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     if (!kernel)
         return;
     char const* const name = kernel->name;
+    const bool isParent = IsParentKernel(*kernel);
     if (!isAsked && kernel->isStartingUp)
         NoteFailedStart(name);
     TaskQueue waiting = isAsked ? TaskQueue() : takeQueue(*kernel);
@@ -111,6 +111,6 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     InvalidateMenus();
     if (!waiting.empty())
         startAgain(name, std::move(waiting), initialized);
-    if (std::string_view(name) == ParentKernelName && !StaysWithoutParent)
+    if (isParent && !StaysWithoutParent)
         QuitForKernel();
 }

@@ -12,6 +12,7 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/ShellState.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
@@ -274,7 +275,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
     }
     if (place.isMessages()) {
         notebook.setModified(false); // nobody is asked to save it
-        if (notebook.window() && !notebook.window()->isVisible())
+        // Without an interface it would come before the notebook that scripts ask for.
+        if (!NoDialogMode && notebook.window() && !notebook.window()->isVisible())
             NoteSetVisible(notebook, true);
     } else {
         if (cell.isOn(CellStyleCommand::GenerateImageCachesOnPlacement))
