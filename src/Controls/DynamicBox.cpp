@@ -30,6 +30,8 @@
 
 namespace {
 
+bool areValuesMissing = false;
+
 constexpr char const* ContextNames[] = {"UnevaluatedDynamicBox", "UnevaluatedDynamicBoxIn2DGraphics",
                                         "UnevaluatedDynamicBoxIn3DGraphics",
                                         "UnevaluatedDynamicBoxInRootGraphicsContext"};
@@ -324,12 +326,18 @@ bool DynamicBox::drawFunc(int x, int y, int position, DrawData& data)
     const bool isHidden = cstyle && !GetCellStyleBool(cstyle, CellStyleCommand::ShowContents);
     if (!isPlaceholderShown || isHidden)
         return Box::drawFunc(x, y, position, data);
+    areValuesMissing |= !data.graphics.hasPixels();
     drawUnderlay(x, y, position, data);
     constexpr RGBColor gray{0x7FFF, 0x7FFF, 0x7FFF};
     data.graphics.setForeground(gray);
     data.graphics.paintRect(boundingRect(x, y));
     drawOverlay(x, y, position, data);
     return false;
+}
+
+bool AreValuesMissingInDocuments()
+{
+    return areValuesMissing;
 }
 
 void DynamicBox::drawUnderlay(int x, int y, int position, DrawData& data) const

@@ -81,3 +81,6 @@ private:
     std::unique_ptr<ExtentHistory> history;
     bool isEvaluated = false; // there was an answer once
 };
+
+// Whether a document was drawn with a grey area where a value should be.
+bool AreValuesMissingInDocuments();

@@ -1,6 +1,7 @@
 #include "Export/DocumentGaps.h"
 
 #include "Cells/CellAnswers.h"
+#include "Controls/DynamicBox.h"
 #include "Drawing/Fonts/AbsentFonts.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NString.h"
@@ -45,4 +46,7 @@ void ReportDocumentGaps(Notebook& notebook)
         report("No font here has these characters: " + characters);
     for (std::string const& tag : TagsWithoutCell())
         report("No cell has the tag \"" + tag + "\", to which a number refers.");
+    if (AreValuesMissingInDocuments())
+        report("Dynamic content without a value is grey. Evaluate the notebook in a trusted place, and save "
+               "it.");
 }

@@ -44,7 +44,7 @@ as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
 .pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The NOTEBOOK "-"
 comes through a pipe. The status is 1 where standard error tells of a problem: a cell or a box that cannot be read, a
-picture that cannot be drawn, a font, a style sheet or a number that a document lacks, two versions that version
+picture that cannot be drawn, a font, a style sheet, a value or a number that a document lacks, two versions that version
 control has left, a file that cannot be written. When a step cannot be done, nothing is written.
 )";
 
