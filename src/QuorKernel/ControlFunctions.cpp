@@ -388,7 +388,8 @@ ExprRef negate(ExprObject const* call, Data&)
 
 ExprRef output(ExprObject const* call, Data&)
 {
-    return Kernel::running().output(call->length() ? call->partInteger(1) : -1);
+    const ExprRef value = Kernel::running().output(call->length() ? call->partInteger(1) : -1);
+    return value ? Evaluate(value.get()) : nullptr; // variables may have got other values since
 }
 
 constexpr FunctionRow rows[] = {

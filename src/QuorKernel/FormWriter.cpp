@@ -274,13 +274,16 @@ private:
         std::vector<ExprObject const*> parts;
         addFactors(product, parts);
         const bool isMinusOne = parts[0]->isMachineInteger() && parts[0]->integerValue() == -1;
-        const int precedence = precedenceOf("*") + 1;
+        const auto isDivisor = [](ExprObject const* part) {
+            return part->isCallOf(Symbol::Power, 2) && isNegativeNumber(part->part(2));
+        };
+        const auto divisorCount = std::ranges::count_if(parts, isDivisor);
+        const auto factorCount = std::ssize(parts) - divisorCount - isMinusOne;
+        const int precedence = sidePrecedence(divisorCount > 0 && factorCount == 1, precedenceOf("*") + 1);
         Row factors, divisors;
         for (std::size_t i = isMinusOne; i < parts.size(); ++i) {
-            const bool isDivisor =
-                parts[i]->isCallOf(Symbol::Power, 2) && isNegativeNumber(parts[i]->part(2));
-            if (isDivisor)
-                addFactor(divisors, writeDivisor(parts[i]));
+            if (isDivisor(parts[i]))
+                addFactor(divisors, writeDivisor(parts[i], divisorCount == 1));
             else if (i == 0 && isNegativeNumber(parts[i]))
                 addFactor(factors, writeNumber(parts[i], withoutMinus));
             else
@@ -302,12 +305,17 @@ private:
         factors.push_back(std::move(factor));
     }
 
-    // Power[b, -n] below a line.
-    Piece writeDivisor(ExprObject const* power)
+    // What is all of a side of a fraction needs no brackets there.
+    static int sidePrecedence(bool isAlone, int amongOthers)
     {
-        const int precedence = precedenceOf("/") + 1;
+        return Pieces::areSidesApart && isAlone ? insideBrackets : amongOthers;
+    }
+
+    // Power[b, -n] below a line.
+    Piece writeDivisor(ExprObject const* power, bool isAlone)
+    {
         if (power->part(2)->isMachineInteger() && power->partInteger(2) == -1)
-            return write(power->part(1), precedence);
+            return write(power->part(1), sidePrecedence(isAlone, precedenceOf("/") + 1));
         return this->power(write(power->part(1), precedenceOf("^") + 1), writeNumber(power->part(2), true));
     }
 
@@ -315,11 +323,11 @@ private:
     {
         const int precedence = precedenceOf("^");
         if (isNegativeNumber(power->part(2)))
-            return enclose(this->quotient(this->token("1"), writeDivisor(power)), precedenceOf("/"), needed);
-        const int sidePrecedence = Pieces::areSidesApart ? insideBrackets : precedence;
-        return enclose(
-            this->power(write(power->part(1), precedence + 1), write(power->part(2), sidePrecedence)),
-            precedence, needed);
+            return enclose(this->quotient(this->token("1"), writeDivisor(power, true)), precedenceOf("/"),
+                           needed);
+        return enclose(this->power(write(power->part(1), precedence + 1),
+                                   write(power->part(2), sidePrecedence(true, precedence))),
+                       precedence, needed);
     }
 };
 
