@@ -41,6 +41,7 @@ struct Part
     std::string function = {}; // what its end is before a bracket: sin²(x) is the square of sin(x)
     std::size_t functionStart = 0;
     bool isCalled = false;      // by a bracket behind it: li[2](x)
+    bool isApart = false;       // by a blank from what comes next
     std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
 };
 
@@ -84,10 +85,46 @@ bool takeSign(std::string& text, Part& part)
     return true;
 }
 
+// Stands for the sign between two words without a blank. They can be one number: formulas that were typed
+// for another kernel have 2.5e-3 as 2.5, e, - and 3.
+constexpr char joined = '\5';
+
+bool isDigit(char c)
+{
+    return std::isdigit((unsigned char)c);
+}
+
+// Whether that is the end of a number that begins before it: e-3, and b-3 of one with a point.
+bool isExponent(std::string_view before, std::string_view text)
+{
+    std::size_t start = before.size();
+    while (start > 0 && (isDigit(before[start - 1]) || before[start - 1] == '.'))
+        --start;
+    std::string_view const number = before.substr(start);
+    bool const hasPoint = number.find('.') != number.npos;
+    bool const isNumber = std::ranges::any_of(number, isDigit) && (start == 0 || !isWord(before[start - 1]));
+    std::size_t const digits = text.find_first_of("+-") == 1 ? 2 : 1;
+    std::size_t const end = std::min(text.find_first_not_of("0123456789", digits), text.size());
+    return isNumber && std::string_view(hasPoint ? "eEbB" : "eE").find(text[0]) != text.npos &&
+           end > digits && (end == text.size() || !(isWord(text[end]) || text[end] == '.'));
+}
+
+std::string withNumbers(std::string_view text)
+{
+    std::string written;
+    for (std::size_t place = 0; place < text.size(); ++place)
+        if (text[place] != joined)
+            written += text[place];
+        else if (!isExponent(written, text.substr(place + 1)))
+            written += '*';
+    return written;
+}
+
 // Maxima wants the sign that formulas leave out: 2 x, but f(x).
 void append(Part& whole, Part part)
 {
     std::string& text = whole.text;
+    const bool isApart = std::exchange(whole.isApart, part.text == " ");
     if (part.text.empty() || part.text == " ")
         return;
     if (part.text == ".") {
@@ -113,7 +150,7 @@ void append(Part& whole, Part part)
     if (isOperator(word) || isOperator(part.text))
         text += ' ';
     else if (isOperand && begins && !isCall && !goesOn)
-        text += '*';
+        text += isApart ? '*' : joined;
     whole.isBracketed |= text.empty() && part.isBracketed;
     whole.function = part.function;
     whole.functionStart = text.size() + part.functionStart;
@@ -259,7 +296,7 @@ std::string takeInput()
     int count = 0;
     if (SYTestHead(program, "MakeExpression", &count) || SYTestHead(program, "TextPacket", &count))
         return takeInput();
-    return takePart().text;
+    return withNumbers(takePart().text);
 }
 
 // The program asks for a formula of an input in maxima's language. Nothing else is known here.

@@ -32,14 +32,26 @@ bool isTimes(Box const& box)
 
 using Children = std::vector<Box const*>;
 
+// Many languages have 2e-3 for a number, but 2 e-3 for none.
+bool keepsNumberApart(RowBox const& row, int index)
+{
+    Box const& blank = *row.child(index);
+    if (index == 0 || index + 1 == row.childCount() || !blank.is(BoxFlag::Leaf) || BoxIsInsertedToken(&blank))
+        return false;
+    const std::u16string_view next = row.child(index + 1)->characters();
+    return row.child(index - 1)->getLexInfo() == NumberLexInfo && next.find_first_of(u"eEbB") == 0;
+}
+
 // For the kernel comments and space are nothing; for files only implicit tokens are. One child stays in any
 // case.
 Children childrenToWrite(RowBox const& row, bool isInput)
 {
     Children children;
-    for (BoxSlot const& child : row.children())
-        if (!(isInput ? BoxIsLexicalOperand(child.get()) : BoxIsInsertedToken(child.get())))
-            children.push_back(child.get());
+    for (int i = 0; i < row.childCount(); ++i) {
+        Box const* const child = row.child(i);
+        if (!(isInput ? BoxIsLexicalOperand(child) && !keepsNumberApart(row, i) : BoxIsInsertedToken(child)))
+            children.push_back(child);
+    }
     if (children.empty() && row.childCount() > 0)
         children.push_back(row.child(0));
     return children;
