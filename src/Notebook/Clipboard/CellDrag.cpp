@@ -4,6 +4,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Export/OfferedFlavors.h"
@@ -196,6 +197,15 @@ void SelectionDrag::run(MacView* view)
                          [](Flavor flavor) { return RenderFlavor(currentDrag().content, flavor); }});
 }
 
+// A formula in a text takes what is dropped on it. One that is itself dragged is a part of the text.
+static cellRecord& cellToDropInto(cellRecord& cell, NPoint point)
+{
+    cellRecord& inside = InnermostCellAt(cell, point);
+    const bool isOther =
+        inside.type == CellType::Typeset && !IsOnDraggableSelection(cell.notebook(), cell, point);
+    return isOther ? inside : cell;
+}
+
 DropPlace FindDropPlace(cellRecord* cell, NPoint point)
 {
     if (!cell)
@@ -208,14 +218,16 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
     place.isOnContent = isInside;
     if (isInside) {
         LayoutCell(*cell);
-        const CellScope scope(*cell);
+        cellRecord& target = cellToDropInto(*cell, point);
+        const CellScope scope(target);
         if (const std::unique_ptr<ContentSelection> caret = scope.shown().makeSelection()) {
-            scope.shown().press(*caret, point, 1, false);
+            scope.shown().press(*caret, PointFromOutermostCell(target, point), 1, false);
             // On a cell inside of the content there is no place in the content: the gap beside all of it
             // takes what is dropped.
             if (caret->range().start >= 0) {
+                place.cell = target;
                 place.position = caret->range().start;
-                place.mark = scope.shown().selectionRect(*caret);
+                place.mark = RectInOutermostCell(target, scope.shown().selectionRect(*caret));
                 return place;
             }
         }
