@@ -22,5 +22,7 @@ struct PieceUse
     KeepsValue keepsValue = KeepsValue::AsWritten;
 };
 
+// Also where they are written as text.
+bool IsForFormulas(cellRecord const& cell);
 // Boxes, or the text of a result. Other text is read as it would be typed where it goes.
 bool HoldsFormula(cellRecord& cell);

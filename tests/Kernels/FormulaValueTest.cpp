@@ -91,9 +91,10 @@ public:
     // A part around some place, of a text what stands in brackets; its value stays.
     void evaluatePart(cellRecord& cell)
     {
-        const bool isText = cell.type == CellType::Text;
-        play(cell, "!MoveCellBeginning Right*" + std::to_string(1 + random() % 12) +
-                       (isText ? " !CellBalance" : " !ExpandSelection*" + std::to_string(1 + random() % 3)));
+        play(cell, "!MoveCellBeginning Right*" + std::to_string(1 + random() % 12));
+        cellRecord& inside = *notebook->selection.theCell; // a text may have formulas of its own
+        play(inside, inside.type == CellType::Text ? "!CellBalance"
+                                                   : "!ExpandSelection*" + std::to_string(1 + random() % 3));
         if (notebook->selection.type != NoteSelection::Content)
             return; // further out is the whole cell
         trace += "evaluate in place\n";
@@ -139,12 +140,14 @@ private:
     }
     void play(std::string const& steps) { play(*typeset, steps); }
 
-    // In the place of an operand, or behind or before an operator.
+    // In the place of an operand, or behind or before an operator. In a text a fraction begins a formula.
     std::string pasteAmongOthers(cellRecord& cell)
     {
         const std::string before = random() % 3 ? operand() + sign() : "";
         const std::string behind = random() % 3 ? sign() + operand() : "";
-        play(cell, selectAll() + " \"" + before + "x" + behind + "\"" +
+        const bool hasFraction = &cell == text.get() && random() % 2;
+        const std::string place = hasFraction ? "x\" Command-/ \"1\" Right \"" : "x";
+        play(cell, selectAll() + " \"" + before + place + behind + "\"" +
                        (behind.empty() ? "" : " Left*" + std::to_string(behind.size())) +
                        " Shift-Left !Paste");
         return before + "(" + plain + ")" + behind;

@@ -107,6 +107,10 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
         {"'f+%e", R"~("3" Shift-Home Command-/ "2-" !Paste)~",
          R"~(FractionBox["3",RowBox[{"2","-",RowBox[{"(",RowBox[{"'f","+","%e"}],")"}]}]])~"},
         {"b+a", R"~("3*" !Paste)~", R"~("3*(b+a)")~"},
+        {"b+a", R"~("7-x" Command-/ "2" Right Shift-Left !Paste)~",
+         R"~("7-",Cell[BoxData[RowBox[{"(",RowBox[{"b","+","a"}],")"}]]])~"},
+        {"b+a", R"~(@1 !ExpandSelection*2 !Copy @2 "3" Command-/ !Paste)~",
+         R"~(FractionBox["3",RowBox[{"b","+","a"}]])~"},
         {"b+a", R"~("sin(" !Paste)~", R"~("sin(b+a")~"},
         {"", R"~("3" Shift-Home Command-/ "x-2.5e-31*%pi")~",
          R"~(FractionBox["3",RowBox[{"x","-",RowBox[{"2.5e-31","*","%pi"}]}]])~"},
@@ -647,6 +651,24 @@ TEST(CellDrag, ReplacesNothingWhereverItFalls)
         const DropPlace place = FindDropPlace(&cell, {x, middle});
         EXPECT_TRUE(place.position >= 0 || place.part != NoteSelection::NoPart) << x;
     }
+}
+
+TEST(CellDrag, FormulasInATextTakeWhatFallsOnThem)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[TextData[{"a+", Cell[BoxData[SqrtBox["bbbb"]]]}], "Input"])");
+    cellRecord& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const NRect content = cell.frame.content;
+    DropPlace place;
+    for (FixCoord x = content.left; x < content.right && (!place.cell || place.cell.get() == &cell);
+         x += FixCoordsPerPoint)
+        place = FindDropPlace(&cell, {x, (content.top + content.bottom) / 2});
+    MacDragItem text;
+    text.addFlavor(Flavor::Text, "c");
+    PutSystemScrap({{text}});
+    EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemScrap(), false), DropAction::Copy);
+    EXPECT_NE(test::cellsText(*notebook).find("\"c\""), std::string::npos) << test::cellsText(*notebook);
 }
 
 TEST(CellDrag, DroppedNotebooksBringTheirCells)

@@ -50,18 +50,11 @@ char16_t characterBeside(std::u16string_view text, int place, int step)
     return 0;
 }
 
-// Also where they are written as text.
-bool isForFormulas(cellRecord const& cell)
-{
-    char const* const form = GetCellStyleString(cell.style(), CellStyleCommand::DefaultFormatType);
-    return form && std::string_view(form) != "DefaultTextFormatType" && std::string_view(form) != "TextForm";
-}
-
 // In code a formula among characters needs brackets as a text would; among words nobody multiplies it.
 std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record, TextSelection const& place,
                                   std::u16string const& formula, KeepsValue keeps)
 {
-    if (!isForFormulas(around) || formula.empty())
+    if (!IsForFormulas(around) || formula.empty())
         return formula;
     const std::u16string_view text = record.text();
     const bool joinsWord =
@@ -85,10 +78,16 @@ void putBracketsAround(VXRec& text, TextSelection& caret, int start)
 
 }
 
+bool IsForFormulas(cellRecord const& cell)
+{
+    char const* const form = GetCellStyleString(cell.style(), CellStyleCommand::DefaultFormatType);
+    return form && std::string_view(form) != "DefaultTextFormatType" && std::string_view(form) != "TextForm";
+}
+
 bool HoldsFormula(cellRecord& cell)
 {
     return CellScope(cell).shown().boxTree() ||
-           (isForFormulas(cell) && !cell.isOn(CellStyleCommand::Evaluatable));
+           (IsForFormulas(cell) && !cell.isOn(CellStyleCommand::Evaluatable));
 }
 
 bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use)

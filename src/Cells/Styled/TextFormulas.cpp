@@ -109,8 +109,14 @@ std::u16string outlineOf(cellRecord& formula, int end = std::numeric_limits<int>
     return boxes ? OutlineOf(*boxes, end) : std::u16string();
 }
 
-// Where the operand begins that ends there, or behind `more` of the formula there. Formulas in the line
-// belong to it as what they show.
+// Formulas in the line belong to it as what they show.
+std::u16string shownAt(VXRec const& text, int place)
+{
+    cellRecord* const formula = formulaAt(text, place);
+    return formula ? outlineOf(*formula) : std::u16string(text.text(place, place + 1));
+}
+
+// Where the operand begins that ends there, or behind `more` of the formula there.
 int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
 {
     const std::u16string_view before = text.text(0, end);
@@ -118,8 +124,7 @@ int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
     std::u16string line;
     std::vector<int> places;
     for (int i = lineEnd == before.npos ? 0 : int(lineEnd) + 1; i < end; ++i) {
-        cellRecord* const formula = formulaAt(text, i);
-        line += formula ? outlineOf(*formula) : std::u16string(1, before[std::size_t(i)]);
+        line += shownAt(text, i);
         places.resize(line.size(), i);
     }
     line += more;
@@ -191,6 +196,25 @@ cellRecord* joinIntoFormula(cellRecord& cell, VXRec& text, TextSelection& select
     cellRecord* const made = formula.get();
     return InsertObject(text, selection, MakeCellInText(std::move(formula))) ? made : nullptr;
 }
+
+// The code that a formula is written in, and its place there; no text for any other formula.
+struct CodeAround
+{
+    explicit CodeAround(cellRecord const& formula) : cell(formula.isInline() ? formula.parentCell : nullptr)
+    {
+        if (!cell || cell->type != CellType::Text || !cell->isOn(CellStyleCommand::Evaluatable))
+            return;
+        text = CellScope(*cell).shown().styledText();
+        while (text && place < text->length() && formulaAt(*text, place) != &formula)
+            ++place;
+        if (text && place == text->length())
+            text = nullptr;
+    }
+
+    cellRecord* cell;
+    VXRec const* text = nullptr;
+    int place = 0;
+};
 
 // Formulas of this program's own language know no 2.5e-3.
 std::u16string withPowersOfTen(std::u16string typed)
@@ -291,26 +315,20 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 
 void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)
 {
-    cellRecord* const around = formula.isInline() ? formula.parentCell : nullptr;
-    if (!around || around->type != CellType::Text || !around->isOn(CellStyleCommand::Evaluatable))
-        return;
-    const std::u16string before = outlineOf(formula, caret);
+    const CodeAround around(formula);
+    const std::u16string before = around.text ? outlineOf(formula, caret) : std::u16string();
     if (before.empty() || !LastOperandOf(before).empty())
         return;
-    VXRec const* const text = CellScope(*around).shown().styledText();
-    int place = 0;
-    while (text && place < text->length() && formulaAt(*text, place) != &formula)
-        ++place;
-    const int start = text && place < text->length() ? startOfOperand(*text, place, before) : place;
-    if (start == place)
+    const int start = startOfOperand(*around.text, around.place, before);
+    if (start == around.place)
         return;
     const int behind = CellScope(formula).shown().length() - caret;
-    Notebook& notebook = around->notebook();
+    Notebook& notebook = around.cell->notebook();
     LiveRef<cellRecord> joined;
-    NoteSelectContent(notebook, *around, start, place + 1);
-    EditCell(*around, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
+    NoteSelectContent(notebook, *around.cell, start, around.place + 1);
+    EditCell(*around.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
-        joined = joinIntoFormula(*around, *content.styledText(), selected);
+        joined = joinIntoFormula(*around.cell, *content.styledText(), selected);
         return bool(joined);
     });
     if (!joined)
@@ -318,4 +336,35 @@ void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)
     LayoutCell(OutermostCell(*joined));
     const int end = CellScope(*joined).shown().length() - behind;
     NoteSelectContent(notebook, *joined, end, end);
+}
+
+Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection)
+{
+    const CodeAround around(formula);
+    if (!around.text)
+        return NeighboursOf(selection);
+    VXRec const& text = *around.text;
+    const int behind = around.place + 1;
+    const std::size_t lineStart = text.text(0, around.place).find_last_of(u"\n\r");
+    const std::size_t length = text.text(behind, text.length()).find_first_of(u"\n\r");
+    const int start = lineStart == std::u16string_view::npos ? 0 : int(lineStart) + 1;
+    const int end = length == std::u16string_view::npos ? text.length() : behind + int(length);
+    const auto boxes = [&](int from, int to) {
+        return from < to ? boxesOf(*around.cell, text, from, to) : nullptr;
+    };
+    return NeighboursOf(selection, boxes(start, around.place), boxes(behind, end));
+}
+
+bool IsPartOfCode(VXRec const& text, int start, int end)
+{
+    std::u16string code;
+    int partStart = 0, partEnd = 0;
+    for (int place = 0; place < text.length(); ++place) {
+        code += shownAt(text, place);
+        if (place < start)
+            partStart = int(code.size());
+        if (place < end)
+            partEnd = int(code.size());
+    }
+    return IsPart(code, partStart, partEnd);
 }

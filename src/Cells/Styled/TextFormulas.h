@@ -6,7 +6,9 @@
 #include "Cells/CellRecord.h"
 #include "Options/CommandTypes.h"
 
+class Selection;
 class VXRec;
+struct Neighbours;
 struct TextFormat;
 struct TextSelection;
 
@@ -27,3 +29,9 @@ int TypeFormulaInText(cellRecord& cell, VXRec& text, TextSelection& selection, N
 // Behind a bracket that closes one of the text in front of the formula: what stands between them becomes one
 // formula with it, of which the next command can take all.
 void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);
+
+// What the user sees is one formula, wherever a text of code has formulas of their own in it. So these ask
+// about all of its line: what stands beside a part of such a formula, and whether a part of the text is one
+// of the formula.
+Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection);
+bool IsPartOfCode(VXRec const& text, int start, int end);

@@ -7,6 +7,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/PieceUse.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/EditingActions.h"
@@ -95,14 +96,15 @@ KeepsValue valueToKeep(CellList const& cells, PieceUse const& use)
     return isFormula || use.keepsValue != KeepsValue::Formulas ? use.keepsValue : KeepsValue::AsWritten;
 }
 
-void placeKeepingValue(Selection& selection, BoxSlot inserted, KeepsValue keeps, PostSelectionType placement)
+void placeKeepingValue(cellRecord const& cell, Selection& selection, BoxSlot inserted, KeepsValue keeps,
+                       PostSelectionType placement)
 {
     const BoxSlot selected = selection.isRange() ? SelectionToBoxCopy(selection) : nullptr;
     const bool isTheSame = BoxesEqual(selected.get(), inserted.get(), false); // with what belongs to it here
     if (keeps == KeepsValue::Formulas && !isTheSame)
-        KeepTogether(inserted, NeighboursOf(selection));
+        KeepTogether(inserted, NeighboursInCode(cell, selection));
     else if (keeps == KeepsValue::Everything)
-        KeepApart(inserted, NeighboursOf(selection));
+        KeepApart(inserted, NeighboursInCode(cell, selection));
     PlaceAfterInsert(selection, std::move(inserted), placement);
 }
 
@@ -113,7 +115,8 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     Selection& selection = static_cast<BoxSelection&>(place).boxes;
     cellRecord& first = *cells.first();
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
-        !selection.isInsideTextBox() && !(takesValues(selection) && holdsValues(first)))
+        !selection.isInsideTextBox() &&
+        !(takesValues(selection) && (IsForFormulas(first) || holdsValues(first))))
         return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
     if (cells.size() == 1 && fillTable(selection, first))
         return true;
@@ -126,6 +129,6 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
     if (use.fillsTemplate && FindPlaceholder(*inserted, PlaceholderKind::TakesSelection))
         SubstituteIntoTemplate(selection, std::move(inserted), true, use.placement == PostSelectionType::All);
     else
-        placeKeepingValue(selection, std::move(inserted), valueToKeep(cells, use), use.placement);
+        placeKeepingValue(cell, selection, std::move(inserted), valueToKeep(cells, use), use.placement);
     return true;
 }

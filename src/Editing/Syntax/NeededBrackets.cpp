@@ -388,6 +388,21 @@ Neighbours NeighboursOf(Selection const& selection)
     return NeighboursOf(*selection.root, selection.left() - shift, selection.last() - shift);
 }
 
+Neighbours NeighboursOf(Selection const& selection, BoxSlot before, BoxSlot behind)
+{
+    if (!before && !behind)
+        return NeighboursOf(selection);
+    const int start = (before ? before->nChars : 0) - (selection.type == CursorLeft ? 1 : 0);
+    std::vector<BoxSlot> parts;
+    if (before)
+        parts.push_back(std::move(before));
+    parts.push_back(selection.root->clone());
+    if (behind)
+        parts.push_back(std::move(behind));
+    return NeighboursOf(*CreateBox(BoxTypeNumber::RowBox, parts), start + selection.left(),
+                        start + selection.last());
+}
+
 Neighbours NeighboursOfBase(BoxTypeNumber scripts)
 {
     // Signs with limits have their own place in the line.

@@ -34,6 +34,8 @@ struct Neighbours
 // Of a range in the tree; a caret is an empty one.
 Neighbours NeighboursOf(Box const& root, int left, int right);
 Neighbours NeighboursOf(Selection const& selection);
+// The same where the line goes on outside of the tree; null where it ends there.
+Neighbours NeighboursOf(Selection const& selection, BoxSlot before, BoxSlot behind);
 // Of many ranges, in their order.
 std::vector<Neighbours> NeighboursOf(Box const& root, std::span<CharacterRange const> ranges);
 // Of the base that such scripts get.

@@ -6,6 +6,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/ParseExpr.h"
@@ -169,12 +170,12 @@ bool isPartOfFormula(NoteSelection& selection, KernelTask const& task)
     cellRecord& cell = *selection.theCell;
     if (Selection const* const boxes = SelectionInBoxes(selection)) {
         auto const* const selected = std::get_if<BoxSlot>(&task.content);
-        return !selected || !*selected || IsPart(**selected, NeighboursOf(*boxes));
+        return !selected || !*selected || IsPart(**selected, NeighboursInCode(cell, *boxes));
     }
     const CellScope scope(cell);
     VXRec const* const text = cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
     const ContentSelection::Range range = selection.content->range();
-    return !text || IsPart(text->text(), range.start, range.end);
+    return !text || IsPartOfCode(*text, range.start, range.end);
 }
 
 // The answer comes in the place of what is selected.

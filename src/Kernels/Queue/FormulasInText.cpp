@@ -16,6 +16,7 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -78,9 +79,11 @@ Box const* withoutWrappers(cellRecord& formula)
     return StripWrapperBoxes(root);
 }
 
-bool isOneStructure(cellRecord& formula)
+// A fraction, or what stands in brackets, which the kernel may have left out.
+bool isOneOperand(cellRecord& formula)
 {
-    return !withoutWrappers(formula)->is(BoxTypeNumber::RowBox);
+    const std::u16string outline = OutlineOf(*withoutWrappers(formula), std::numeric_limits<int>::max());
+    return LastOperandOf(outline).size() == outline.size();
 }
 
 bool isInWord(char16_t c)
@@ -111,8 +114,8 @@ bool endsWithFactor(std::u16string_view text)
 }
 
 // What the user sees is evaluated: where a formula begins and ends among the text is not to be seen, so it
-// gets no brackets, unless it is a single fraction or the like. Nothing for a formula that the kernel could
-// not write: it is sent in the language of this program.
+// gets no brackets, unless it is a single operand. Nothing for a formula that the kernel could not write: it
+// is sent in the language of this program.
 std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16string>> const& written)
 {
     const std::u16string_view all = sent.text->text();
@@ -130,7 +133,7 @@ std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16
         const bool isFormula = formula && index < written.size();
         if (isFormula && written[index])
             text += (endsWithFactor(text) && beginsOperand(*written[index], *formula) ? u"*" : u"") +
-                    (isOneStructure(*formula)
+                    (isOneOperand(*formula)
                          ? KeptTogether(*written[index], beside(run.start - 1, -1), beside(run.start + 1, 1))
                          : *written[index]);
         else if (run.object)
