@@ -125,7 +125,9 @@ void SelectionDrawInCell(NGraphics& graphics, Selection const& selection)
         lines[1] = EmptyRect;
     if (selection.type == Rectangle)
         lines[2] = EmptyRect;
-    PaintHighlight(graphics, lines, selection.activeHighlight);
+    Box const* const around = selection.enclosingBox();
+    sCellStyle const* const style = around && around->cstyle ? around->cstyle : selection.root->cstyle;
+    PaintHighlight(graphics, lines, style->font, selection.activeHighlight);
     graphics.grestore();
 }
 

@@ -11,8 +11,10 @@ void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification)
     graphics.invertRect(visible);
 }
 
-void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool isActive)
+void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNoteFont* font, bool isActive)
 {
+    graphics.gsave();
+    graphics.setFont(font);
     // From the last one up: the frames of lines that follow each other touch.
     bool hasLineBelow = false;
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
@@ -28,6 +30,7 @@ void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool
         graphics.highlightRect(rect, true, false, false);
         hasLineBelow = true;
     }
+    graphics.grestore();
 }
 
 void PaintKeysFrame(NGraphics& graphics, NRect const& control)

@@ -6,6 +6,7 @@
 #include <array>
 
 class NGraphics;
+struct sNoteFont;
 
 // How far a caret stands off the box or the characters beside it.
 constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
@@ -14,7 +15,7 @@ constexpr FixCoord CaretDistance = FixCoordsPerPoint / 2;
 void PaintCaret(NGraphics& graphics, NRect const& caret, double magnification);
 
 // The first line, the lines between and the last one; empty ones do not count. Where the selection does not
-// take keys it is only framed.
-void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, bool isActive);
+// take keys it is only framed. The font tells the ground behind the text, by which the tint goes.
+void PaintHighlight(NGraphics& graphics, std::array<NRect, 3> const& lines, sNoteFont* font, bool isActive);
 // Around a control that takes keys, whose own colours stay as they are.
 void PaintKeysFrame(NGraphics& graphics, NRect const& control);

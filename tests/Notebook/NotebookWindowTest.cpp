@@ -5,6 +5,8 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Drawing/NGraphics.h"
+#include "Drawing/NGState.h"
 #include "Drawing/Screens.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
@@ -338,6 +340,12 @@ TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
     EXPECT_TRUE(ShowsModifiedMark(*notebook));
     setOption(*notebook, NMenuCommand::ClosingSaveDialog, "False");
     EXPECT_FALSE(ShowsModifiedMark(*notebook)) << "closing asks nothing";
+    notebook->origin = ContentOrigin::ofFile(notebook->filePath);
+    test::runNotebookSteps(*notebook, "Down \"typed\"");
+    EXPECT_TRUE(ShowsModifiedMark(*notebook));
+    notebook->fileKind = Notebook::FileKind::Help;
+    notebook->isCopy = true;
+    EXPECT_FALSE(ShowsModifiedMark(*notebook)) << "results in the help are no work";
 }
 
 TEST(NotebookWindow, ShowsDockedCellsAboveTheOthers)
@@ -539,6 +547,36 @@ TEST(NotebookWindow, HasLightControlsOnLightPagesOfADarkDesktop)
     setOption(*notebook, NMenuCommand::ScreenStyleEnvironment, "\"Presentation\"");
     EXPECT_TRUE(arePlain());
     SetSessionCellStyle(session);
+}
+
+TEST(NotebookWindow, TintsWhatIsSelectedByTheGroundBehindIt)
+{
+    struct Grounds final : NGraphics
+    {
+        void fillPolygon(std::span<NPoint const>, RGBColor const*) override {}
+        void drawText_(std::u16string_view, NPoint const&) override {}
+        void drawBitmap_(NBitmap*, FloatRect const&) override {}
+        void drawPath_(NGConcretePath const&, bool, bool) override {}
+        void highlightRect(NRect const&, bool, bool, bool) override
+        {
+            RGBColor ground;
+            GetNoteFontBackground(getState()->getFont(), ground);
+            seen.push_back(ground.red);
+        }
+        std::vector<std::uint16_t> seen;
+    };
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell["a", "Text"], Cell[BoxData["a"], "Input"], Cell[BoxData[InputFieldBox["a"]], "Output"])");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    setOption(*notebook, NMenuCommand::Background, "GrayLevel[0]");
+    for (cellRecord& cell : notebook->cells) {
+        if (!SelectFirstControl(cell))
+            NoteSelectContent(*notebook, cell, 0, 1);
+        Grounds graphics;
+        window->view().drawTo(graphics);
+        EXPECT_EQ(graphics.seen, std::vector<std::uint16_t>{0}) << notebook->cells.indexOf(cell);
+    }
 }
 
 TEST(NotebookWindow, EnlargesWhatTheEnvironmentSays)

@@ -23,7 +23,7 @@ void DrawTextSelection(NGraphics& graphics, VXRec const& text, TextSelection con
     std::array<NRect, 3> lines = text.highlightRects(selection.start, selection.end);
     for (NRect& line : lines)
         OffsetNRect(line, origin.x, origin.y);
-    PaintHighlight(graphics, lines, look.isActive);
+    PaintHighlight(graphics, lines, style->font, look.isActive);
 }
 
 NRect TextSelectionArea(VXRec const& text, TextSelection const& selection)
