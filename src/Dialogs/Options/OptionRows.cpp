@@ -330,8 +330,8 @@ bool OptionRowRegistry::addRowsBelow(int category, NListItem* parent, Filling co
     return hasRows;
 }
 
-// What people look for first, in plain words.
-void OptionRowRegistry::addOftenChanged(Filling const& filling)
+// What people look for first, in plain words. Answers whether there are any.
+bool OptionRowRegistry::addOftenChanged(Filling const& filling)
 {
     using enum NMenuCommand;
     static constexpr std::pair<NMenuCommand, TextResource> choices[] = {
@@ -346,16 +346,23 @@ void OptionRowRegistry::addOftenChanged(Filling const& filling)
         {NotebookSecurityOptionsTrustedPath, TextResource::preferenceTrust},
         {NotebookAutoSave, TextResource::preferenceAutoSave},
     };
-    const auto category = FERef<OptionCategoryListItem>::make(*this, OftenChangedCategory);
-    shown->addItem(category, nullptr);
     if (oftenChanged.empty())
         for (auto const& [option, title] : choices) {
             oftenChanged.push_back(FERef<OptionListItem>::make(*this, option));
             oftenChanged.back()->setColumnText(NameColumn, FromUTF8(GetTextResourceString(title)));
         }
+    Rows found;
     for (FERef<OptionListItem> const& row : oftenChanged)
-        row->update(filling.style, filling.reach);
-    shown->addItems(Rows(oftenChanged.begin(), oftenChanged.end()), category.get());
+        if (TitleMatches(row->columnText(NameColumn).view(), filling.text)) {
+            row->update(filling.style, filling.reach);
+            found.push_back(row);
+        }
+    if (found.empty())
+        return false;
+    const auto category = FERef<OptionCategoryListItem>::make(*this, OftenChangedCategory);
+    shown->addItem(category, nullptr);
+    shown->addItems(found, category.get());
+    return true;
 }
 
 void OptionRowRegistry::openCategories(NListItem const* parent, std::set<int> const* which)
@@ -382,9 +389,8 @@ void OptionRowRegistry::show(View view, std::u16string_view text, bool withInter
         return;
     }
     open.clear();
-    if (text.empty() && place.scope == OptionScope::GlobalPreferences)
-        addOftenChanged(filling);
-    else if (wasOpen.contains(OftenChangedCategory))
+    const bool hasOften = place.scope == OptionScope::GlobalPreferences && addOftenChanged(filling);
+    if (!hasOften && wasOpen.contains(OftenChangedCategory))
         open.insert(OftenChangedCategory);
     addRowsBelow(TopOptionCategory, nullptr, filling);
     openCategories(nullptr, text.empty() ? &wasOpen : nullptr);

@@ -50,7 +50,7 @@ private:
     template <class Accepts>
     Rows optionRows(Filling const& filling, bool isAmongAll, Accepts const& accepts);
     bool addRowsBelow(int category, NListItem* parent, Filling const& filling);
-    void addOftenChanged(Filling const& filling);
+    bool addOftenChanged(Filling const& filling);
     // All, or those of the set.
     void openCategories(NListItem const* parent, std::set<int> const* which);
 

@@ -29,13 +29,6 @@ char16_t lowerLetter(char16_t letter)
     return letter >= u'A' && letter <= u'Z' ? char16_t(letter + (u'a' - u'A')) : letter;
 }
 
-bool holds(std::u16string_view text, std::u16string_view part)
-{
-    const auto isSame = [](char16_t a, char16_t b) { return lowerLetter(a) == lowerLetter(b); };
-    return part.empty() ||
-           std::search(text.begin(), text.end(), part.begin(), part.end(), isSame) != text.end();
-}
-
 // Several groups can have options of one name in a category.
 bool isNameTaken(NMenuCommand option)
 {
@@ -89,21 +82,28 @@ static std::u16string withoutBlanks(std::u16string_view text)
     return letters;
 }
 
+bool TitleMatches(std::u16string_view title, std::u16string_view text)
+{
+    const auto isSame = [](char16_t a, char16_t b) { return lowerLetter(a) == lowerLetter(b); };
+    return text.empty() ||
+           std::search(title.begin(), title.end(), text.begin(), text.end(), isSame) != title.end();
+}
+
 bool IsNameOfOption(NMenuCommand option, std::u16string_view text)
 {
     const std::u16string name = FromUTF8(CommandName(option)), letters = withoutBlanks(text);
-    return name.size() == letters.size() && holds(name, letters);
+    return name.size() == letters.size() && TitleMatches(name, letters);
 }
 
 bool OptionMatches(NMenuCommand option, std::u16string_view text)
 {
-    return holds(FromUTF8(CommandName(option)), withoutBlanks(text)) ||
-           holds(translation(CommandOwnName(option)), text);
+    return TitleMatches(FromUTF8(CommandName(option)), withoutBlanks(text)) ||
+           TitleMatches(translation(CommandOwnName(option)), text);
 }
 
 bool CategoryMatches(int category, std::u16string_view text)
 {
-    return holds(GetCategoryDisplayName(category), text);
+    return TitleMatches(GetCategoryDisplayName(category), text);
 }
 
 std::u16string GetOptionValueDisplay(std::u16string text)

@@ -27,7 +27,9 @@ bool IsOptionShown(NMenuCommand option);
 std::u16string GetOptionDisplayName(NMenuCommand option, bool isAmongAll);
 // Large and small letters are the same, and blanks don't count.
 bool IsNameOfOption(NMenuCommand option, std::u16string_view text);
-// The names by which a search finds it hold the text, in capitals or not.
+// A search for the text finds what holds it, in capitals or not; the empty text is in all.
+bool TitleMatches(std::u16string_view title, std::u16string_view text);
+// By any of its names.
 bool OptionMatches(NMenuCommand option, std::u16string_view text);
 bool CategoryMatches(int category, std::u16string_view text);
 
