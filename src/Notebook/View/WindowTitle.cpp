@@ -6,6 +6,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
@@ -77,11 +78,12 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
     return text;
 }
 
-// A file cannot decide that what its reader has typed into it is lost.
+// A file cannot decide that what its reader has typed into it is lost. In the help nobody types; there are
+// only results of the examples.
 static bool holdsTypedWords(Notebook& notebook)
 {
-    return !notebook.origin->file.empty() && notebook.changes().canUndo() && notebook.window() &&
-           !IsPaletteWindow(*notebook.window());
+    return !IsHelpBrowser(notebook) && !notebook.origin->file.empty() && notebook.changes().canUndo() &&
+           notebook.window() && !IsPaletteWindow(*notebook.window());
 }
 
 bool ShowsModifiedMark(Notebook& notebook)
