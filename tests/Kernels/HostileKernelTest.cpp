@@ -15,6 +15,7 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Output/InputDialog.h"
 #include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Output/PrintedText.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
@@ -361,6 +362,23 @@ TEST(HostileKernel, BringsMessagesToTheFrontOnlyForPeople)
         EXPECT_EQ(window.isVisible(), !isSilent);
     }
     window.setVisible(false);
+}
+
+// Also where a line joins the one before.
+TEST(HostileKernel, WritesMessagesThatNobodyHasToSave)
+{
+    PretendedKernel pretended;
+    Notebook& messages = MessagesNotebook();
+    for (std::string const word : {"first", "second"}) {
+        pretended.send(MakeFunctionExpr("TextPacket", MakeStringExpr(word + "\n")));
+        EXPECT_TRUE(test::serveUntil([&] {
+            FlushPendingOutput(*pretended.kernel);
+            return !messages.cells.isEmpty() &&
+                   textOf(*messages.cells.last()).find(word) != std::string::npos;
+        }));
+        EXPECT_FALSE(messages.isModified()) << word;
+    }
+    EXPECT_EQ(textOf(*messages.cells.last()), "first\nsecond");
 }
 
 TEST(HostileKernel, PalettesAreSmallWindows)

@@ -5,11 +5,14 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/MacWindow.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -67,6 +70,15 @@ Notebook& MessagesNotebook()
 Notebook* FindMessagesNotebook()
 {
     return messagesNotebook().get();
+}
+
+void ShowNewMessages()
+{
+    Notebook& messages = MessagesNotebook();
+    messages.setModified(false);
+    // Without an interface it would come before the notebook that scripts ask for.
+    if (!NoDialogMode && messages.window() && !messages.window()->isVisible())
+        NoteSetVisible(messages, true);
 }
 
 void ConnectMessagesWindow()

@@ -7,5 +7,7 @@ class Notebook;
 Notebook& MessagesNotebook();
 // Null while there is none.
 Notebook* FindMessagesNotebook();
+// Whoever has written there calls it. Nobody is asked to save them.
+void ShowNewMessages();
 // The program's own messages come there from now on.
 void ConnectMessagesWindow();

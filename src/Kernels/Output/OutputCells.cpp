@@ -12,7 +12,6 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/InternedStrings.h"
-#include "Foundation/ShellState.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
@@ -21,11 +20,9 @@
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
-#include "Notebook/NotebookWindows.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/EventUtilities.h"
-#include "Platform/MacWindow.h"
 #include "Text/VXRec.h"
 
 namespace {
@@ -274,10 +271,7 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
         task->output.printCell = {}; // what is printed from now on stands below this one
     }
     if (place.isMessages()) {
-        notebook.setModified(false); // nobody is asked to save it
-        // Without an interface it would come before the notebook that scripts ask for.
-        if (!NoDialogMode && notebook.window() && !notebook.window()->isVisible())
-            NoteSetVisible(notebook, true);
+        ShowNewMessages();
     } else {
         if (cell.isOn(CellStyleCommand::GenerateImageCachesOnPlacement))
             finishPicture(cell);

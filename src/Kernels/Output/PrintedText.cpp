@@ -3,6 +3,7 @@
 #include "Cells/EditCell.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Output/MessagesWindow.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Output/ResultCells.h"
@@ -45,6 +46,8 @@ bool continues(cellRecord* cell, OutputPlace const& place, std::u16string_view t
         return false;
     CellChanged(*cell);
     cell->notebook().changes().forget(cell->number); // it would take the text away, too
+    if (place.isMessages())
+        ShowNewMessages();
     return true;
 }
 
