@@ -354,7 +354,8 @@ void NotebookWindow::followContent()
     const NRect present = globalContentBounds();
     if (keepsRight || keepsBottom)
         moveTo({keepsRight ? place.left : present.left, keepsBottom ? place.top : present.top});
-    placeParts(); // a hidden window does not hear of it
+    FitWindowOnScreen(this); // what finds no room there scrolls
+    placeParts();            // a hidden window does not hear of it
     cells->update();
     contentHeight = shown.cells.totals().height;
     contentBeyond = shown.cells.totals().width;
