@@ -452,9 +452,11 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
     // In palettes those that mean nothing to it lead on.
     const auto arrow = [&](KeyAction key) {
         const bool isForward = key == KeyAction::Right || key == KeyAction::Down;
+        const bool leadsToRow = key == KeyAction::Up || key == KeyAction::Down;
         return OperateSelectedControl(notebook, key) ||
                (!notebook.isOn(CellStyleCommand::WindowClickSelect) && IsControlSelected(notebook) &&
-                SelectNextControl(notebook, isForward));
+                ((leadsToRow && SelectControlInNextRow(notebook, isForward)) ||
+                 SelectNextControl(notebook, isForward)));
     };
     switch (command) {
     case NMenuCommand::Linebreak:

@@ -318,6 +318,17 @@ TEST(NotebookWindow, IsAsLargeAsItsContentWhereItShallFit)
     EXPECT_GT(window->contentBounds().height(), 20 * OnePoint);
 }
 
+TEST(NotebookWindow, FindsRoomOnTheScreenWithMuchContent)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(100));
+    setOption(*notebook, NMenuCommand::WindowSize, "{Fit, Fit}");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    const NRect screen = GetScreenBoundsForWindow(window.get()), frame = window->frameBounds();
+    EXPECT_GE(frame.top, screen.top);
+    EXPECT_LE(frame.bottom, screen.bottom);
+    EXPECT_GT(window->view().lastScrollTop(), 0);
+}
+
 TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["One", "Text"])");
@@ -458,6 +469,30 @@ TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
     EXPECT_FALSE(palette->selection.content);
     press({"Tab"});
     EXPECT_NE(test::cellsText(*document), before);
+}
+
+TEST(NotebookWindow, ArrowsLeadThroughTheRowsOfPalettes)
+{
+    std::string rows;
+    for (char const* const row : {"abc", "def", "ghi"})
+        for (char const* letter = row; *letter; ++letter)
+            rows += std::string(letter == row ? (rows.empty() ? "{" : ", {") : ", ") + "ButtonBox[\"" +
+                    *letter + "\"]" + (letter[1] ? "" : "}");
+    const LiveOwner<Notebook> palette =
+        test::makeNotebook("Cell[BoxData[GridBox[{" + rows + "}]], \"Input\"]");
+    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
+    const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette);
+    tools->setVisible(true);
+    cellRecord& cell = *palette->cells.first();
+    ASSERT_TRUE(SelectFirstControl(cell));
+    std::string passed;
+    for (char const* const key : {"Down", "Right", "Down", "Up", "Up", "Left"}) {
+        MacEvent event = KeyPress(key);
+        tools->view().handleEvent(event);
+        const std::vector<ControlBox*> controls = ControlsForKeys(cell);
+        passed += char('a' + (std::ranges::find(controls, ControlWithKeys(*palette)) - controls.begin()));
+    }
+    EXPECT_EQ(passed, "deheba");
 }
 
 TEST(NotebookWindow, AsksForNoKeysUnlessItIsSelected)

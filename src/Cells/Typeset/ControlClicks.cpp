@@ -18,6 +18,7 @@
 #include "Controls/SliderBox.h"
 #include "Controls/ValueBox.h"
 #include "Editing/Actions/Templates.h"
+#include "Editing/GraphicHandles.h"
 #include "Editing/Undo.h"
 #include "Expressions/LexicalInfo.h"
 #include "Graphics/Editing/BoxPlace.h"
@@ -496,6 +497,41 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
     else
         leaveCell(notebook, isForward);
     return true;
+}
+
+bool SelectControlInNextRow(Notebook& notebook, bool isBelow)
+{
+    cellRecord& cell = *notebook.selection.theCell;
+    ControlBox* nearest = nullptr;
+    {
+        const CellScope scope(cell);
+        ControlBox const* const present = selectedControl(notebook);
+        if (!present)
+            return false;
+        // Upwards all is counted as in a mirror.
+        const auto place = [isBelow](ControlBox const& control) {
+            const NRect rect = RectOfBox(control);
+            return isBelow ? rect : NRect{rect.left, -rect.bottom, rect.right, -rect.top};
+        };
+        const NRect from = place(*present);
+        FixCoord rowEnd = 0;
+        const auto distance = [&](NRect const& rect) {
+            return std::abs(rect.left + rect.right - from.left - from.right);
+        };
+        std::vector<ControlBox*> controls = ControlsForKeys(cell);
+        std::erase_if(controls, [&](ControlBox* control) {
+            const NRect rect = place(*control);
+            return rect.top + rect.bottom <= 2 * from.bottom;
+        });
+        for (ControlBox const* const control : controls)
+            rowEnd = control == controls.front() ? place(*control).bottom
+                                                 : std::min(rowEnd, place(*control).bottom);
+        for (ControlBox* const control : controls)
+            if (place(*control).top < rowEnd &&
+                (!nearest || distance(place(*control)) < distance(place(*nearest))))
+                nearest = control;
+    }
+    return nearest && SelectControl(cell, *nearest);
 }
 
 bool LeaveControl(Notebook& notebook)

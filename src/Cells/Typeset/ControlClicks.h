@@ -44,6 +44,8 @@ bool SelectFirstControl(cellRecord& cell);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
 // one out of the cell. False when there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);
+// The nearest one below the selected one or above it. False when there is none.
+bool SelectControlInNextRow(Notebook& notebook, bool isBelow);
 // To the place behind the field or the selected control. What was typed in the field and not taken is gone.
 // False when there is none to leave, and in palettes.
 bool LeaveControl(Notebook& notebook);
