@@ -212,8 +212,6 @@ KeyTable& keyTable()
 Key pressedKey(MacEvent const& event)
 {
     Key key = {capital(event.keyCode), std::uint16_t(event.modifiers & AllModifierKeys)};
-    if (key.code == Qt::Key_Backtab)
-        key.code = Qt::Key_Tab;
     if (needsNoShift(key.code))
         key.modifiers = std::uint16_t(key.modifiers & ~ShiftKey);
     return key;

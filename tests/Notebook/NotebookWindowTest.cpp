@@ -30,11 +30,13 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/KeyEventTranslation.h"
 #include "Platform/MacEvent.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 #include "Support/NotebookScript.h"
 #include "Support/PressInCell.h"
 
 #include <gtest/gtest.h>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QWindow>
 
 namespace {
@@ -425,7 +427,9 @@ TEST(NotebookWindow, TabLeadsThroughThePageToWhatActs)
         setOption(*page, NMenuCommand::Editable, editable);
         std::string passed;
         for (char const* const key : keys) {
-            MacEvent event = KeyPress(key);
+            const bool isBack = key == std::string_view("Shift-Tab");
+            MacEvent event = ToMacEvent(QKeyEvent(QEvent::KeyPress, isBack ? Qt::Key_Backtab : Qt::Key_Tab,
+                                                  isBack ? Qt::ShiftModifier : Qt::NoModifier));
             const bool isTaken = window->view().handleEvent(event);
             ContentSelection const* const place = page->selection.content.get();
             passed += !isTaken ? "out "

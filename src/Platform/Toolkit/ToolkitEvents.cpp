@@ -122,9 +122,11 @@ void readMouse(QMouseEvent const& event, MacEvent& out)
 
 void readKey(QKeyEvent const& event, MacEvent& out)
 {
+    // The toolkit has a key of its own for Tab with Shift.
+    const int key = event.key() == Qt::Key_Backtab ? int(Qt::Key_Tab) : event.key();
     // A dead key that comes here as a key waits for no letter.
-    out.keyCode = SignOfDeadKey(event.key());
-    const bool isTyped = out.keyCode != event.key() && !(event.modifiers() & Qt::ControlModifier);
+    out.keyCode = SignOfDeadKey(key);
+    const bool isTyped = out.keyCode != key && !(event.modifiers() & Qt::ControlModifier);
     out.text = isTyped ? NString(std::u16string(1, char16_t(out.keyCode))) : ToNString(event.text());
     if (const Qt::KeyboardModifier changed = modifierOfKey(event.key())) {
         out.kind = EventKind::ModifiersChanged;
