@@ -85,9 +85,23 @@ TextSpan withoutMarks(std::u16string_view characters, TextSpan word)
     return word;
 }
 
-// Of a list without blanks the value that stands there. A comma among digits belongs to the number.
+// Whether a comma between digits divides two numbers there: not in 2,5 and 1,234,567, but in 10,20,30 and in
+// brackets of lists.
+bool isListOfNumbers(std::u16string_view characters, TextSpan word)
+{
+    const auto end = std::size_t(word.end);
+    const std::size_t first = characters.find(u',', std::size_t(word.start));
+    const std::size_t second = first < end ? characters.find(u',', first + 1) : end;
+    const bool isInBrackets =
+        word.start > 0 &&
+        std::u16string_view(u"[{").find(characters[std::size_t(word.start) - 1]) != characters.npos;
+    return isInBrackets || (second < end && second - first != 4);
+}
+
+// Of a list without blanks the value that stands there.
 TextSpan valueAt(std::u16string_view characters, TextSpan word, int place)
 {
+    const bool isList = isListOfNumbers(characters, word);
     const auto isDigit = [&](int at) {
         return word.start <= at && at < word.end && IsASCIIDigit(characters[std::size_t(at)]);
     };
@@ -96,7 +110,7 @@ TextSpan valueAt(std::u16string_view characters, TextSpan word, int place)
     for (int i = word.start; i < value.end; ++i) {
         const Unicode c = characters[std::size_t(i)];
         depth += int(IsOpeningBracket(c)) - int(IsClosingBracket(c));
-        if (c == ',' && depth == 0 && !(isDigit(i - 1) && isDigit(i + 1)))
+        if (c == ',' && depth == 0 && (isList || !(isDigit(i - 1) && isDigit(i + 1))))
             (i < place ? value.start : value.end) = i < place ? i + 1 : i;
     }
     return value;
