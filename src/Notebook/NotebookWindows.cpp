@@ -3,6 +3,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/WindowParts.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MacWindow.h"
@@ -98,7 +99,9 @@ std::vector<MacWindow*> MatchingWindows(unsigned kinds)
 MacWindow* FindMatchingWindowByTitle(unsigned kinds, std::u16string_view title)
 {
     const std::vector<MacWindow*> windows = MatchingWindows(kinds);
-    auto const found =
-        std::ranges::find_if(windows, [&](MacWindow* window) { return window->getTitle().view() == title; });
+    auto const found = std::ranges::find_if(windows, [&](MacWindow* window) {
+        Notebook* const notebook = window->notebook();
+        return (notebook ? NoteWindowTitle(*notebook, TitleUse::Name) : window->getTitle()).view() == title;
+    });
     return found == windows.end() ? nullptr : *found;
 }

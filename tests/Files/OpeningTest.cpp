@@ -289,6 +289,22 @@ TEST_F(Opening, ShowsEachFileInOneWindow)
     EXPECT_EQ(FindNotebookOfFile(folder / "b.nb"), nullptr);
 }
 
+// As recovered ones have theirs from an earlier run, and with a kernel of its own behind it in the title.
+TEST_F(Opening, GivesNewNotebooksNamesThatNoOtherHas)
+{
+    MacWindow* const first = NewNotebook();
+    ASSERT_TRUE(first);
+    Notebook& open = *first->notebook();
+    const std::string prefix = open.name.substr(0, open.name.find_last_not_of("0123456789") + 1);
+    open.name = prefix + std::to_string(std::stoi(open.name.substr(prefix.size())) + 1);
+    const std::string taken = open.name;
+    open.setOwnStyle(SetCellStyleString(open.ownStyle(), CellStyleCommand::Evaluator, "Local"));
+    MacWindow* const second = NewNotebook();
+    ASSERT_TRUE(second);
+    EXPECT_NE(second->notebook()->name, taken);
+    EXPECT_TRUE(CloseAllNotebooks());
+}
+
 // Where a text goes, its words are divided and checked as its author's.
 TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
 {
