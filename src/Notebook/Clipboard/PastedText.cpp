@@ -472,7 +472,19 @@ void addRowsAbove(std::deque<Entries>& rows, std::span<std::u16string_view const
     }
 }
 
-// The rows below remarks, with tabs where blanks divide them. Fewer than three may be lines of code.
+// With tabs where blanks divide them.
+std::vector<std::u16string> linesOfRows(std::deque<Entries> const& rows, char16_t divider)
+{
+    std::vector<std::u16string> lines;
+    for (Entries const& row : rows) {
+        std::u16string& line = lines.emplace_back(row.front());
+        for (std::size_t i = 1; i < row.size(); ++i)
+            line.append(1, divider == u' ' ? u'\t' : divider).append(row[i]);
+    }
+    return lines;
+}
+
+// The rows below remarks. Fewer than three may be lines of code.
 std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> const& lines)
 {
     constexpr std::size_t fewestRows = 3;
@@ -494,23 +506,49 @@ std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> co
         (divider == u' ' && !haveSameColumns(rows)))
         return {};
     addRowsAbove(rows, above, divider);
-    std::vector<std::u16string> texts;
-    for (Entries const& row : rows) {
-        std::u16string& text = texts.emplace_back(row.front());
-        for (std::size_t i = 1; i < row.size(); ++i)
-            text.append(1, divider == u' ' ? u'\t' : divider).append(row[i]);
-    }
-    return texts;
+    return linesOfRows(rows, divider);
+}
+
+// Devices write their settings above the values, with numbers among them. Below stand rows with the same
+// columns; a line above that could be one of them is no setting.
+std::vector<std::u16string> rowsBelowSettings(std::vector<std::u16string_view> const& lines)
+{
+    constexpr std::ptrdiff_t fewestRows = 3, fewestWithBlanks = 10; // numbers beside each other are factors
+    const char16_t divider = lines.empty() ? u' ' : dividerOf(lines.back());
+    const Entries last = lines.empty() ? Entries() : divided(lines.back(), divider);
+    const auto value = std::ranges::find_if(last, isNumber);
+    if (last.size() < 2 || value == last.end() || !std::ranges::all_of(last, isWords))
+        return {};
+    std::deque<Entries> rows;
+    std::ranges::transform(lines, std::back_inserter(rows),
+                           [&](auto line) { return divided(line, divider); });
+    const auto isRow = [&](Entries const& row) {
+        return std::ranges::equal(row, last, {}, isNumber, isNumber);
+    };
+    const auto mayBeRow = [&](Entries const& row) {
+        std::u16string_view const* const entry =
+            row.size() == last.size() ? &row[std::size_t(value - last.begin())] : nullptr;
+        return entry && (entry->empty() || isNumber(*entry));
+    };
+    const auto first = std::find_if_not(rows.rbegin(), rows.rend(), isRow).base();
+    if (rows.end() - first < (divider == u' ' ? fewestWithBlanks : fewestRows) ||
+        std::any_of(rows.begin(), first, mayBeRow))
+        return {};
+    const auto above = std::span(lines).first(std::size_t(first - rows.begin()));
+    rows.erase(rows.begin(), first);
+    addRowsAbove(rows, above, divider);
+    return linesOfRows(rows, divider);
 }
 
 std::u16string listOfValues(std::u16string text, ListNotation const& notation)
 {
     const std::vector<std::u16string_view> lines = linesOfValues(text);
     std::u16string list = listOfLines(lines, notation);
-    if (list.empty()) {
-        const std::vector<std::u16string> rows = rowsBelowRemarks(lines);
-        list = listOfLines({rows.begin(), rows.end()}, notation);
-    }
+    for (auto const rowsBelow : {rowsBelowRemarks, rowsBelowSettings})
+        if (list.empty()) {
+            const std::vector<std::u16string> rows = rowsBelow(lines);
+            list = listOfLines({rows.begin(), rows.end()}, notation);
+        }
     return list.empty() ? text : list;
 }
 
