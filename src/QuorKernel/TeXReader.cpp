@@ -31,33 +31,43 @@ constexpr Text Looks[] = {u"mathrm",       u"mathbf",    u"mathit",     u"mathsf
                           u"mathcal",      u"mathbb",    u"boldsymbol", u"operatorname",
                           u"displaystyle", u"textstyle", u"limits",     u"nolimits"};
 constexpr Text Texts[] = {u"text", u"textrm", u"textbf", u"textit", u"mbox"};
-constexpr Text Spaces[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad"};
+// These show nothing; of the second, neither does what stands in their braces.
+constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad", u"nonumber", u"notag", u"middle"};
+constexpr Text UnseenWithArgument[] = {u"label", u"tag", u"hspace", u"vspace"};
 constexpr struct
 {
     Text command;
     char16_t sign;
-} Accents[] = {{u"hat", u'^'},   {u"widehat", u'^'}, {u"bar", 0xAF}, {u"overline", 0xAF},
-               {u"vec", 0x2192}, {u"tilde", u'~'},   {u"dot", u'.'}, {u"widetilde", u'~'}};
+} Accents[] = {{u"hat", u'^'},      {u"widehat", u'^'},   {u"bar", 0xAF},
+               {u"overline", 0xAF}, {u"vec", 0x2192},     {u"tilde", u'~'},
+               {u"dot", u'.'},      {u"widetilde", u'~'}, {u"ddot", 0xA8}};
 constexpr struct
 {
     Text command;
     char16_t character;
-} Signs[] = {{u"{", u'{'},         {u"}", u'}'},       {u"%", u'%'},
-             {u"&", u'&'},         {u"#", u'#'},       {u"_", u'_'},
-             {u"$", u'$'},         {u"|", 0x2016},     {u"lbrace", u'{'},
-             {u"rbrace", u'}'},    {u"leq", 0x2264},   {u"geq", 0x2265},
-             {u"neq", 0x2260},     {u"ne", 0x2260},    {u"ge", 0x2265},
-             {u"le", 0x2264},      {u"prod", 0x220F},  {u"ldots", 0x2026},
-             {u"dots", 0x2026},    {u"pm", 0xB1},      {u"rightarrow", 0x2192},
-             {u"partial", 0x2202}, {u"nabla", 0x2207}, {u"prime", 0x2032},
-             {u"lvert", u'|'},     {u"rvert", u'|'},   {u"langle", 0x2329},
-             {u"rangle", 0x232A},  {u"oint", 0x222E},  {u"vert", u'|'}};
+} Signs[] = {{u"{", u'{'},          {u"}", u'}'},          {u"%", u'%'},
+             {u"&", u'&'},          {u"#", u'#'},          {u"_", u'_'},
+             {u"$", u'$'},          {u"|", 0x2016},        {u"lbrace", u'{'},
+             {u"rbrace", u'}'},     {u"leq", 0x2264},      {u"geq", 0x2265},
+             {u"neq", 0x2260},      {u"ne", 0x2260},       {u"ge", 0x2265},
+             {u"le", 0x2264},       {u"prod", 0x220F},     {u"ldots", 0x2026},
+             {u"dots", 0x2026},     {u"pm", 0xB1},         {u"rightarrow", 0x2192},
+             {u"partial", 0x2202},  {u"nabla", 0x2207},    {u"prime", 0x2032},
+             {u"lvert", u'|'},      {u"rvert", u'|'},      {u"langle", 0x2329},
+             {u"rangle", 0x232A},   {u"oint", 0x222E},     {u"vert", u'|'},
+             {u"ell", 0x2113},      {u"Re", 0x211C},       {u"Im", 0x2111},
+             {u"lVert", 0x2016},    {u"rVert", 0x2016},    {u"iff", 0x21D4},
+             {u"implies", 0x21D2},  {u"gets", 0x2190},     {u"colon", u':'},
+             {u"leqslant", 0x2264}, {u"geqslant", 0x2265}, {u"varnothing", 0x2205}};
 constexpr struct
 {
     Text name;
     char const *open, *close;
-} Matrices[] = {{u"matrix", "", ""}, {u"pmatrix", "(", ")"}, {u"bmatrix", "[", "]"}, {u"vmatrix", "|", "|"},
-                {u"cases", "{", ""}, {u"array", "", ""},     {u"aligned", "", ""}};
+} Matrices[] = {{u"matrix", "", ""},    {u"pmatrix", "(", ")"}, {u"bmatrix", "[", "]"},
+                {u"vmatrix", "|", "|"}, {u"cases", "{", ""},    {u"array", "", ""},
+                {u"aligned", "", ""},   {u"Bmatrix", "{", "}"}, {u"smallmatrix", "", ""},
+                {u"align", "", ""},     {u"eqnarray", "", ""},  {u"gather", "", ""},
+                {u"gathered", "", ""},  {u"multline", "", ""},  {u"split", "", ""}};
 
 template <std::size_t count>
 bool isOneOf(Text name, Text const (&names)[count])
@@ -189,8 +199,10 @@ private:
 
     ExprRef readNamed(Text command)
     {
-        if (isOneOf(command, Spaces))
+        if (isOneOf(command, Unseen) || isSizeOfBracket(command))
             return nullptr;
+        if (isOneOf(command, UnseenWithArgument))
+            return readEnvironment(), nullptr;
         if (isOneOf(command, Looks))
             return isAt(u"{") ? readArgument() : nullptr;
         if (isOneOf(command, Texts))
@@ -200,6 +212,19 @@ private:
         if (command == u"frac" || command == u"dfrac" || command == u"tfrac") {
             const ExprRef numerator = readArgument();
             return MakeFunctionExpr("FractionBox", numerator, readArgument());
+        }
+        if (command == u"binom") {
+            const ExprRef above = MakeListExpr(readArgument()), below = MakeListExpr(readArgument());
+            return RowOfBoxes({MakeStringExpr("("), MakeFunctionExpr("GridBox", MakeListExpr(above, below)),
+                               MakeStringExpr(")")});
+        }
+        if (command == u"underbrace" || command == u"overbrace")
+            return MakeFunctionExpr(command == u"underbrace" ? "UnderscriptBox" : "OverscriptBox",
+                                    readArgument(), MakeStringExprFromUnicode({&characterOf(command), 1}));
+        if (command == u"overset" || command == u"stackrel" || command == u"underset") {
+            const ExprRef added = readArgument();
+            return MakeFunctionExpr(command == u"underset" ? "UnderscriptBox" : "OverscriptBox",
+                                    readArgument(), added);
         }
         if (command == u"sqrt")
             return readRoot();
@@ -212,6 +237,14 @@ private:
                 return MakeFunctionExpr("OverscriptBox", readArgument(),
                                         MakeStringExprFromUnicode({&sign, 1}));
         return MakeStringExprFromUnicode({&characterOf(command), 1});
+    }
+
+    // \big, \Biggl and their kin.
+    static bool isSizeOfBracket(Text command)
+    {
+        if (command.ends_with(u'l') || command.ends_with(u'r') || command.ends_with(u'm'))
+            command.remove_suffix(1);
+        return command == u"big" || command == u"Big" || command == u"bigg" || command == u"Bigg";
     }
 
     static char16_t const& characterOf(Text command)
@@ -278,8 +311,8 @@ private:
 
     ExprRef readMatrix()
     {
-        const Text name = readEnvironment();
-        const auto matrix = std::ranges::find(Matrices, name, [](auto const& row) { return row.name; });
+        const Text name = readEnvironment(), numbered = name.substr(0, name.find(u'*'));
+        const auto matrix = std::ranges::find(Matrices, numbered, [](auto const& row) { return row.name; });
         if (matrix == std::end(Matrices))
             throw UnreadMarkup();
         if (name == u"array" && isAt(u"{"))
