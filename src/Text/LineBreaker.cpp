@@ -189,7 +189,12 @@ void LineBreaker::endFull(LineRec& line, int full) const
     int wordStart = full;
     while (wordStart > line.start && !(isBreakAllowed(wordStart) && fits(line, wordStart)))
         --wordStart;
-    sCellStyle const* const style = runAt(full).style;
+    // A picture too wide to follow the word in the next line either has one for itself.
+    FormatRec const& next = runAt(full);
+    const FixCoord word = widthBefore(full) - widthBefore(wordStart);
+    if (next.object && word + MeasureObject({text, next}).width > text.settings().width)
+        return endBefore(line, full);
+    sCellStyle const* const style = next.style;
     const FixCoord freeZone =
         FixCoord(GetCellStyleInt(style, CellStyleCommand::HyphenationOptionsHyphenationFreeZone) *
                  GetNoteFontMagnificationRatio(style->font));

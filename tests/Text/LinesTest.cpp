@@ -339,6 +339,22 @@ TEST(Lines, RaisedAndLoweredTextIsSmallerAndHasItsRoom)
 }
 
 // What is a little higher than letters uses up the space between the lines first.
+// One that has no room beside the word before it leaves that in its line.
+TEST(Lines, TakeAWordAlongToWhatFollowsIt)
+{
+    sCellStyle* const style = textStyle();
+    const std::u16string words = u"some of the apparatus:";
+    const int wordStart = int(words.find(u"app")), end = int(words.size());
+    const FixCoord width = VXRec(words, {nullptr, style}).widthNeeded() * 2;
+    for (auto const& [side, secondLine] :
+         {std::pair(width, end), {width - width / 10, end}, {width * 3 / 5, wordStart}}) {
+        VXRec text = page(words, style, width);
+        text.insert(end, std::make_unique<Square>(side), {nullptr, style});
+        ASSERT_EQ(text.lines().size(), 2u);
+        EXPECT_EQ(text.lines()[1].start, secondLine) << side;
+    }
+}
+
 TEST(Lines, StandEvenlyAroundSmallObjects)
 {
     constexpr FixCoord pt = FixCoordsPerPoint;
