@@ -20,6 +20,12 @@ std::string cellsOf(std::string const& text)
     return cells;
 }
 
+// All of it in one cell, as it is pasted into a text.
+std::string cellWith(std::string const& text)
+{
+    return "Cell[" + ExprToString(ReadRTF(text).get()) + ", \"Text\"]";
+}
+
 constexpr char Pixel[] =
     "{\\pict\\pngblip\\picwgoal400\\pichgoal200 "
     "89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c4890000000d49444154789c63f8cfc0f01f0005"
@@ -51,7 +57,7 @@ TEST(RichText, IsReadWithItsLook)
         {R"({\field{\*\fldinst HYPERLINK \\l "mark"}{\fldrslt here}})", R"("here")"},
     };
     for (auto const& [text, cell] : cases)
-        EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
+        EXPECT_EQ(cellWith("{\\rtf1 " + std::string(text) + "}"),
                   "Cell[TextData[{" + std::string(cell) + "}], \"Text\"]");
 
     EXPECT_EQ(
@@ -60,9 +66,15 @@ TEST(RichText, IsReadWithItsLook)
             R"(\pard\plain\s1{\listtext\pard\plain\tab}Results\par\pard\plain{\b Good} ones.\par More.\par)"
             R"(\pard\outlinelevel4 Of {\i 2026}\par\outlinelevel1 Costs\par\pard\par High.})"),
         R"(Cell[TextData[{"Results"}], "Section"] )"
-        R"(Cell[TextData[{StyleBox["Good", FontWeight->"Bold"], " ones.\nMore."}], "Text"] )"
+        R"(Cell[TextData[{StyleBox["Good", FontWeight->"Bold"], " ones."}], "Text"] Cell[TextData[{"More."}], "Text"] )"
         R"(Cell[TextData[{"Of ", StyleBox["2026", FontSlant->"Italic"]}], "Subsubsection"] )"
-        R"(Cell[TextData[{"Costs"}], "Subsection"] Cell[TextData[{"\nHigh."}], "Text"])");
+        R"(Cell[TextData[{"Costs"}], "Subsection"] Cell[TextData[{"High."}], "Text"])");
+
+    EXPECT_EQ(
+        cellsOf(
+            R"({\rtf1 One.\par \par Two\line lines.\par 1\cell 2\cell\row 3\cell 4\cell\row After.\par})"),
+        R"(Cell[TextData[{"One."}], "Text"] Cell[TextData[{"Two\[LineSeparator]lines."}], "Text"] )"
+        R"(Cell[TextData[{"1\t2\t\n3\t4\t"}], "Text"] Cell[TextData[{"After."}], "Text"])");
 
     // A picture alone in its line is a cell, and has the size that the text gives it.
     const std::string pictures = cellsOf("{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}");
@@ -101,7 +113,7 @@ TEST(RichText, LosesNothingWithoutAMark)
          R"(StyleBox["\:0633", FontWeight->"Bold", FontSlant->"Italic"], " ab")"},
     };
     for (auto const& [text, cell] : cases)
-        EXPECT_EQ(cellsOf("{\\rtf1 " + std::string(text) + "}"),
+        EXPECT_EQ(cellWith("{\\rtf1 " + std::string(text) + "}"),
                   "Cell[TextData[{" + std::string(cell) + "}], \"Text\"]");
 }
 
@@ -154,7 +166,7 @@ TEST(RichText, KeepsLinksToTheWeb)
 TEST(RichText, HasRowsOfTables)
 {
     const auto textOf = [](std::string const& cells) {
-        const std::string read = cellsOf(WriteRTF(test::makeNotebook(cells.c_str())->cells));
+        const std::string read = cellWith(WriteRTF(test::makeNotebook(cells.c_str())->cells));
         return read.substr(0, read.find("}], \"Text\"]"));
     };
     const std::string grid = R"(Cell[BoxData[GridBox[{{"ab", "12"}, {"cd", "\:f3ba"}}]])";

@@ -805,28 +805,36 @@ ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
     return MakeFunctionExpr("Cell", textOf(joined), MakeStringExpr(styles[std::min(level, 3) - 1]));
 }
 
+// Each paragraph is one, and so are the rows of a table or list together.
 std::vector<ExprRef> RTFReader::cells() const
 {
     std::vector<ExprRef> cells;
-    std::vector<Run> texts;
-    const auto endTexts = [&] {
-        addCells(texts, cells);
-        texts.clear();
+    std::vector<Run> rows;
+    const auto endRows = [&] {
+        removeLineEnd(rows);
+        addCells(rows, cells);
+        rows.clear();
+    };
+    const auto has = [](std::vector<Run> const& paragraph, auto const& isMeant) {
+        return std::ranges::any_of(paragraph, isMeant);
     };
     for (std::vector<Run>& paragraph : paragraphsOf(runs)) {
-        const bool isHeading = !paragraph.empty() && paragraph.back().format.heading &&
-                               std::ranges::any_of(paragraph, [](Run const& run) {
-                                   return run.text.find_first_not_of(u" \t\n") != run.text.npos;
-                               });
-        if (isHeading) {
-            removeLineEnd(texts);
-            endTexts();
+        const bool isRow =
+            has(paragraph, [](Run const& run) { return run.text.find(u'\t') != run.text.npos; });
+        const bool hasWords = has(
+            paragraph, [](Run const& run) { return run.text.find_first_not_of(u" \t\n") != run.text.npos; });
+        const bool isHeading = hasWords && paragraph.back().format.heading;
+        if (!isRow || isHeading)
+            endRows();
+        if (isHeading)
             cells.push_back(headingOf(std::move(paragraph)));
-        } else
+        else if (isRow || hasWords || has(paragraph, [](Run const& run) { return bool(run.picture); }))
             for (Run& run : paragraph)
-                add(texts, std::move(run));
+                add(rows, std::move(run));
+        if (!isRow)
+            endRows();
     }
-    endTexts();
+    endRows();
     return cells;
 }
 

@@ -10,5 +10,5 @@
 
 // Null for what is no RTF, or holds no text.
 ExprRef ReadRTF(std::string_view text);
-// A whole document as cells: pictures that stand alone in their paragraphs become cells of their own.
+// A whole document as cells: each paragraph is one, and so are the rows of a table together.
 std::vector<ExprRef> ReadRTFCells(std::string_view text);
