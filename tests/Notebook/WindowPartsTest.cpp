@@ -220,17 +220,28 @@ TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
     EXPECT_TRUE(HasWindowElement(notebook->style(), WindowElement::StatusArea)) << "it helps who edits";
 }
 
-TEST(WindowParts, TurnsSlidesAlsoAfterASliderWasMoved)
+TEST(WindowParts, TurnsSlidesAlsoAfterAControlWasUsed)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(
-        R"(Cell["One", "Section"], Cell[BoxData[SliderBox[0.5, {0, 1}]], "Output"], Cell["Two", "Section"])");
-    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
-    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
-    window->view().update();
-    EXPECT_TRUE(test::pressInCell(*window, *notebook->cells.at(1)));
-    MacEvent space = KeyPress("Space");
-    window->view().handleEvent(space);
-    EXPECT_EQ(notebook->cells.indexOf(*window->view().cellAt({})), 2);
+    for (std::string const control : {"SliderBox[0.5, {0, 1}]", "InputFieldBox[5]"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell["One", "Section"], Cell[BoxData[)" + control + R"(], "Output"], Cell["Two", "Section"])");
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+        window->view().update();
+        const auto press = [&](char const* key) {
+            MacEvent event = KeyPress(key);
+            window->view().handleEvent(event);
+        };
+        EXPECT_TRUE(test::pressInCell(*window, *notebook->cells.at(1)));
+        if (control.starts_with("Input")) {
+            press("6");
+            press("Space");
+            EXPECT_EQ(notebook->cells.indexOf(*window->view().cellAt({})), 0) << "it is written in";
+            press("Return");
+        }
+        press("Space");
+        EXPECT_EQ(notebook->cells.indexOf(*window->view().cellAt({})), 2) << control;
+    }
 }
 
 TEST(WindowParts, FindsTheSmallPartsOfCells)

@@ -389,17 +389,22 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
 }
 
-// What somebody has clicked on or highlighted, to point at it, is neither a control nor a field.
-static bool pointsAtContent(Notebook& notebook)
+static bool isInField(Notebook& notebook)
 {
     NoteSelection& selection = notebook.selection;
-    if (!selection.content || IsControlSelected(notebook))
+    if (!selection.content)
         return false;
     const CellScope scope(*selection.theCell);
     Selection* const inBoxes = SelectionInBoxes(selection);
     if (inBoxes && !inBoxes->box)
         inBoxes->computeSelectedBox();
-    return !inBoxes || !inBoxes->parentInputField();
+    return inBoxes && inBoxes->parentInputField();
+}
+
+// What somebody has clicked on or highlighted, to point at it, is neither a control nor a field.
+static bool pointsAtContent(Notebook& notebook)
+{
+    return notebook.selection.content && !IsControlSelected(notebook) && !isInField(notebook);
 }
 
 // While a talk is given the keys that people press turn the slides, and none writes. Letters replace
@@ -452,6 +457,7 @@ bool NotebookView::handleKey(MacEvent const& event)
     const bool isTab = event.keyCode == tab && MacView::window()->isDocumentLike();
     const bool isChoice =
         isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
+    const bool fillsField = event.keyCode == enter && showsSlides() && isInField(notebook);
     const bool isDone = (!isTab || !isOnlyRead()) && NoteKey(notebook, event);
     const bool leadsOn = !isDone && isTab && (isOnlyRead() || notebook.selection.isGap());
     if (!isDone && !(leadsOn && SelectNextStop(notebook, !(event.modifiers & ShiftKey))))
@@ -461,6 +467,9 @@ bool NotebookView::handleKey(MacEvent const& event)
             document->select();
     if (!open)
         return true;
+    // Who has filled in a field wants to turn the slides next.
+    if (fillsField)
+        NoteDeselect(notebook);
     OfferSelectedText(notebook);
     tellWhatComesOfIt();
     scrollToSelection();
