@@ -311,7 +311,7 @@ class Kernel:
             elif head == "EnterTextPacket":
                 return packet.parts[0]
             elif head == "EnterExpressionPacket":
-                return 'raise ValueError("A formula. Click its bracket, and Cell > Convert To > Text Form makes a text of it.")'
+                return 'raise ValueError("A formula. Cell > Convert To > Text Form makes a text of it.")'
 
 
 if __name__ == "__main__":

@@ -8,6 +8,7 @@
 #include "Cells/StyleDataContent.h"
 #include "Foundation/NoLoopScope.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
@@ -32,15 +33,24 @@ public:
     // The cell's own values stay as they were written, those that follow others or change included.
     Styles resolve()
     {
-        sCellStyle* const below = styleBelow();
+        const Styles found = resolveOn(cell.notebook().style());
+        char const* const kernel = GetCellStyleString(found.resolved, CellStyleCommand::Evaluator);
+        const bool hasOther =
+            kernel && !cell.isInline() &&
+            kernel != GetCellStyleString(cell.notebook().style(), CellStyleCommand::Evaluator);
+        return hasOther ? resolveOn(NotebookStyleForKernel(cell.notebook(), kernel)) : found;
+    }
+
+private:
+    Styles resolveOn(sCellStyle* ofNotebook)
+    {
+        sCellStyle* const below = styleBelow(ofNotebook);
         const auto together = [&](EvaluationContext* place) {
             return CombineCellStyles(place, below, cell.ownStyle(), nullptr, StyleCombination::OverlayValues,
                                      place != nullptr);
         };
         return {together(nullptr), drawnLarger(together(&context))};
     }
-
-private:
     // Where the window draws everything larger, that counts for what has a size of its own, too.
     sCellStyle* drawnLarger(sCellStyle* style) const
     {
@@ -50,11 +60,11 @@ private:
         return CellStyleWithNoteFont(
             style, SetNoteFontMagnification(style->font, style->font->magnification * factor));
     }
-    sCellStyle* styleBelow()
+    sCellStyle* styleBelow(sCellStyle* ofNotebook)
     {
         sCellStyle* const around = cell.isInline() && cell.inlineHost->style
                                        ? withoutSurroundings(cell.inlineHost->style)
-                                       : cell.notebook().style();
+                                       : ofNotebook;
         sCellStyle* below = laidOver(around, cell.isNative ? nativeName() : "CellExpression", cell.isNative);
         if (!cell.isNative)
             below = groupedAs(below, laidOver(around, nativeName(), true));

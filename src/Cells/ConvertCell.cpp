@@ -188,10 +188,10 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form)
     return nullptr;
 }
 
-std::optional<CellForm> FormForStyle(cellRecord& cell)
+// Nothing where the cell has that form.
+static std::optional<CellForm> formAskedFor(cellRecord& cell)
 {
-    const bool isToCome = &cell == cell.notebook().selection.prospectiveCell.get();
-    if (cell.isInline() || (!isToCome && !cell.isOn(CellStyleCommand::FormatTypeAutoConvert)))
+    if (cell.isInline())
         return std::nullopt;
     const auto asked = CellType(GetStyleDefaultFormatType(cell.style(), false).kind);
     if (cell.storedContent) {
@@ -200,6 +200,17 @@ std::optional<CellForm> FormForStyle(cellRecord& cell)
     }
     std::unique_ptr<CellContent> content = ContentInForm(cell, asked);
     return content ? std::optional(CellForm{asked, std::move(content)}) : std::nullopt;
+}
+
+std::optional<CellForm> FormForStyle(cellRecord& cell)
+{
+    const bool isToCome = &cell == cell.notebook().selection.prospectiveCell.get();
+    return isToCome || cell.isOn(CellStyleCommand::FormatTypeAutoConvert) ? formAskedFor(cell) : std::nullopt;
+}
+
+std::optional<CellForm> FormForKernel(cellRecord& cell)
+{
+    return cell.isOn(CellStyleCommand::Evaluatable) ? formAskedFor(cell) : std::nullopt;
 }
 
 CellForm ExchangeForm(cellRecord& cell, CellForm form)

@@ -20,6 +20,8 @@ std::unique_ptr<CellContent> ContentInForm(cellRecord& cell, CellType form);
 // In the form that its style asks for. None when the cell has it already, or when the style converts nothing
 // (FormatTypeAutoConvert).
 std::optional<CellForm> FormForStyle(cellRecord& cell);
+// The same for an input that another kernel shall read.
+std::optional<CellForm> FormForKernel(cellRecord& cell);
 
 // Puts another form in the cell and gives what was there. A selection inside goes to the same place in the
 // new one, as far as there is such a place.

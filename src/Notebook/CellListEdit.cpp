@@ -770,11 +770,16 @@ void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
     const LiveRef<cellRecord> styled = cell;
+    const auto kernel = [&] { return GetCellStyleString(cell.style(), CellStyleCommand::Evaluator); };
+    char const* const before = kernel();
     SettleForm(cell);
     if (isOtherStyle || own != cell.ownStyle())
         steps->carryOut<StyleStep>(cell, name, own);
     if (!styled)
         return;
-    if (std::optional<CellForm> form = isOtherStyle ? FormForStyle(cell) : std::nullopt)
+    std::optional<CellForm> form = isOtherStyle ? FormForStyle(cell) : std::nullopt;
+    if (!form && kernel() != before)
+        form = FormForKernel(cell);
+    if (form)
         steps->carryOut<ContentStep>(cell, *std::move(form));
 }

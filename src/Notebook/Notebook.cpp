@@ -168,27 +168,31 @@ sCellStyle* Notebook::style()
 {
     if (!allOptions) {
         allOptions = GetGlobalCellStyle(); // what asks for it meanwhile stands on this
-        sCellStyle* const named = GetNamedCellStyle({this, "Notebook"});
-        sCellStyle* const below = named ? named : GetGlobalCellStyle();
-        EvaluationContext context(*this);
-        const auto withOwn = [&](sCellStyle* style) {
-            return CombineCellStyles(&context, style, own, nullptr, StyleCombination::OverlayValues, true);
-        };
-        allOptions = withOwn(below);
-        char const* const kernel = GetCellStyleString(allOptions, CellStyleCommand::Evaluator);
-        if (sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel))
-            allOptions = withOwn(ofKernel);
-        // Pages have the same lines at every size: the window draws them larger.
-        if (GetCellStyleBool(allOptions, CellStyleCommand::ShowPageBreaks))
-            allOptions = CellStyleWithNoteFont(allOptions, enlargedByWindow(allOptions->font));
-        // On a light page nobody can read what stands on the controls of a dark desktop.
-        constexpr int plain = 1;
-        ExprObject const* const desktop =
-            GetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment);
-        if (desktop && isDark(desktop->text()) && !isDark(styleEnvironment()))
-            allOptions = SetCellStyleInt(allOptions, CellStyleCommand::ControlsRendering, plain);
+        allOptions = NotebookStyleForKernel(*this, nullptr);
+        if (char const* const kernel = GetCellStyleString(allOptions, CellStyleCommand::Evaluator))
+            allOptions = NotebookStyleForKernel(*this, kernel);
     }
     return allOptions;
+}
+
+sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel)
+{
+    sCellStyle* const named = GetNamedCellStyle({notebook, "Notebook"});
+    sCellStyle* const below = named ? named : GetGlobalCellStyle();
+    sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel);
+    EvaluationContext context(notebook);
+    sCellStyle* style = CombineCellStyles(&context, ofKernel ? ofKernel : below, notebook.ownStyle(), nullptr,
+                                          StyleCombination::OverlayValues, true);
+    // Pages have the same lines at every size: the window draws them larger.
+    if (GetCellStyleBool(style, CellStyleCommand::ShowPageBreaks))
+        style = CellStyleWithNoteFont(style, enlargedByWindow(style->font));
+    // On a light page nobody can read what stands on the controls of a dark desktop.
+    constexpr int plain = 1;
+    ExprObject const* const desktop =
+        GetCellStyleExpr(GetSessionCellStyle(), CellStyleCommand::ScreenStyleEnvironment);
+    if (desktop && isDark(desktop->text()) && !isDark(notebook.styleEnvironment()))
+        style = SetCellStyleInt(style, CellStyleCommand::ControlsRendering, plain);
+    return style;
 }
 
 void Notebook::setOwnStyle(sCellStyle* style)

@@ -21,6 +21,9 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
 // A cell for a style sheet, which sets nothing yet.
 CellHandle NewStyleDefinition(Notebook& notebook, char const* name);
 
+// The notebook's style as it is where that kernel calculates, with what the user has set for its notebooks.
+sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel);
+
 // How pages look is set in the notebook. A style sheet says it for all that have it, in its definition of
 // notebooks.
 sCellStyle* PageStyle(Notebook& notebook);

@@ -6,6 +6,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Export/ExportForms.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Version2/ConvertVersion2.h"
@@ -259,11 +260,14 @@ TEST(Evaluation, WhatTheKernelCannotWriteBecomesATextAsItStands)
         const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input", Evaluator -> "Python"])");
         NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
         NoteTypeText(*notebook, NString(std::string_view(typed)).view());
-        NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+        const bool hasCaret = typed[0] == '[';
+        if (!hasCaret)
+            NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
         ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
         ASSERT_TRUE(test::serveUntil([&] { return notebook->cells.first()->type == CellType::Text; }));
         EXPECT_EQ(NString(TextOfCell(*notebook->cells.first())).toUTF8(), typed);
         EXPECT_EQ(SelectedCells(*notebook), std::vector{notebook->cells.first()});
+        EXPECT_EQ(bool(notebook->selection.content), hasCaret);
     }
     QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
 }
@@ -326,6 +330,41 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<float(2*sqrt(2)*x);>")");
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
+}
+
+TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
+{
+    test::connectKernels();
+    configureMaximaWithOptions();
+    const auto chosen = [](Notebook& notebook, char const* kernel) {
+        test::runNotebookSteps(notebook, "!Evaluator:\"" + std::string(kernel) + '"');
+        return NString(TextOfCell(*notebook.cells.first())).toUTF8();
+    };
+    for (char const* const typed : {"max([2*3, len(\"a  b\")])", "2e-3*10**2", "x=5\nx!=4",
+                                    "[k for k in range(3)]", "a->b<=c", "def f(x):\n    return x"}) {
+        const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input"])");
+        cellRecord& input = *notebook->cells.first();
+        NoteSelectContent(*notebook, input, 0, 0);
+        NoteTypeText(*notebook, NString(std::string_view(typed)).view());
+        const auto written = [&] {
+            LayoutCell(input); // by which its rows are parsed
+            return WriteCellText(input);
+        };
+        const std::string before = written();
+        EXPECT_EQ(chosen(*notebook, "Maxima"), typed);
+        EXPECT_EQ(input.type, CellType::Text);
+        EXPECT_TRUE(input.isOn(CellStyleCommand::TraditionalFunctionNotation));
+        EXPECT_TRUE(notebook->selection.content) << "goes on typing";
+        test::runNotebookSteps(*notebook, "!Undo");
+        EXPECT_EQ(written(), before);
+    }
+    // The calculator reads its own language in a notebook of another kernel.
+    const auto notebook = test::makeNotebook(R"(Cell["a=2", "Input"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    EXPECT_EQ(chosen(*notebook, "Local"), "a=2");
+    EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
+    EXPECT_FALSE(notebook->cells.first()->isOn(CellStyleCommand::TraditionalFunctionNotation));
 }
 
 // Its live parts are asked for there; a plot stood still below a cell with a kernel of its own.

@@ -12,6 +12,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NoteSelection.h"
 #include "Options/StyleOptionNumbers.h"
@@ -64,7 +65,7 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
     return converted;
 }
 
-// What was selected stays selected, to be evaluated next.
+// What was selected stays selected, to be evaluated next, and a caret stays in the cell.
 void replaceSelected(cellRecord& cell, CellHandle successor)
 {
     Notebook& notebook = cell.notebook();
@@ -73,7 +74,12 @@ void replaceSelected(cellRecord& cell, CellHandle successor)
         for (cellRecord* const each : SelectedCells(notebook))
             selected.emplace_back(*each);
     const auto here = std::ranges::find(selected, &cell, &LiveRef<cellRecord>::get);
+    const bool hasCaret = notebook.selection.content && &OutermostCell(*notebook.selection.theCell) == &cell;
     cellRecord& placed = CellListEdit(notebook).replace(cell, std::move(successor));
+    if (hasCaret) {
+        const int end = CellScope(placed).shown().length();
+        NoteSelectContent(notebook, placed, end, end);
+    }
     if (here == selected.end())
         return;
     *here = placed;
