@@ -463,14 +463,29 @@ int placeOfChoices(std::string_view head)
 {
     return head == "PopupMenu" || head == "Toggler" ? 2 : head == "PaneSelector" ? 1 : 0;
 }
-ExprRef withChoices(ExprRef control, int place, ExprFunction const& convert)
+// A value alone is its own label.
+ExprRef makeChoiceBox(ExprObject const* choice, ExprFunction const& toBoxes)
+{
+    return choice->isRule() ? ExprReplacePart(choice, 2, toBoxes(choice->part(2)))
+                            : MakeRuleExpr(choice, toBoxes(choice));
+}
+
+ExprRef readChoiceBox(ExprObject const* choice, ExprFunction const& fromBoxes)
+{
+    if (!choice->isRule())
+        return choice;
+    const ExprRef label = fromBoxes(choice->part(2));
+    return label == ExprRef(choice->part(1)) ? label : ExprReplacePart(choice, 2, label);
+}
+
+ExprRef withChoices(ExprRef control, int place, ExprFunction const& convert,
+                    ExprRef (*convertChoice)(ExprObject const*, ExprFunction const&))
 {
     if (control->length() < place || !control->part(place)->isList())
         return control;
-    control = ExprReplacePart(
-        control, place, ExprMapParts(control->part(place), [&](ExprObject const* choice) -> ExprRef {
-            return choice->isRule() ? ExprReplacePart(choice, 2, convert(choice->part(2))) : ExprRef(choice);
-        }));
+    control = ExprReplacePart(control, place, mapList(control->part(place), [&](ExprObject const* choice) {
+                                  return convertChoice(choice, convert);
+                              }));
     constexpr int placeOfOther = 3; // what shows for any other value
     return control->length() < placeOfOther || control->part(placeOfOther)->isRule()
                ? control
@@ -617,7 +632,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
     if (row->head == "Toggler" && expression->length() == 1)
         return MakeDisplayedBox(withTruthValues(expression).get(), toBoxes);
     if (const int place = placeOfChoices(row->head))
-        return withChoices(makeCounterpart(row->box, expression, expression->part(1)), place, toBoxes);
+        return withChoices(makeCounterpart(row->box, expression, expression->part(1)), place, toBoxes,
+                           makeChoiceBox);
     if (row->head == "Setter")
         return makeSetterBox(expression, toBoxes);
     if (row->head == "TabView")
@@ -655,7 +671,7 @@ ExprRef ReadDisplayedBox(ExprObject const* box, ExprFunction const& fromBoxes)
     if (row->head == "Button")
         return readButtonBox(box, fromBoxes);
     if (const int place = placeOfChoices(row->head))
-        return withChoices(makeCounterpart(row->head, box, box->part(1)), place, fromBoxes);
+        return withChoices(makeCounterpart(row->head, box, box->part(1)), place, fromBoxes, readChoiceBox);
     if (row->head == "Setter")
         return readSetterBox(box, fromBoxes);
     if (row->head == "TabView")

@@ -122,7 +122,9 @@ ExprRef executeInModule(ExprObject const* call, Data&)
     }
     const ModuleUses::Inside inside(kernel.moduleUses, module);
     VariableRecord record;
+    const unsigned formerReports = kernel.reports;
     const ExprRef value = Evaluate(call->part(3));
+    kernel.remarkOnAction(call->part(3), value.get(), formerReports);
     for (ExprRef const& symbol : record.read)
         kernel.moduleUses.noteRead(module, symbol.get());
 
@@ -241,6 +243,16 @@ ExprRef makeModule(ExprObject const* call, Data&)
     return made == call ? nullptr : made;
 }
 
+// {value -> label, …}; a value alone is its own label.
+std::vector<std::pair<ExprRef, ExprRef>> choicesIn(ExprObject const* list)
+{
+    std::vector<std::pair<ExprRef, ExprRef>> choices;
+    for (ExprRef const& choice : ArgumentsOf(list))
+        choices.emplace_back(choice->isRule() ? ExprRef(choice->part(1)) : choice,
+                             choice->isRule() ? ExprRef(choice->part(2)) : choice);
+    return choices;
+}
+
 struct Steered
 {
     ExprRef variable, start;
@@ -266,7 +278,7 @@ Steered readSteered(ExprObject const* given, std::string_view slider)
     const bool isChosen = first->isList() && first->length() > 0;
     if (!isChosen && given->length() < 3)
         return {};
-    steered.start = hasStart ? Evaluate(head->part(2)) : isChosen ? ExprRef(first->part(1)) : first;
+    steered.start = hasStart ? Evaluate(head->part(2)) : isChosen ? choicesIn(first.get())[0].first : first;
     if (isChosen) {
         steered.row.push_back(MakeFunctionExpr("PopupMenu", value, first));
         return steered;
@@ -308,16 +320,6 @@ ExprRef steer(ExprObject const* call, Data& data)
         MakeFunctionExpr("Panel", MakeFunctionExpr("Grid", MakeListExpr(std::span<ExprRef const>(parts))));
     return makeModule(MakeFunctionExpr("DynamicModule", MakeListExpr(std::span(variables)), panel).get(),
                       data);
-}
-
-// {value -> label, …}; a value alone is its own label.
-std::vector<std::pair<ExprRef, ExprRef>> choicesIn(ExprObject const* list)
-{
-    std::vector<std::pair<ExprRef, ExprRef>> choices;
-    for (ExprRef const& choice : ArgumentsOf(list))
-        choices.emplace_back(choice->isRule() ? ExprRef(choice->part(1)) : choice,
-                             choice->isRule() ? ExprRef(choice->part(2)) : choice);
-    return choices;
 }
 
 // RadioButtonBar[x, choices]: a button for each, with its label behind it.

@@ -27,9 +27,24 @@ std::string outputText(ExprObject const* expression, int first = 1)
     return text;
 }
 
+// Pictures, tables and controls, which no text can show.
+bool isDisplayed(ExprRef const& value)
+{
+    return value->head()->isSymbol() && IsDisplayedHead(value->head()->text());
+}
+
 ExprRef print(ExprObject const* call, Data&)
 {
-    Kernel::running().print(outputText(call));
+    std::vector<ExprRef> printed = ArgumentsOf(call);
+    if (std::ranges::none_of(printed, isDisplayed)) {
+        Kernel::running().print(outputText(call));
+        return Symbol::Null;
+    }
+    std::ranges::transform(printed, printed.begin(), MakeBoxes, &ExprRef::get);
+    const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(printed)));
+    Kernel::running().send(
+        "ExpressionPacket",
+        {MakeFunctionExpr("Cell", MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Print"))});
     return Symbol::Null;
 }
 

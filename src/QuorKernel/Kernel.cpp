@@ -307,13 +307,24 @@ void Kernel::answerInput(ExprObject const* input)
 {
     const unsigned formerReports = reports;
     const ExprRef value = debugger.unmarked(evaluate(input));
-    const std::optional<Remark> remark = reports == formerReports ? RemarkOn(value.get()) : std::nullopt;
-    if (remark)
-        report("General", remark->tag, remark->text);
+    remarkOn(value.get(), formerReports);
     outputs.push_back(value);
     // What was not understood is no answer to itself.
     if (reports == formerReports || value != debugger.unmarked(input))
         sendResult(value.get());
+}
+
+void Kernel::remarkOn(ExprObject const* value, unsigned formerReports)
+{
+    const std::optional<Remark> remark = reports == formerReports ? RemarkOn(value) : std::nullopt;
+    if (remark)
+        report("General", remark->tag, remark->text);
+}
+
+void Kernel::remarkOnAction(ExprObject const* action, ExprObject const* value, unsigned formerReports)
+{
+    if (action->head()->isCallOf(Symbol::Function))
+        remarkOn(value, formerReports);
 }
 
 void Kernel::enterAndReturn(ExprObject const* content)
@@ -323,7 +334,9 @@ void Kernel::enterAndReturn(ExprObject const* content)
 
 void Kernel::evaluateAndReturn(ExprObject const* content)
 {
+    const unsigned formerReports = reports;
     const ExprRef value = evaluate(content);
+    remarkOnAction(content, value.get(), formerReports);
     reportUpdates();
     send("ReturnPacket", {value});
 }

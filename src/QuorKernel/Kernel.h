@@ -46,6 +46,10 @@ public:
     ExprRef ask(char const* head, std::initializer_list<ExprRef> arguments);
     void print(std::string const& linkText);
     void report(char const* symbol, char const* tag, std::string const& text);
+    // Explains a value that nobody wants, unless something was reported behind the first `formerReports`.
+    void remarkOn(ExprObject const* value, unsigned formerReports);
+    // Who presses a button does not see what its function gives.
+    void remarkOnAction(ExprObject const* action, ExprObject const* value, unsigned formerReports);
 
     // Serves inputs inside the running evaluation until Return[] comes.
     void runDialog();

@@ -270,6 +270,10 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return std::nullopt;
     if (isGraphics(value))
         return remarkOnGraphics(value);
+    if (value->hasHead("Manipulate") || value->hasHead("Animate"))
+        return Remark{
+            "variable",
+            "Each variable needs a range or a list of values: Manipulate[x^2 + a, {x, 0, 10}, {a, {1, 2}}]."};
     // What is wrong inside explains what is wrong around it.
     for (int i = 1; i <= value->length(); ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
