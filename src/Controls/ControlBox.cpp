@@ -64,7 +64,7 @@ ControlBox::ControlBox(ControlBox const& other)
       isCopied(true)
 {
     for (std::size_t i = 0; i < values.size(); ++i)
-        values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), this);
+        values[i] = CopyFullFormPlusCacheWithOwner(other.values[i].get(), &values[i]);
 }
 
 ControlBox::~ControlBox() = default;
@@ -85,6 +85,7 @@ bool ControlBox::giveValue(ValueNumber which, NMenuCommand kind, ExprObject cons
     return isTaken;
 }
 
+// Each value belongs to its place: equal ones of one owner are one, and would be asked for only once.
 bool ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject const* assumed)
 {
     EvaluationContext plain;
@@ -93,7 +94,7 @@ bool ControlBox::assumeValue(ValueNumber which, NMenuCommand kind, ExprObject co
     const bool isTaken = bool(values[which]);
     if (!isTaken)
         values[which] = std::move(before);
-    SetFullFormPlusCacheOwner(values[which], this);
+    SetFullFormPlusCacheOwner(values[which], &values[which]);
     return isTaken;
 }
 
@@ -161,7 +162,7 @@ void ControlBox::markStale(EvaluationSubID subID)
 {
     for (int i = 0; i < ValueCount; ++i)
         if (isWithin(subID, i))
-            MarkOptionValueStale(values[std::size_t(i)], this);
+            MarkOptionValueStale(values[std::size_t(i)], &values[std::size_t(i)]);
 }
 
 void ControlBox::storeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)

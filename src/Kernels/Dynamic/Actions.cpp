@@ -6,6 +6,7 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
@@ -24,13 +25,21 @@ struct Action
     bool isPreemptive;
 };
 
-// A palette's button acts where the user types.
+// Below it stands what it prints, however far away the caret is.
+bool standsInDocument(LivePlace const& button, Notebook const* document)
+{
+    return button.notebook.get() == document && button.cell && !OutermostCell(*button.cell).isDocked;
+}
+
+// The buttons of palettes and docked cells act where the user types.
 LivePlace actingPlace(LivePlace const& button)
 {
     MacWindow* const front = GetFrontDocumentWindow();
     Notebook* const notebook = front ? front->notebook() : nullptr;
     const bool isTypedIn = notebook && notebook->selection.type == NoteSelection::Content;
-    return isTypedIn ? LivePlace{*notebook, notebook->selection.theCell} : button;
+    return isTypedIn && !standsInDocument(button, notebook)
+               ? LivePlace{*notebook, notebook->selection.theCell}
+               : button;
 }
 
 ExprRef evaluate(LivePlace const& place, ExprRef const& call, bool mayAskKernel)
