@@ -28,6 +28,7 @@ public:
     void contentEdited(Place const&) const override {}
     void valueShown(Place const&) const override {}
     bool agreesToBreak(Box const&) const override { return true; }
+    std::u16string spokenText(Box const&) const override { return {}; }
 
     NRect visibleContentRect(Place const&) const override { return LargeNRect; }
     void invalidateRect(Place const&, NRect const&) const override {}

@@ -10,6 +10,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/TypedColor.h"
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -68,6 +69,9 @@ public:
     // Whether a part of the box may be deleted, which breaks up a structure. The user is asked until he does
     // not want to be.
     virtual bool agreesToBreak(Box const&) const = 0;
+
+    // A label as people say it.
+    virtual std::u16string spokenText(Box const&) const = 0;
 
     // The window.
     virtual NRect visibleContentRect(Place const&) const = 0;

@@ -11,6 +11,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextExpressions.h"
+#include "Cells/Typeset/SpokenControls.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Export/ReferencedPages.h"
 #include "Expressions/MakeExpr.h"
@@ -181,6 +182,7 @@ class CellAnswers final : public CellServices
         const std::string_view own = symbol ? symbol->context : "";
         return own.starts_with("Notebook$$") || own.starts_with("Cell$$");
     }
+    std::u16string spokenText(Box const& box) const override { return SpokenText(box); }
     Box* notebookModule(Place const& place) const override
     {
         return place.notebook ? place.notebook->variables().module() : nullptr;

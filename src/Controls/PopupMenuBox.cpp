@@ -1,6 +1,7 @@
 #include "Controls/PopupMenuBox.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/CellServices.h"
 #include "Boxes/Traversal.h"
 #include "Controls/ChildedControlBox.h"
 #include "Controls/ControlFrame.h"
@@ -50,7 +51,8 @@ public:
                 menu->appendItem({});
                 continue;
             }
-            const int item = menu->appendItem(u" ");
+            const std::u16string name = GetCellServices().spokenText(*box);
+            const int item = menu->appendItem(name.empty() ? u" " : name);
             const NPoint size = {box->width + 2 * ItemIndent, ContentBounds(*box).height() + 2 * ItemMargin};
             menu->setItemPainter(
                 item, size, [ref = popup.handle(), i](NGraphics& graphics) { drawItem(graphics, ref, i); });

@@ -9,8 +9,11 @@
 
 #include <gtest/gtest.h>
 #include <QAccessible>
+#include <QApplication>
+#include <QMenu>
 #include <QMetaEnum>
 #include <QStringList>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
@@ -71,6 +74,52 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     typed->selection(0, &start, &end);
     EXPECT_EQ(typed->text(start, end).toStdString(), "Ann");
     EXPECT_EQ(view->child(4)->textInterface()->text(0, 99).toStdString(), "two");
+}
+
+TEST(ReadableControls, HaveNamesForWhatIsOnlyDrawn)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{PopupMenuBox[1, {1 -> "\"one\"", 2 -> FractionBox["x", "2"]}], )"
+        R"(TooltipBox[ButtonBox[SqrtBox["\[SelectionPlaceholder]"]], "\"square root\""]}]], "Output"])");
+    ServeScreenReaders();
+    notebook->filePath = "/Form.nb";
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    window->view().update();
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
+    EXPECT_EQ(told(view->child(1)), "Button|square root|||");
+
+    QStringList choices;
+    QTimer looking;
+    QObject::connect(&looking, &QTimer::timeout, [&] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu)
+            return;
+        for (QAction const* const choice : menu->actions())
+            if (choice->isVisible())
+                choices.push_back(choice->text());
+        looking.stop();
+        menu->close();
+    });
+    looking.start(1);
+    view->child(0)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    for (int i = 0; i < 1000 && looking.isActive(); ++i)
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(choices, QStringList({QStringLiteral("one"), QStringLiteral("x/2")}));
+}
+
+TEST(ReadableControls, HaveTheNamesThatStandBesideThemInTables)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[GridBox[{{"\"Lunch\"", "\"\""}, {CheckboxBox[False], "\"with soup\""}, )"
+        R"({"\"Name\"", InputFieldBox["Ann", String]}, {OpenerBox[Dynamic[open$$]], "\"\""}, )"
+        R"({"\"a hint\"", "\"\""}}]], "Output"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    std::vector<std::u16string> names;
+    for (ReadableControl const& control : ControlsAtCaret(*notebook))
+        names.push_back(control.name);
+    EXPECT_EQ(names, (std::vector<std::u16string>{u"with soup", u"Name", u"open"}));
 }
 
 // Whatever was used before it in the same cell.

@@ -15,12 +15,14 @@
 #include "Controls/MultiValuedControlBox.h"
 #include "Controls/SliderBox.h"
 #include "Controls/TabViewBox.h"
+#include "Controls/TooltipBox.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalInfo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/PrivateCharacters.h"
+#include "Layout/Grids/GridBox.h"
 #include "Notebook/Notebook.h"
 
 #include <algorithm>
@@ -70,22 +72,33 @@ void dropQuotes(std::u16string& text)
     std::erase_if(text, [](char16_t c) { return c == u'"' || c == InvisibleQuoteCharacter; });
 }
 
-std::u16string textIn(Box const& box)
+std::u16string withoutBlanksAround(std::u16string const& text)
+{
+    const std::size_t first = text.find_first_not_of(u' '), last = text.find_last_not_of(u' ');
+    return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
+}
+
+// Character for character, as a caret counts them.
+std::u16string typedIn(Box const& field)
 {
     std::u16string text;
-    FindInTree(const_cast<Box*>(&box), [&](Box& each) {
+    FindInTree(const_cast<Box*>(&field), [&](Box& each) {
         if (each.childCount() == 0 && !AsControl(&each))
             text += shownCharacters(each);
         return false;
     });
     dropQuotes(text);
-    const std::size_t first = text.find_first_not_of(u' '), last = text.find_last_not_of(u' ');
-    return first == text.npos ? std::u16string() : text.substr(first, last - first + 1);
+    return withoutBlanksAround(text);
 }
 
 std::u16string textOf(ExprObject const* value)
 {
     return value ? std::u16string(ExprToNoteString(value).view()) : std::u16string();
+}
+
+bool isChecked(ReadableControl const& control)
+{
+    return control.role == Role::CheckBox || control.role == Role::RadioButton;
 }
 
 // What is written on it is its name, and not its value.
@@ -109,7 +122,7 @@ void describeValue(ControlBox const& control, ReadableControl& told)
         return;
     case Role::Tabs:
         told.value = static_cast<TabViewBox const&>(control).currentLabel()
-                         ? textIn(*static_cast<TabViewBox const&>(control).currentLabel())
+                         ? SpokenText(*static_cast<TabViewBox const&>(control).currentLabel())
                          : textOf(present);
         return;
     case Role::Slider: {
@@ -124,8 +137,10 @@ void describeValue(ControlBox const& control, ReadableControl& told)
     }
     if (hasLabel(control))
         return;
-    told.value =
-        control.childCount() > 0 && told.role != Role::Canvas ? textIn(*control.child(0)) : textOf(present);
+    const bool hasContent = control.childCount() > 0 && told.role != Role::Canvas;
+    told.value = !hasContent                ? textOf(present)
+                 : told.role == Role::Field ? typedIn(*control.child(0))
+                                            : SpokenText(*control.child(0));
 }
 
 NRect areaOf(Box const& box, cellRecord const& cell)
@@ -133,6 +148,19 @@ NRect areaOf(Box const& box, cellRecord const& cell)
     DrawingWorld world;
     const NPoint origin = BoxComputeRootOffset(&box, world);
     return RectInOutermostCell(cell, world.RectToScreen(box.boundingRect(origin.x, origin.y)));
+}
+
+// The note of a button that shows no words, only places of a formula to fill in.
+std::u16string noteOf(ControlBox const& control)
+{
+    auto const* const noted = dynamic_cast<TooltipBox const*>(control.parent);
+    const BoxSlot note = noted ? BoxFromBoxExpr(noted->tooltip().get()) : nullptr;
+    return note ? SpokenText(*note) : std::u16string();
+}
+
+bool hasPlaces(Box const& label)
+{
+    return FindInTree(const_cast<Box*>(&label), [](Box& each) { return each.isPlaceholder(); });
 }
 
 // As the user has written it: those of modules have signs behind their names.
@@ -162,9 +190,13 @@ public:
             return;
         if (box.childCount() == 0 && !control)
             text += shownCharacters(box);
-        for (BoxSlot& child : box.children())
-            if (child)
+        auto const* const grid = dynamic_cast<GridBox const*>(&box);
+        for (int i = 0; i < box.childCount(); ++i) {
+            if (Box* const child = box.child(i))
                 read(*child);
+            if (grid)
+                text += (i + 1) % grid->columnCount() == 0 ? u'\n' : u'\t';
+        }
     }
     std::vector<ReadableControl> take()
     {
@@ -183,7 +215,11 @@ private:
         each.isEnabled = control.isEnabled();
         each.hasKeys = &control == selected;
         each.area = areaOf(control, cell);
-        each.name = hasLabel(control) ? textIn(control) : plain(text);
+        // What is checked has its label beside it, and not above.
+        const std::size_t start = isChecked(each) ? text.rfind(u'\n') + 1 : 0;
+        each.name = hasPlaces(control) ? noteOf(control) : std::u16string();
+        if (each.name.empty())
+            each.name = hasLabel(control) ? SpokenText(control) : lastCell(text.substr(start));
         describeValue(control, each);
         text.clear();
     }
@@ -192,10 +228,22 @@ private:
         if (told.empty() || !told.back().name.empty())
             return;
         ReadableControl& last = told.back();
-        if (last.role == Role::CheckBox || last.role == Role::RadioButton)
-            last.name = plain(std::exchange(text, {}));
+        if (isChecked(last))
+            last.name = takeFirstCell();
         if (last.name.empty())
             last.name = variableOf(*controls.back());
+    }
+    // Of a table. The rest may be the label of the next control.
+    std::u16string takeFirstCell()
+    {
+        const std::u16string row = plain(text.substr(0, text.find(u'\n')));
+        text.erase(0, text.find(u'\n'));
+        return plain(row.substr(0, row.find(u'\t')));
+    }
+    static std::u16string lastCell(std::u16string const& text)
+    {
+        const std::u16string label = plain(text);
+        return plain(label.substr(label.find_last_of(u"\t\n") + 1));
     }
     static std::u16string plain(std::u16string text)
     {
@@ -220,9 +268,8 @@ void speak(BoxSlot& slot)
         ReadableControl told;
         told.role = roleOf(*control);
         describeValue(*control, told);
-        const bool hasMark = told.role == Role::CheckBox || told.role == Role::RadioButton;
-        const std::u16string text = hasLabel(*control) ? textIn(*control)
-                                    : hasMark          ? std::u16string(told.isOn ? u"\u2611" : u"\u2610")
+        const std::u16string text = hasLabel(*control) ? SpokenText(*control)
+                                    : isChecked(told)  ? std::u16string(told.isOn ? u"\u2611" : u"\u2610")
                                                        : told.value;
         slot = BoxFromBoxExpr(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
         slot->parent = parent;
@@ -273,6 +320,13 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
     std::u16string text = ReadableText(*spoken);
     dropQuotes(text);
     return text;
+}
+
+std::u16string SpokenText(Box const& label)
+{
+    std::u16string text = ReadableText(label);
+    dropQuotes(text);
+    return withoutBlanksAround(text);
 }
 
 std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)

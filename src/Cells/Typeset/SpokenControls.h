@@ -3,12 +3,15 @@
 
 #include "Platform/ReadableControls.h"
 
+class Box;
 class CellContent;
 class ContentSelection;
 class Notebook;
 
 // All of it, or a part.
 std::u16string SpokenText(CellContent const& content, ContentSelection const* part = nullptr);
+// The label of a control, or what it shows.
+std::u16string SpokenText(Box const& label);
 
 // Those of the cell with the caret. Their areas are in the coordinates of the outermost cell.
 std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook);

@@ -307,6 +307,7 @@ void MacMenu::setItemPainter(int index, NPoint const& size, ItemPainter painter)
     if (!item)
         return;
     auto* const action = new QWidgetAction(&toolkit_->menu);
+    action->setText(item->action->text()); // which screen readers tell
     const QPoint extent = ToQPoint(size);
     action->setDefaultWidget(new PaintedItem(&toolkit_->menu, action, item->action,
                                              QSize(extent.x(), extent.y()), std::move(painter)));
