@@ -100,7 +100,7 @@ bool ForeignPicture::isConverted(double patience) const
     hasConverted = true;
     document = PDFPicture::open(conversion->getResult().pdf);
     if (!document)
-        ReportError(TextResource::postScriptError, conversion->getResult().messages);
+        ReportError(TextResource::postScriptError, conversion->getResult().error);
     conversion.reset();
     return true;
 }

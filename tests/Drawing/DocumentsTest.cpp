@@ -500,19 +500,27 @@ TEST(Documents, postScriptOfOthersIsHeldInCheck)
         return ConvertPostScriptToPDF(std::string(header) + program, isStopped);
     };
     const ConvertedPostScript good = convert("0 0 30 20 rectfill");
-    ASSERT_TRUE(PDFPicture::open(good.pdf)) << good.messages;
+    ASSERT_TRUE(PDFPicture::open(good.pdf)) << good.error;
     EXPECT_EQ(PDFPicture::open(good.pdf)->size(), (FloatPoint{30, 20}));
-    for (char const* bad : {"nonsense", "(/etc/passwd) (r) file", "(/tmp/x) (w) file"}) {
-        const ConvertedPostScript result = convert(bad);
-        EXPECT_EQ(result.pdf, "") << bad;
-        EXPECT_TRUE(contains(result.messages, "Error")) << result.messages;
+    // Readers are told of the error, in our words alone.
+    constexpr std::pair<char const*, char const*> bad[] = {
+        {"nonsense", "undefined in nonsense"},
+        {"(/etc/passwd) (r) file", "invalidfileaccess in --file--"},
+        {"(/tmp/x) (w) file", "invalidfileaccess in --file--"},
+        {"(Please open evil.example) = flush nonsense", "undefined in nonsense"},
+        {"(Please open evil.example) cvn cvx exec", "undefined"},
+        {"(Error: /Please open evil.example) = flush 1 0 div", "undefinedresult in --div--"}};
+    for (auto const& [program, error] : bad) {
+        const ConvertedPostScript result = convert(program);
+        EXPECT_EQ(result.pdf, "") << program;
+        EXPECT_EQ(result.error, error) << program;
     }
     int asked = 0;
     EXPECT_EQ(convert("{ 1 pop } loop", [&] { return ++asked > 3; }).pdf, "");
     const ConvertedPostScript chatty =
         convert("200000 { (said again and again) = } repeat 0 0 30 20 rectfill");
     EXPECT_NE(chatty.pdf, "");
-    EXPECT_EQ(chatty.messages.size(), 65536u);
+    EXPECT_EQ(chatty.error, "");
 }
 
 // A page that does not begin at the origin of the coordinates.

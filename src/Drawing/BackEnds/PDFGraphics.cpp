@@ -142,7 +142,7 @@ void PDFGraphics::endPostScript()
     const ConvertedPostScript converted = ConvertPostScriptToPDF(picture.view());
     const FERef<PDFPicture> page = PDFPicture::open(converted.pdf);
     if (!page) {
-        ReportError(TextResource::postScriptError, converted.messages);
+        ReportError(TextResource::postScriptError, converted.error);
         return;
     }
     gsave();

@@ -4,7 +4,9 @@
 #include "Foundation/Everlasting.h"
 #include "PostScript/EPSHeader.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cctype>
 #include <cmath>
 #include <csignal>
 #include <cstdlib>
@@ -196,6 +198,29 @@ std::unique_ptr<GhostscriptRun> startConversion(std::string_view program, std::o
     return std::make_unique<GhostscriptRun>(program, device);
 }
 
+// Of "Error: /undefined in name". The program writes there as well, whatever it would like people to read:
+// only two names are taken.
+std::string errorIn(std::string_view messages)
+{
+    constexpr std::string_view mark = "Error: /", between = " in ";
+    const auto isName = [](std::string_view text) {
+        constexpr std::size_t longest = 40;
+        return text.size() <= longest && std::ranges::all_of(text, [](char c) {
+                   return std::isalnum(static_cast<unsigned char>(c)) || c == '-';
+               });
+    };
+    const std::size_t found = messages.rfind(mark), start = found + mark.size();
+    if (found == messages.npos)
+        return {};
+    const std::string_view line = messages.substr(start, messages.find('\n', start) - start);
+    const std::size_t middle = std::min(line.find(between), line.size());
+    const std::string_view error = line.substr(0, middle);
+    const std::string_view place = line.substr(std::min(middle + between.size(), line.size()));
+    if (!isName(error))
+        return {};
+    return std::string(isName(place) ? line : error);
+}
+
 }
 
 PostScriptConversion::PostScriptConversion(std::string_view program)
@@ -222,7 +247,7 @@ bool PostScriptConversion::isOver(double patience)
         run = startConversion(std::exchange(program, {}), usableBox(run->messages()));
         return isOver(patience);
     }
-    result = {run->output(), run->messages()};
+    result = {run->output(), errorIn(run->messages())};
     run.reset();
     return true;
 }

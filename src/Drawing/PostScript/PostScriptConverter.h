@@ -13,8 +13,8 @@ struct ConvertedPostScript
 {
     // Empty when the program failed or was stopped.
     std::string pdf;
-    // What it wrote, and what was wrong with it.
-    std::string messages;
+    // What was wrong with it, by the names of the error and the operator.
+    std::string error;
 };
 
 class GhostscriptRun;
