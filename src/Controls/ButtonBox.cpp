@@ -168,6 +168,14 @@ ExprRef ButtonBox::call(ControlPoint const& at) const
                             heldKeys(at.modifiers));
 }
 
+bool ButtonBox::isLink() const
+{
+    ExprObject const* const function = option(Option::ButtonFunction).written();
+    ExprObject const* const body = function->isCallOf(Symbol::Function, 1) ? function->part(1) : function;
+    return body->isCallOf("FrontEndExecute", 1) && body->part(1)->isListOf(1) &&
+           body->part(1, 1)->isCallOf("FrontEnd`NotebookLocate", 1);
+}
+
 ActionMethod ButtonBox::method() const
 {
     return {option(Option::Evaluator).textValue(), option(Option::Method).intValue() == 0};

@@ -38,6 +38,8 @@ public:
     // ButtonFunction[source, data, clicks, modifiers]
     ExprRef call(ControlPoint const& at) const;
     ActionMethod method() const;
+    // Whether all it does is to ask the program to go somewhere.
+    bool isLink() const;
     // What it tells of itself while the pointer is on it; empty for nothing.
     std::u16string note() const;
 

@@ -25,6 +25,7 @@
 #include "Notebook/Clipboard/ForeignCode.h"
 #include "Notebook/NotebookVariables.h"
 #include "Notebook/StyleCommands.h"
+#include "Notebook/View/CellCursors.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
@@ -482,6 +483,37 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
     EXPECT_TRUE(holdsCode(sheets[2]));
 }
 
+// Whatever their authors say of them.
+TEST_F(TrustInDocuments, IsNotNeededToSeeWhereLinksLead)
+{
+    constexpr std::string_view address = "https://evil.example/a",
+                               link = R"(ButtonBox["https://bank.example", BaseStyle -> "Hyperlink", )"
+                                      R"(ButtonNote -> "https://bank.example", ButtonData -> )";
+    const std::string there = std::string(link) + "{URL[\"" + std::string(address) + "\"], None}]",
+                      mail = std::string(link) + "{URL[\"mailto:a@evil.example\"], None}]";
+    const auto statusOf = [&](std::string const& cell) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+        sent->origin = foreign->origin;
+        cellRecord& shown = *sent->cells.first();
+        LayoutCell(shown);
+        const NRect content = shown.frame.content;
+        constexpr FixCoord inside = 20 * FixCoordsPerPoint;
+        return ToUTF8(NotePointAt(shown, {content.left + inside, (content.top + content.bottom) / 2}).status);
+    };
+    EXPECT_EQ(statusOf("Cell[TextData[{" + there + "}], \"Text\"]"), address);
+    EXPECT_EQ(statusOf("Cell[TextData[{" + mail + "}], \"Text\"]"), "mailto:a@evil.example");
+    EXPECT_EQ(statusOf("Cell[BoxData[" + there + "], \"Text\"]"), address);
+    EXPECT_EQ(statusOf("Cell[TextData[{Cell[BoxData[" + there + "]]}], \"Text\"]"), address);
+    EXPECT_EQ(statusOf(R"(Cell[BoxData[ButtonBox["press it", ButtonNote -> "what it does"]], "Text"])"),
+              "what it does");
+
+    SetOptionInScope(*foreign, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
+                     MakeStringExpr("Palette").get());
+    foreign->filePath = foreign->origin->file;
+    EXPECT_EQ(NoteWindowTitle(*foreign, TitleUse::Window).toUTF8(), foreign->filePath)
+        << "it looks like a question of the program";
+}
+
 TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)
 {
     const std::string sheet = std::string(std::getenv("HOME")) + "/sheet.nb";
@@ -495,8 +527,12 @@ TEST_F(TrustInDocuments, DecidesOnWindowsStyleSheetsAndQuestions)
                          MakeStringExpr("Frameless").get());
         SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::ClosingSaveDialog,
                          MakeSymbolExpr("False").get());
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::WindowElements,
+                         ParseStringToExpr("{}").get());
         const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
         EXPECT_EQ(window->hasAttribute(NoTitleBar), isOwn);
+        EXPECT_EQ(window->view().frame().height() == window->contentBounds().height(), isOwn)
+            << "without a status line";
 
         test::runNotebookSteps(*notebook, "Down \"typed\"");
         EXPECT_EQ(ShowsModifiedMark(*notebook), !isOwn) << "what is typed into it";

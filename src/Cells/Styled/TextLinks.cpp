@@ -19,6 +19,7 @@
 #include "Options/BoxMetaclass.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
+#include "Platform/Exchange/WebBrowser.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"
@@ -221,12 +222,17 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
 }
 
 // The author's words could say another one.
+std::u16string WebAddressOfCall(EvaluationContext const& context, ExprObject const& call)
+{
+    const ExprRef packet = placeToGoTo(context, call);
+    char const* const file = packet ? fileOf(*packet->part(1, 1)->part(1)) : nullptr;
+    return file && (IsURL(file) || IsWebAddress(file)) ? FromUTF8(file) : std::u16string();
+}
+
 std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
-    const ExprRef packet = call ? placeToGoTo(EvaluationContext(cell), *call) : ExprRef();
-    char const* const file = packet ? fileOf(*packet->part(1, 1)->part(1)) : nullptr;
-    return file && IsURL(file) ? FromUTF8(file) : std::u16string();
+    return call ? WebAddressOfCall(EvaluationContext(cell), *call) : std::u16string();
 }
 
 std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link)

@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/PointToSelectionInfo.h"
+#include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/CoordinatesTool.h"
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Controls/AnimatorBox.h"
@@ -15,6 +16,7 @@
 #include "Graphics/Editing/GraphicsPoint.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Options/CellStyle.h"
+#include "Options/EvaluationContext.h"
 #include "Platform/EventUtilities.h"
 
 #include <array>
@@ -52,6 +54,14 @@ std::u16string nameOf(Box const& box)
     return isNamed ? std::u16string(ExprToNoteString(arguments.front().get()).view()) : std::u16string();
 }
 
+// A link says where it leads, whatever its author has written. Only its function is worked out for that.
+std::u16string noteOf(ButtonBox const& button)
+{
+    const std::u16string address =
+        button.isLink() ? WebAddressOfCall(EvaluationContext(button), *button.call({})) : std::u16string();
+    return address.empty() ? button.note() : address;
+}
+
 // The outermost control or tag speaks for all that is in it.
 class StatusText
 {
@@ -75,7 +85,7 @@ private:
     {
         speaker = &control;
         if (control.is(BoxTypeNumber::ButtonBox))
-            text = static_cast<ButtonBox const&>(control).note();
+            text = noteOf(static_cast<ButtonBox const&>(control));
     }
 
     Box const* speaker = nullptr;

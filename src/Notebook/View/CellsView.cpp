@@ -12,7 +12,7 @@
 
 CellsView::CellsView(MacWindow* window, NRect const& frame, Notebook& notebook)
     : MacCustomView(window, frame), notebook(notebook),
-      pointer(notebook, [this](std::u16string_view text) { showStatus(text); })
+      pointer(notebook, [this](std::u16string_view text) { return showStatus(text); })
 {}
 
 NRect CellsView::area() const
@@ -25,10 +25,9 @@ NPoint CellsView::pointOf(MacEvent const& event) const
     return GetFEEventMouse(this, window() ? window()->magnification() : 1, &event);
 }
 
-void CellsView::showStatus(std::u16string_view text)
+bool CellsView::showStatus(std::u16string_view text)
 {
-    if (tellStatus)
-        tellStatus(text);
+    return tellStatus && tellStatus(text);
 }
 
 void CellsView::followPointer(MacEvent const& event)

@@ -22,8 +22,8 @@ public:
     virtual void scrollWhileDragging(NPoint) {}
     // Where something dragged would come to; empty for nowhere.
     virtual void showDropMark(NRect const&) {}
-    // What goes on at the moment; the listener shows it.
-    void showStatus(std::u16string_view text);
+    // What goes on at the moment; the listener shows it, if there is room.
+    bool showStatus(std::u16string_view text);
     void setStatusListener(PointerWatch::StatusListener listener) { tellStatus = std::move(listener); }
 
 protected:

@@ -82,6 +82,13 @@ WindowFrame frameOf(Notebook& notebook)
     return frame;
 }
 
+// Only palettes of others can do without the bars and the status line.
+sCellStyle const* styleOfBars(Notebook& notebook)
+{
+    const bool isPlain = !MayReachOut(notebook) && frameOf(notebook).windowClass == WindowClass::Document;
+    return isPlain ? GetGlobalCellStyle() : notebook.style();
+}
+
 bool fillsScreen(Notebook& notebook)
 {
     return IsFullScreenSize(notebook.style(), PlaceOptions) && MayReachOut(notebook);
@@ -171,12 +178,15 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
 
     docked = FERef<DockedCellsView>::make(this, notebook);
     // At once as wide as it stays, so that what shows is laid out once.
-    const WindowParts parts = ComputeWindowParts(contentBounds(), notebook.style(), {});
+    const WindowParts parts = ComputeWindowParts(contentBounds(), styleOfBars(notebook), {});
     cells = FERef<NotebookView>::make(this, parts.cells, notebook);
     cells->setDockedView(docked.get());
     ruler = FERef<MacRulerView>::make(this, *cells, notebook);
     cells->setScrollListener([this] { followScrolling(); });
-    const auto showStatusText = [this](std::u16string_view text) { setStatusText(text); };
+    const auto showStatusText = [this](std::u16string_view text) {
+        setStatusText(text);
+        return status->isVisible();
+    };
     cells->setStatusListener(showStatusText);
     docked->setStatusListener(showStatusText);
     verticalBar->setScrollAction([this](MacView::Part part) {
@@ -304,7 +314,7 @@ void NotebookWindow::placeParts()
         contents.rulerHeight = FixCoord(MacRulerView::Height * magnification());
     contents.scrollsSideways = scrollsSideways();
     contents.heightAbove = heightAbove;
-    const WindowParts parts = ComputeWindowParts(contentBounds(), shown.style(), contents);
+    const WindowParts parts = ComputeWindowParts(contentBounds(), styleOfBars(shown), contents);
     beginViewLayout();
     if (above)
         placeView(*above, parts.above);
@@ -381,7 +391,7 @@ void NotebookWindow::followScrolling()
         updateTitle();
     } else if (docked->wantedHeight() != dockedHeight ||
                (hasBar != scrollsSideways() &&
-                HasWindowElement(shown.style(), WindowElement::HorizontalScrollBar)))
+                HasWindowElement(styleOfBars(shown), WindowElement::HorizontalScrollBar)))
         placeParts();
     showStatus();
     showToolbars();
@@ -479,7 +489,10 @@ static std::optional<TextResource> hintFor(Notebook& notebook)
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {
-    char const* const asked = GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea);
+    // In one of others it could stand for the address of a link.
+    char const* const asked = MayReachOut(shown)
+                                  ? GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea)
+                                  : "Automatic";
     NString text;
     if (!asked || std::string_view(asked) != "Automatic")
         text = NString(asked ? asked : "");

@@ -1,9 +1,12 @@
 #include "Notebook/View/PointerWatch.h"
 
 #include "Cells/Typeset/ControlClicks.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/View/CellCursors.h"
 #include "Platform/DesktopTheme.h"
+#include "Platform/Exchange/WebBrowser.h"
 
 PointerWatch::PointerWatch(Notebook& notebook, StatusListener showStatus)
     : showStatus(std::move(showStatus)), tooltip(notebook)
@@ -21,6 +24,8 @@ void PointerWatch::moveTo(cellRecord* cell, NPoint inCell, NPoint onDesktop)
     PointAtControl(cell, inCell);
     FESetCursor(pointed.cursor);
     showStatusText(std::move(pointed.status));
+    if (address)
+        pointed.tooltip = address;
     place = onDesktop;
     around = cell;
     if (pointed.tooltipFollows) {
@@ -52,10 +57,13 @@ void PointerWatch::end()
     watchTooltip(nullptr, 0);
 }
 
+// Where a link leads can be seen in every window.
 void PointerWatch::showStatusText(std::u16string text)
 {
-    if (std::exchange(status, std::move(text)) != status)
-        showStatus(status);
+    if (std::exchange(status, std::move(text)) == status)
+        return;
+    const bool isSeen = showStatus(status);
+    address = !isSeen && IsWebAddress(ToUTF8(status)) ? MakeStringExprFromUnicode(status) : ExprRef();
 }
 
 // One that shows already stays until the mouse comes to something else.

@@ -11,7 +11,8 @@
 class PointerWatch
 {
 public:
-    using StatusListener = std::function<void(std::u16string_view text)>;
+    // Whether there is room to show it.
+    using StatusListener = std::function<bool(std::u16string_view text)>;
     PointerWatch(Notebook& notebook, StatusListener showStatus);
 
     // Null beside all cells. The first place is in the cell, the second one on the desktop.
@@ -29,6 +30,7 @@ private:
     Tooltip tooltip;
     std::unique_ptr<MainLoop::Timer> timer;
     std::u16string status;
+    ExprRef address; // in a status that has no room
     // What the tooltip shows, or will show.
     ExprRef content;
     LiveRef<cellRecord> around;

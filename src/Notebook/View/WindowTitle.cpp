@@ -53,8 +53,13 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
 {
     sCellStyle const* const style = notebook.style();
     char const* const asked = GetCellStyleString(style, CellStyleCommand::WindowTitle);
-    // Another name than the file's could make a foreign one look like the user's own, or like a question.
-    const std::string_view title = !MayReachOut(notebook) ? "Automatic" : asked ? asked : "None";
+    // Another name than the file's could make a foreign one look like the user's own, or like a question. A
+    // palette looks like one already: it says where it lies.
+    constexpr int palette = 2;
+    const bool isPalette = notebook.windowFrame() == palette && use == TitleUse::Window;
+    const std::string_view title = MayReachOut(notebook) ? asked ? asked : "None"
+                                   : isPalette           ? "FullFileName"
+                                                         : "Automatic";
     if (title == "None" && use == TitleUse::Window)
         return {};
 
