@@ -14,6 +14,7 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <limits>
 #include <span>
@@ -255,6 +256,9 @@ constexpr ShownBox ShownBoxes[] = {
     {"OverscriptBox", 2},
     {"UnderoverscriptBox", 3},
     {"GridBox", 1},
+    {"FrameBox", 1},
+    {"PanelBox", 1},
+    {"URL", 1},
     {"StyleBox", 1},
     {"BoxData", 1, true},
     {"FormBox", 1, true},
@@ -301,6 +305,87 @@ bool isShownAlone(ExprObject const& boxes)
     return ShowsWhatItSays(boxes);
 }
 
+ShownBox const* shownBox(ExprObject const& boxes)
+{
+    char const* const head = boxes.head()->text();
+    auto const* const box =
+        std::ranges::find(ShownBoxes, std::string_view(head ? head : ""), &ShownBox::head);
+    return box == std::end(ShownBoxes) ? nullptr : box;
+}
+
+// As labels of plots have them.
+bool isOfNumbers(std::u16string_view function)
+{
+    constexpr std::u16string_view known[] = {
+        u"Sin",  u"Cos",   u"Tan",  u"Cot",  u"ArcSin", u"ArcCos", u"ArcTan", u"Sinh", u"Cosh",
+        u"Tanh", u"Exp",   u"Log",  u"Sqrt", u"Abs",    u"Re",     u"Im",     u"Arg",  u"Max",
+        u"Min",  u"Gamma", u"Zeta", u"Erf",  u"Floor",  u"Mod",    u"BesselJ"};
+    return function.size() == 1 || std::ranges::count(known, function) > 0;
+}
+
+// f[x], f@x, x//f, x~f~y, x=y, <<file
+bool callsSomething(std::u16string_view code)
+{
+    constexpr std::u16string_view calling = u"@~\uF76D", doubled = u"/<>", comparing = u"=!<>";
+    const auto isOfName = [](char16_t c) {
+        return (c < 0x80 && std::isalnum(int(c))) || c == u'$' || c == u'`';
+    };
+    for (std::size_t at = 0; at < code.size(); ++at) {
+        const char16_t before = at > 0 ? code[at - 1] : u' ', sign = code[at],
+                       next = at + 1 < code.size() ? code[at + 1] : u' ';
+        std::size_t name = at;
+        while (sign == u'[' && name > 0 && isOfName(code[name - 1]))
+            --name;
+        const bool isAssignment = sign == u'=' && next != u'=' && comparing.find(before) == comparing.npos;
+        if ((sign == u'[' && !isOfNumbers(code.substr(name, at - name))) || isAssignment ||
+            calling.find(sign) != calling.npos || (sign == next && doubled.find(sign) != doubled.npos))
+            return true;
+    }
+    return false;
+}
+
+void addCode(ExprObject const& content, std::u16string& code)
+{
+    if (content.isString()) {
+        const std::u16string text = DecodeLinkText(content.text());
+        code += isQuotedText(text) ? u"\"" : text;
+    } else if (content.kind() == ExprKind::Function) {
+        // The tokens of a row make a name together.
+        std::u16string_view const between = content.isList() ? u"" : u" ";
+        code += between;
+        for (int i = 1; i <= content.length(); ++i)
+            addCode(*content.part(i), code), code += between;
+    }
+}
+
+bool showsCalls(ExprObject const& content)
+{
+    if (content.isString())
+        return areBoxesInString(showsCalls, content);
+    if (content.kind() != ExprKind::Function)
+        return true;
+    ShownBox const* const box = shownBox(content);
+    bool isPlain = box;
+    for (int i = 1; isPlain && i <= content.length(); ++i)
+        isPlain = i <= box->operands || box->isRead ||
+                  (isPlainLook(*content.part(i), StyledWords::Examined) &&
+                   (!content.part(i)->isRule() || showsCalls(*content.part(i, 2))));
+    if (!isPlain) {
+        std::u16string code;
+        addCode(content, code);
+        return !callsSomething(code);
+    }
+    for (int i = 1; i <= std::min(box->operands, content.length()); ++i)
+        if (!showsCalls(*content.part(i)))
+            return false;
+    return true;
+}
+
+}
+
+bool HidesCalls(ExprObject const& content)
+{
+    return !showsCalls(content);
 }
 
 bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
@@ -310,11 +395,9 @@ bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
                (isQuotedText(DecodeLinkText(boxes.text())) || areBoxesInString(isShownAlone, boxes));
     if (boxes.isAtom())
         return IsHarmless(boxes);
-    char const* const head = boxes.head()->text();
-    auto const* const box =
-        std::ranges::find(ShownBoxes, std::string_view(head ? head : ""), &ShownBox::head);
+    ShownBox const* const box = shownBox(boxes);
     // A picture of numbers is what it shows.
-    if (box == std::end(ShownBoxes) || (box->isStyled && styled == StyledWords::Suspected))
+    if (!box || (box->isStyled && styled == StyledWords::Suspected))
         return IsHarmless(boxes) && !holdsText(boxes);
     // Who looks at a text sees only that there are cells in it.
     const StyledWords inside = box->head == "Cell" ? StyledWords::Suspected : styled;

@@ -64,7 +64,7 @@ ContentFacts factsOf(cellRecord& cell)
         return found->second;
     const ExprRef content = contentOf(cell);
     ContentFacts facts;
-    facts.isHarmless = content && IsHarmless(*content);
+    facts.isHarmless = content && IsHarmless(*content) && !HidesCalls(*content);
     facts.showsWhatItSays = facts.isHarmless && ShowsWhatItSays(*content);
     if (!text.empty())
         known->emplace(hash, facts);

@@ -276,6 +276,35 @@ TEST_F(TrustInDocuments, IsNeededForInputThatBoxesHide)
     }
 }
 
+// He copies the words around it from there into his input, and it is his own by then.
+TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
+{
+    const std::string call = R"(RowBox[{"Run", "[", "1", "]"}])";
+    const std::pair<std::string, bool> formulas[] = {
+        {call, false},
+        {"FrameBox[" + call + "]", false},
+        {"StyleBox[" + call + ", FontColor -> RGBColor[1, 0, 0]]", false},
+        {R"(ButtonBox["a", BaseStyle -> "Hyperlink", ButtonData -> {URL["https://a.b/?c=[d]"], None}])",
+         false},
+        {R"(GraphicsBox[LineBox[{{0, 0}, {1, 1}}], AxesLabel -> {"x", RowBox[{"Sin", "[", "x", "]"}]}])",
+         false},
+        {R"(GraphicsBox[{}, PlotLabel -> FormBox["\"f[x] = Run[x]\"", TraditionalForm]])", false},
+        {"GraphicsBox[InsetBox[" + call + ", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}]", true},
+        {"AdjustmentBox[" + call + ", BoxMargins -> {{-60, 0}, {0, 0}}]", true},
+        {R"(AdjustmentBox[RowBox[{"Run", "@", "1"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
+        {R"(AdjustmentBox[RowBox[{"$Pre", "=", "Run"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
+        {R"~("\!\(\*AdjustmentBox[\"Run[1]\", BoxMargins -> {{-60, 0}, {0, 0}}]\)")~", true},
+        {R"(ButtonBox["a", ButtonData -> GraphicsBox[InsetBox["Run[1]", {9, 9}]]])", true}};
+    for (auto const& [formula, isHidden] : formulas)
+        for (std::string const& cell :
+             {"Cell[BoxData[RowBox[{\"2\", \"+\", " + formula + "}]], \"Output\"]",
+              "Cell[TextData[{\"so \", Cell[BoxData[" + formula + "]]}], \"Text\"]"}) {
+            const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+            EXPECT_EQ(HoldsCode(*sent->cells.first()), isHidden) << cell;
+            EXPECT_EQ(HoldsCode(*sent), isHidden) << "which its file tells";
+        }
+}
+
 TEST_F(TrustInDocuments, EndsWithTheVersionThatTheReaderHasSeen)
 {
     const std::string folder = std::string(std::getenv("HOME")) + "/sent", path = folder + "/homework.nb";

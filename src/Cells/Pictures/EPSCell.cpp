@@ -15,7 +15,8 @@
 CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
 {
     const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
-    if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression))
+    if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression) ||
+        HidesCalls(*expression->part(1)))
         return nullptr;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     expression->putToLink(link.get());
