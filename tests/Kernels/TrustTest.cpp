@@ -6,6 +6,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/EPSCell.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/ErrorScopes.h"
@@ -305,6 +306,17 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
         }
 }
 
+// It would stand in the user's notebook without a question.
+TEST_F(TrustInDocuments, IsNeededForInputThatPicturesHide)
+{
+    const auto isTaken = [&](std::string_view formula) {
+        return bool(ReadCarriedCell("Cell[BoxData[" + std::string(formula) + "], \"Input\"]", *own));
+    };
+    EXPECT_TRUE(isTaken(R"(RowBox[{"f", "[", "2", "]"}])"));
+    EXPECT_FALSE(isTaken(R"(RowBox[{"2", StyleBox["+evil", FontSize -> 0.01]}])"));
+    EXPECT_FALSE(isTaken(R"(RowBox[{"2", AdjustmentBox["+evil", BoxMargins -> {{-60, 0}, {0, 0}}]}])"));
+}
+
 TEST_F(TrustInDocuments, EndsWithTheVersionThatTheReaderHasSeen)
 {
     const std::string folder = std::string(std::getenv("HOME")) + "/sent", path = folder + "/homework.nb";
@@ -538,6 +550,8 @@ TEST_F(TrustInDocuments, IsNotNeededToSeeWhereLinksLead)
 
     SetOptionInScope(*foreign, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
                      MakeStringExpr("Palette").get());
+    SetOptionInScope(*foreign, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
+                     MakeStringExpr("trusted").get());
     foreign->filePath = foreign->origin->file;
     EXPECT_EQ(NoteWindowTitle(*foreign, TitleUse::Window).toUTF8(), foreign->filePath)
         << "it looks like a question of the program";

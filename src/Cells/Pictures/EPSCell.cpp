@@ -1,6 +1,7 @@
 #include "Cells/Pictures/EPSCell.h"
 
 #include "Boxes/HarmlessContent.h"
+#include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -15,12 +16,12 @@
 CellHandle ReadCarriedCell(std::string_view text, Notebook& notebook)
 {
     const ExprRef expression = text.empty() ? nullptr : ParseStringToExpr(text);
-    if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression) ||
-        HidesCalls(*expression->part(1)))
+    if (!expression || !expression->hasHead("Cell") || !IsHarmless(*expression))
         return nullptr;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     expression->putToLink(link.get());
-    return ReadCellFromExpression(link.get(), notebook);
+    CellHandle cell = ReadCellFromExpression(link.get(), notebook);
+    return cell && !HoldsCode(*cell) ? std::move(cell) : CellHandle();
 }
 
 CellHandle MakeCellFromEPS(std::string_view bytes, Notebook& notebook)

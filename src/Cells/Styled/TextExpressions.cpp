@@ -189,7 +189,7 @@ private:
 
     void readUnknown(ExprObject const& expression, TextFormat const& format)
     {
-        char const* const head = expression.head()->text();
+        char const* const head = expression.head()->isSymbol() ? expression.head()->text() : nullptr;
         ReportError(TextResource::unknownTextElement, head ? NString(head).toUTF8() : "Null");
         keep(expression, format);
     }

@@ -93,15 +93,21 @@ std::string printed(Place const& place, const char* conversion, T value)
 }
 
 // Arguments are UTF-8, the message is link text.
-std::string filled(Place const& place, MessageArgument const& argument)
+std::string filled(Place const& place, MessageArgument const& argument, bool isQuoted)
 {
     using Kind = MessageArgument::Kind;
     const char conversion[] = {place.conversion, '\0'};
     switch (place.conversion) {
-    case 's':
-        return argument.kind() == Kind::Text
-                   ? EncodeLinkText(FromUTF8(printed(place, "s", std::string(argument.text()).c_str())))
-                   : std::string();
+    case 's': {
+        if (argument.kind() != Kind::Text)
+            return {};
+        std::string text(argument.text());
+        // A name says nothing in lines of its own.
+        if (isQuoted)
+            std::ranges::replace_if(
+                text, [](char c) { return c >= 0 && c < ' '; }, ' ');
+        return EncodeLinkText(FromUTF8(printed(place, "s", text.c_str())));
+    }
     case 'c':
         return argument.kind() == Kind::Integer ? std::string(1, char(argument.integer())) : std::string();
     case 'd':
@@ -143,6 +149,6 @@ std::string FormatMessageText(std::string_view format, MessageArguments argument
         }
         const int argument = place.argument > 0 ? place.argument - 1 : next++;
         if (argument < int(arguments.size()))
-            result += filled(place, arguments[std::size_t(argument)]);
+            result += filled(place, arguments[std::size_t(argument)], result.ends_with('"'));
     }
 }

@@ -489,12 +489,11 @@ static std::optional<TextResource> hintFor(Notebook& notebook)
 // The notebook may have a text of its own, or none.
 void NotebookWindow::showStatus()
 {
-    // In one of others it could stand for the address of a link.
-    char const* const asked = MayReachOut(shown)
-                                  ? GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea)
-                                  : "Automatic";
+    char const* const asked = GetCellStyleString(shown.style(), CellStyleCommand::WindowStatusArea);
+    const bool isOwn = !asked || std::string_view(asked) != "Automatic";
     NString text;
-    if (!asked || std::string_view(asked) != "Automatic")
+    // That of a stranger could stand for the address of a link.
+    if (isOwn && MayReachOut(shown))
         text = NString(asked ? asked : "");
     else if (!statusText.empty())
         text = NString(statusText);

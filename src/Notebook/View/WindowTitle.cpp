@@ -10,7 +10,9 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
@@ -39,6 +41,18 @@ bool followsFile(std::string_view title)
                                           "ShortFilename", "ShortFileName", "PathName",
                                           "Pathname",      "FullFilename",  "FullFileName"};
     return std::ranges::find(names, title) != std::end(names);
+}
+
+// Any other name that a stranger gives could speak for his notebook.
+bool isKernelOfUser(std::string_view name)
+{
+    ExprObject const* const kernels =
+        CellStyleOptionValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames)->written();
+    for (int i = 1; kernels && kernels->isList() && i <= kernels->length(); ++i)
+        if (char const* const known = kernels->part(i)->isRule() ? kernels->part(i)->text(1) : nullptr)
+            if (known == name)
+                return true;
+    return false;
 }
 
 }
@@ -74,7 +88,8 @@ NString NoteWindowTitle(Notebook& notebook, TitleUse use)
     if (isText)
         return text;
     if (CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::Evaluator))
-        if (char const* const evaluator = GetCellStyleString(style, CellStyleCommand::Evaluator))
+        if (char const* const evaluator = GetCellStyleString(style, CellStyleCommand::Evaluator);
+            evaluator && (MayReachOut(notebook) || isKernelOfUser(evaluator)))
             text.append(u" (").append(NString(evaluator)).append(u")");
     if (GetCellStyleBool(style, CellStyleCommand::DebuggerSettingsDebuggerEnabled))
         text.append(textOf(TextResource::titleDebuggerMark));

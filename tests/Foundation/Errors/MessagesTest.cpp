@@ -65,6 +65,7 @@ TEST(MessageText, TakesItsArguments)
     EXPECT_EQ(format("%s: %ld of %d (%g%%)", {"file", 3L, 5, 2.5}), "file: 3 of 5 (2.5%)");
     EXPECT_EQ(format("%2$s-%1$05d|%-4s|%.2f", {7, "b", 1.0}), "b-00007||");
     EXPECT_EQ(format("%x%c%5.1e", {255, 'z', 1}), "ffz1.0e+00");
+    EXPECT_EQ(format("No \"%s\": %s", {"a\n\nb", "c\nd"}), "No \"a  b\": c\nd");
 }
 
 TEST(MessageText, NeverReadsArgumentsThatAreNotThere)
