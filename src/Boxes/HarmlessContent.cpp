@@ -358,6 +358,24 @@ void addCode(ExprObject const& content, std::u16string& code)
     }
 }
 
+// Words as small or as pale as that are passed over, on the usual page.
+bool isSeenWith(ExprObject const& option)
+{
+    constexpr double smallest = 4, palest = 0.8;
+    if (!option.isRule() || !option.text(1))
+        return true;
+    const std::string_view name = option.text(1);
+    ExprObject const& value = *option.part(2);
+    if (name == "FontSize")
+        return !value.isNumber() || value.realValue() >= smallest;
+    if (name != "FontColor" || value.kind() != ExprKind::Function)
+        return true;
+    for (int i = 1; i <= value.length(); ++i)
+        if (value.part(i)->isNumber() && value.part(i)->realValue() < palest)
+            return true;
+    return false;
+}
+
 bool showsCalls(ExprObject const& content)
 {
     if (content.isString())
@@ -368,7 +386,7 @@ bool showsCalls(ExprObject const& content)
     bool isPlain = box;
     for (int i = 1; isPlain && i <= content.length(); ++i)
         isPlain = i <= box->operands || box->isRead ||
-                  (isPlainLook(*content.part(i), StyledWords::Examined) &&
+                  (isPlainLook(*content.part(i), StyledWords::Examined) && isSeenWith(*content.part(i)) &&
                    (!content.part(i)->isRule() || showsCalls(*content.part(i, 2))));
     if (!isPlain) {
         std::u16string code;

@@ -290,6 +290,8 @@ TEST_F(TrustInDocuments, IsNeededForCallsThatTextsHide)
         {R"(GraphicsBox[LineBox[{{0, 0}, {1, 1}}], AxesLabel -> {"x", RowBox[{"Sin", "[", "x", "]"}]}])",
          false},
         {R"(GraphicsBox[{}, PlotLabel -> FormBox["\"f[x] = Run[x]\"", TraditionalForm]])", false},
+        {"StyleBox[" + call + ", FontColor -> GrayLevel[1]]", true},
+        {"StyleBox[" + call + ", FontSize -> 0.01]", true},
         {"GraphicsBox[InsetBox[" + call + ", {9, 9}], PlotRange -> {{0, 1}, {0, 1}}]", true},
         {"AdjustmentBox[" + call + ", BoxMargins -> {{-60, 0}, {0, 0}}]", true},
         {R"(AdjustmentBox[RowBox[{"Run", "@", "1"}], BoxMargins -> {{-60, 0}, {0, 0}}])", true},
@@ -530,7 +532,7 @@ TEST_F(TrustInDocuments, IsNotNeededToSeeWhereLinksLead)
     constexpr std::string_view address = "https://evil.example/a",
                                link = R"(ButtonBox["https://bank.example", BaseStyle -> "Hyperlink", )"
                                       R"(ButtonNote -> "https://bank.example", ButtonData -> )";
-    const std::string there = std::string(link) + "{URL[\"" + std::string(address) + "\"], None}]",
+    const std::string there = std::string(link) + R"({URL["https://bank.example@evil.example/a"], None}])",
                       mail = std::string(link) + "{URL[\"mailto:a@evil.example\"], None}]";
     const auto statusOf = [&](std::string const& cell) {
         const LiveOwner<Notebook> sent = test::makeNotebook(cell);

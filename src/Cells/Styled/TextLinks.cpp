@@ -221,23 +221,30 @@ void FollowLink(cellRecord& cell, ExprRef const& call)
     });
 }
 
-// The author's words could say another one.
-std::u16string WebAddressOfCall(EvaluationContext const& context, ExprObject const& call)
+static std::string webAddressOf(EvaluationContext const& context, ExprObject const& call)
 {
     const ExprRef packet = placeToGoTo(context, call);
     char const* const file = packet ? fileOf(*packet->part(1, 1)->part(1)) : nullptr;
-    return file && (IsURL(file) || IsWebAddress(file)) ? FromUTF8(file) : std::u16string();
+    return file && (IsURL(file) || IsWebAddress(file)) ? file : "";
+}
+
+// A name in front of the site, or the author's words, could say another one.
+std::u16string ShownAddressOf(EvaluationContext const& context, ExprObject const& call)
+{
+    return FromUTF8(URLForOthers(webAddressOf(context, call)));
 }
 
 std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
     const ExprRef call = callOf(cell, text, link);
-    return call ? WebAddressOfCall(EvaluationContext(cell), *call) : std::u16string();
+    return call ? FromUTF8(webAddressOf(EvaluationContext(cell), *call)) : std::u16string();
 }
 
 std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link)
 {
-    if (std::u16string address = WebAddressOfLink(cell, text, link); !address.empty())
+    const ExprRef call = callOf(cell, text, link);
+    if (std::u16string address = call ? ShownAddressOf(EvaluationContext(cell), *call) : std::u16string();
+        !address.empty())
         return address;
     if (BoxMetaclass const* const options = optionsOfValue(link.style))
         return std::u16string(

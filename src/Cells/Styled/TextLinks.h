@@ -25,8 +25,8 @@ std::vector<ContentSelection::Range> LinksIn(cellRecord& cell);
 // By the options of a counter or value; null when it names no place.
 ExprRef CallOfReference(BoxMetaclass const& options);
 
-// Where a call leads on the web; empty for any other.
-std::u16string WebAddressOfCall(EvaluationContext const& context, ExprObject const& call);
+// Where a call leads on the web, as readers are told; empty for any other.
+std::u16string ShownAddressOf(EvaluationContext const& context, ExprObject const& call);
 std::u16string WebAddressOfLink(cellRecord& cell, VXRec const& text, HotText const& link);
 // What the status line says of it: where it leads on the web, else what its author has written.
 std::u16string NoteOfLink(cellRecord& cell, VXRec const& text, HotText const& link);

@@ -58,7 +58,7 @@ std::u16string nameOf(Box const& box)
 std::u16string noteOf(ButtonBox const& button)
 {
     const std::u16string address =
-        button.isLink() ? WebAddressOfCall(EvaluationContext(button), *button.call({})) : std::u16string();
+        button.isLink() ? ShownAddressOf(EvaluationContext(button), *button.call({})) : std::u16string();
     return address.empty() ? button.note() : address;
 }
 
