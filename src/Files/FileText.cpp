@@ -1,6 +1,7 @@
 #include "Files/FileText.h"
 
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/System/MachineMemory.h"
 #include "Foundation/System/Threads.h"
 
@@ -110,8 +111,8 @@ FileText ReadFileText(std::string const& path)
 
 FileStamp StampOfFile(std::string const& path)
 {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 ? stampOf(status) : FileStamp();
+    const std::optional<struct stat> status = StatusOfFile(path);
+    return status ? stampOf(*status) : FileStamp();
 }
 
 void FollowFiles(std::vector<FileVersion> known, std::atomic<bool>& isLooking, void (*changed)())

@@ -295,9 +295,13 @@ bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
                              path != notebook->filePath && std::filesystem::path(path).extension().empty();
     const std::string target = needsEnding ? path + ".q" : path;
     // Nobody was asked about the file of that name.
-    if (needsEnding && target != notebook->filePath && FileAccess(target, AccessMode::Exists)) {
-        ReportError(TextResource::outputFileExists, target);
-        return false;
+    if (needsEnding && target != notebook->filePath) {
+        const std::optional<bool> exists = CallOnFileThread(
+            TextResource::writingFileProgress, [target] { return FileAccess(target, AccessMode::Exists); });
+        if (exists.value_or(false))
+            ReportError(TextResource::outputFileExists, target);
+        if (exists.value_or(true))
+            return false;
     }
     return save(notebook, target, true);
 }

@@ -5,17 +5,21 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/WebFiles.h"
+#include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <map>
 #include <vector>
 
 namespace {
@@ -24,10 +28,7 @@ constexpr char TrustByDefault[] = "TrustByDefault";
 
 bool isAmong(std::vector<std::string> const& places, std::filesystem::path const& folder)
 {
-    return std::ranges::any_of(places, [&](std::string const& place) {
-        std::error_code error;
-        return std::filesystem::equivalent(place, folder, error) && !error;
-    });
+    return std::ranges::any_of(places, [&](std::string const& place) { return IsSameFile(place, folder); });
 }
 
 // What somebody opens in an archive, a mail or a browser comes from there. At home programs hide their
@@ -49,9 +50,7 @@ bool isTrustedElsewhere()
            0;
 }
 
-}
-
-bool IsInTrustedPlace(std::string const& path)
+bool isInTrustedPlace(std::string const& path)
 {
     if (IsInWebCache(path))
         return false;
@@ -67,6 +66,17 @@ bool IsInTrustedPlace(std::string const& path)
         if (!place.has_relative_path())
             return isTrustedElsewhere();
     }
+}
+
+}
+
+// While its disk is silent a place is what it was.
+bool IsInTrustedPlace(std::string const& path)
+{
+    static Everlasting<std::map<std::string, bool>> known;
+    if (IsInReach(path))
+        (*known)[path] = isInTrustedPlace(path);
+    return (*known)[path];
 }
 
 bool IsPartOfProgram(std::string const& path)

@@ -5,6 +5,7 @@
 #include "Files/Opening/LogInDialog.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
@@ -134,6 +135,8 @@ bool IsInWebCache(std::string const& path)
 {
     if (path.empty() || isNamedInCache(path))
         return !path.empty();
+    if (!IsInReach(webCacheDirectory()) || !IsInReach(path))
+        return false;
     std::error_code error;
     const std::string folder = std::filesystem::canonical(webCacheDirectory(), error).string();
     const std::string file = std::filesystem::weakly_canonical(path, error).string();

@@ -150,9 +150,8 @@ private:
     {
         const auto isSame = [name = std::filesystem::path(path).filename(),
                              &path](std::unique_ptr<File> const& file) {
-            std::error_code unknown;
             return std::filesystem::path(file->sheet.name()).filename() == name &&
-                   std::filesystem::equivalent(file->sheet.name(), path, unknown);
+                   IsSameFile(file->sheet.name(), path);
         };
         const auto found = path.empty() ? files.end() : std::ranges::find_if(files, isSame);
         return found == files.end() ? nullptr : found->get();

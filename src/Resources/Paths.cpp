@@ -1,5 +1,6 @@
 #include "Resources/Paths.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/FileNameTokens.h"
 #include "Synaptor/Peers/Descriptor.h"
@@ -44,6 +45,32 @@ std::string_view extensionOf(std::string_view name)
 {
     const std::size_t dot = name.rfind('.');
     return dot == std::string_view::npos ? std::string_view() : name.substr(dot);
+}
+
+std::optional<std::vector<std::string>> listDirectory(std::string const& directory,
+                                                      DirectoryListing const& what)
+{
+    const std::unique_ptr<DIR, DirectoryCloser> opened(opendir(directory.c_str()));
+    if (!opened)
+        return std::nullopt;
+
+    std::vector<std::string> found;
+    while (const dirent* entry = readdir(opened.get())) {
+        const std::string_view name = entry->d_name;
+        if (name == "." || name == "..")
+            continue;
+        std::string full = AppendPathComponent(directory, name);
+        const bool isWanted = IsDirectoryPath(full)
+                                  ? what.directories
+                                  : what.files && !name.starts_with('.') && IsRegularFile(full);
+        if (!isWanted)
+            continue;
+        if (!what.extension.empty() && extensionOf(name) != what.extension)
+            continue;
+        found.push_back(what.fullPaths ? std::move(full) : std::string(name));
+    }
+    std::sort(found.begin(), found.end());
+    return found;
 }
 
 }
@@ -141,7 +168,8 @@ std::string MakeRelativePath(std::string_view base, std::string_view path)
 
 bool FileAccess(std::string const& path, AccessMode mode)
 {
-    return access(path.c_str(), mode == AccessMode::Readable ? R_OK : F_OK) == 0;
+    return AskDisk(path,
+                   [=] { return access(path.c_str(), mode == AccessMode::Readable ? R_OK : F_OK) == 0; });
 }
 
 bool FileExistsAndReadable(std::string const& path)
@@ -151,39 +179,37 @@ bool FileExistsAndReadable(std::string const& path)
 
 bool IsDirectoryPath(std::string const& path)
 {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+    const std::optional<struct stat> status = StatusOfFile(path);
+    return status && S_ISDIR(status->st_mode);
 }
 
 bool IsRegularFile(std::string const& path)
 {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode);
+    const std::optional<struct stat> status = StatusOfFile(path);
+    return status && S_ISREG(status->st_mode);
 }
 
 bool IsSameFile(std::string const& first, std::string const& second)
 {
-    struct stat a, b;
-    if (stat(first.c_str(), &a) == 0 && stat(second.c_str(), &b) == 0)
-        return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
-    return first == second;
+    const std::optional<struct stat> a = StatusOfFile(first), b = StatusOfFile(second);
+    return a && b ? a->st_dev == b->st_dev && a->st_ino == b->st_ino : first == second;
 }
 
 std::int64_t FileModificationTime(std::string const& path)
 {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 ? std::int64_t(status.st_mtim.tv_sec) : -1;
+    const std::optional<struct stat> status = StatusOfFile(path);
+    return status ? std::int64_t(status->st_mtim.tv_sec) : -1;
 }
 
 std::int64_t FileSizeOfRef(std::string const& path)
 {
-    struct stat status;
-    return stat(path.c_str(), &status) == 0 ? std::int64_t(status.st_size) : -1;
+    const std::optional<struct stat> status = StatusOfFile(path);
+    return status ? std::int64_t(status->st_size) : -1;
 }
 
 bool MakeDir(std::string const& path)
 {
-    return mkdir(path.c_str(), 0777) == 0;
+    return AskDisk(path, [path] { return mkdir(path.c_str(), 0777) == 0; });
 }
 
 bool MakeDirectories(std::string const& path)
@@ -201,27 +227,7 @@ bool MakeDirectories(std::string const& path)
 std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what)
 {
     const std::string directory = ExpandDirectoryToken(path);
-    const std::unique_ptr<DIR, DirectoryCloser> opened(opendir(directory.c_str()));
-    if (!opened)
-        return std::nullopt;
-
-    std::vector<std::string> found;
-    while (const dirent* entry = readdir(opened.get())) {
-        const std::string_view name = entry->d_name;
-        if (name == "." || name == "..")
-            continue;
-        std::string full = AppendPathComponent(directory, name);
-        const bool isWanted = IsDirectoryPath(full)
-                                  ? what.directories
-                                  : what.files && !name.starts_with('.') && IsRegularFile(full);
-        if (!isWanted)
-            continue;
-        if (!what.extension.empty() && extensionOf(name) != what.extension)
-            continue;
-        found.push_back(what.fullPaths ? std::move(full) : std::string(name));
-    }
-    std::sort(found.begin(), found.end());
-    return found;
+    return AskDisk(directory, [=] { return listDirectory(directory, what); });
 }
 
 bool CopyFile(std::string const& source, std::string const& destination)

@@ -109,10 +109,10 @@ std::string versionedPath()
 
 FileStamp stampOf(std::string const& path)
 {
-    struct stat status;
-    if (stat(path.c_str(), &status) != 0)
+    const std::optional<struct stat> status = StatusOfFile(path);
+    if (!status)
         return {path};
-    return {path, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size};
+    return {path, status->st_mtim.tv_sec, status->st_mtim.tv_nsec, status->st_size};
 }
 
 // Upper and lower case are the same here.

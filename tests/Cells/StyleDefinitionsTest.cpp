@@ -54,10 +54,13 @@ TEST(StyleDefinitions, StayWhileTheirDiskIsSilent)
     StyleSheet const* const sheet = OpenStyleSheet(path);
     ASSERT_TRUE(sheet);
     const std::string other = folder.write("other.nb", R"(Notebook[{Cell[StyleData["Other"]]}])");
+    StyleSheet const* const standard = OpenStyleSheet("Default.nb");
+    ASSERT_TRUE(standard);
     {
         const test::SilentDisk silent;
         std::filesystem::remove(path); // which nobody can find out
         EXPECT_EQ(OpenStyleSheet(path), sheet);
+        EXPECT_EQ(OpenStyleSheet("Default.nb"), standard);
         EXPECT_FALSE(OpenStyleSheet(other)->definesStyle("Other"));
     }
     while (!IsInReach(other)) {

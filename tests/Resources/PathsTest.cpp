@@ -1,10 +1,17 @@
 #include "Resources/Paths.h"
 
+#include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Files/FileCalls.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/SilentDisk.h"
 
+#include <chrono>
+#include <functional>
+#include <future>
 #include <gtest/gtest.h>
+#include <memory>
 #include <sys/stat.h>
 
 TEST(Paths, JoinWithOneSlash)
@@ -68,6 +75,42 @@ TEST(Paths, ListWhatIsAskedFor)
     EXPECT_FALSE(FileExistsAndReadable(directory / "d.nb") ||
                  CopyFile(directory / "d.nb", directory / "copy"));
     EXPECT_FALSE(NoteStreamHandle(OpenNoteStream(false, (directory / "d.nb").c_str(), false, "rb")));
+}
+
+TEST(Paths, OfASilentDiskAreAwaitedOnce)
+{
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("a.nb", "text"), made = folder / "made";
+    MarkStartupComplete();
+    const std::pair<char const*, std::function<bool()>> looks[] = {
+        {"exists", [&] { return FileAccess(path, AccessMode::Exists); }},
+        {"file", [&] { return IsRegularFile(path); }},
+        {"folder", [&] { return IsDirectoryPath(folder / ""); }},
+        {"time", [&] { return FileModificationTime(path) >= 0; }},
+        {"size", [&] { return FileSizeOfRef(path) == 4; }},
+        {"list", [&] { return ListDirectory(folder / "", {}).has_value(); }},
+        {"open",
+         [&] {
+             return std::unique_ptr<FILE, int (*)(FILE*)>(FEOpenFile(path.c_str(), "rb"), std::fclose) !=
+                    nullptr;
+         }},
+        {"replace", [&] { return ReplaceFile(path.c_str(), "next"); }},
+        {"make", [&] { return MakeDir(made); }},
+    };
+    {
+        const test::SilentDisk silent;
+        const auto start = std::chrono::steady_clock::now();
+        for (auto const& [name, look] : looks) {
+            errno = 0;
+            EXPECT_FALSE(look()) << name;
+            EXPECT_EQ(errno, ETIMEDOUT) << name;
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
+        EXPECT_TRUE(std::async(std::launch::async, [&] { return IsRegularFile(path); }).get());
+    }
+    EXPECT_EQ(test::readFile(path), "text");
+    for (auto const& [name, look] : looks)
+        EXPECT_TRUE(look()) << name;
 }
 
 TEST(Paths, CopyOnlyWhatCanBeCopied)

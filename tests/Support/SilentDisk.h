@@ -12,19 +12,18 @@ class SilentDisk
 public:
     SilentDisk()
     {
-        DiskQuestion() = [answer = disk.get_future().share()](std::string const&) { answer.wait(); };
+        DiskOfTests() = [answer = disk.get_future().share()] { answer.wait(); };
     }
     ~SilentDisk()
     {
         disk.set_value();
-        DiskQuestion() = usual;
+        DiskOfTests() = {};
     }
     SilentDisk(SilentDisk const&) = delete;
     SilentDisk& operator=(SilentDisk const&) = delete;
 
 private:
     std::promise<void> disk;
-    std::function<void(std::string const& path)> const usual = DiskQuestion();
 };
 
 }

@@ -51,6 +51,8 @@ std::string fileOfPlaces()
 
 std::map<std::string, ExprRef> readPlaces()
 {
+    if (!IsInReach(fileOfPlaces()))
+        return {};
     std::ifstream file(fileOfPlaces());
     const ExprRef list = ParseStringToExpr(std::string(std::istreambuf_iterator<char>(file), {}));
     std::map<std::string, ExprRef> places;

@@ -9,6 +9,7 @@
 #include "Files/ReadNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Reach.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/Paths.h"
@@ -67,7 +68,7 @@ Notebook* unseenNotebook(std::string const& path)
     std::vector<UnseenFile>& files = unseenFiles();
     const FileStamp stamp = StampOfFile(path);
     const auto known = std::ranges::find(files, path, &UnseenFile::path);
-    if (known != files.end() && known->stamp == stamp)
+    if (known != files.end() && (known->stamp == stamp || !IsInReach(path)))
         return known->notebook.get();
     if (known != files.end())
         files.erase(known);
@@ -86,7 +87,7 @@ Notebook* unseenNotebook(std::string const& path)
 
 Notebook* NotebookInFile(std::string const& path)
 {
-    if (!IsRegularFile(path) || FileTypeFromName(path) != FileFormat::Notebook)
+    if (!IsFileOrOutOfReach(path) || FileTypeFromName(path) != FileFormat::Notebook)
         return nullptr;
     Notebook* const open = FindNotebookOfFile(path);
     return open ? open : unseenNotebook(path);

@@ -96,8 +96,11 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
     using Existing = OldNotebookSettings::Existing;
     if (target.empty() || IsSameFile(target, path))
         target = targetBeside(path);
-    const bool exists = FileAccess(target, AccessMode::Exists);
-    if (exists && settings.existing == Existing::Keep)
+    const std::optional<bool> exists = CallOnFileThread(
+        TextResource::readingFileProgress, [target] { return FileAccess(target, AccessMode::Exists); });
+    if (!exists)
+        return {};
+    if (*exists && settings.existing == Existing::Keep)
         return target;
     const std::optional<FileText> file =
         CallOnFileThread(TextResource::readingFileProgress, [path] { return ReadFileText(path); });
@@ -115,7 +118,7 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
         return {};
     if (settings.keepsLooks)
         finishPictures(*notebook);
-    if (exists && settings.existing == Existing::Ask) {
+    if (*exists && settings.existing == Existing::Ask) {
         const SaveChoice choice = AskForNameOf(*notebook);
         if (choice.path.empty() || IsSameFile(choice.path, path))
             return {};

@@ -1,5 +1,6 @@
 #include "Foundation/Files/FileCalls.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Foundation/System/Threads.h"
 
 #include <algorithm>
@@ -203,11 +204,19 @@ FILE* FEOpenFile(const char* path, const char* mode)
 
 int FEOpenDescriptor(const char* path, int flags, int permissions)
 {
-    return open(path, flags | O_CLOEXEC, permissions);
+    if (IsInReach(path))
+        return open(path, flags | O_CLOEXEC, permissions);
+    errno = ETIMEDOUT;
+    return -1;
 }
 
-FileReplacement::FileReplacement(const char* path) : path(linkedPath(path))
+FileReplacement::FileReplacement(const char* path)
 {
+    if (!IsInReach(path)) {
+        errno = ETIMEDOUT;
+        return;
+    }
+    this->path = linkedPath(path);
     const int descriptor = makeFileLike(this->path, temporaryPath);
     if (descriptor >= 0)
         openFile = fdopen(descriptor, "w+b");

@@ -1,34 +1,29 @@
 #include "Foundation/Files/Reach.h"
 
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Mounts.h"
 #include "Foundation/System/ThreadWork.h"
 
-#include <algorithm>
 #include <fcntl.h>
-#include <sys/stat.h>
+#include <map>
 #include <unistd.h>
-#include <vector>
 
 namespace {
 
 using Answer = std::shared_future<void>;
 
-struct OpenQuestion
+// By the disk that has not answered yet.
+std::map<std::string, Answer>& openQuestions()
 {
-    std::string path;
-    Answer answer;
-};
-
-std::vector<OpenQuestion>& openQuestions()
-{
-    static Everlasting<std::vector<OpenQuestion>> only;
-    std::erase_if(*only, [](OpenQuestion const& question) { return IsReady(question.answer); });
+    static Everlasting<std::map<std::string, Answer>> only;
+    std::erase_if(*only, [](auto const& question) { return IsReady(question.second); });
     return *only;
 }
 
 // The system may remember what a file is without asking the disk; to open it does ask.
-void askDisk(std::string const& path)
+void openFile(std::string const& path)
 {
     struct stat status;
     if (stat(path.c_str(), &status) != 0 || !(S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)))
@@ -37,22 +32,41 @@ void askDisk(std::string const& path)
         close(descriptor);
 }
 
+bool isMainThread()
+{
+    return gettid() == getpid();
+}
+
+// Empty where nobody need wait: for the disks of this computer.
+std::string diskToWaitFor(std::string const& path)
+{
+    return DiskOfTests() ? "/" : MountOfOthers(path);
+}
+
 constexpr std::chrono::seconds Patience(2);
+
+bool endsSoon(std::string const& disk, std::function<void()> look)
+{
+    std::map<std::string, Answer>& open = openQuestions();
+    if (open.contains(disk))
+        return false;
+    Answer answer = CallOnThread([look = std::move(look), wait = DiskOfTests()] {
+        if (wait)
+            wait();
+        look();
+    });
+    if (IsReady(answer, Patience))
+        return true;
+    open.emplace(disk, std::move(answer));
+    return false;
+}
 
 }
 
 bool IsInReach(std::string const& path)
 {
-    std::vector<OpenQuestion>& open = openQuestions();
-    if (std::ranges::find(open, path, &OpenQuestion::path) != open.end())
-        return false;
-    // The next ones mostly lie on the same disk.
-    constexpr std::chrono::milliseconds laterPatience(100);
-    Answer answer = CallOnThread([path, ask = DiskQuestion()] { ask(path); });
-    if (IsReady(answer, open.empty() ? Patience : laterPatience))
-        return true;
-    open.push_back({path, std::move(answer)});
-    return false;
+    const std::string disk = isMainThread() ? diskToWaitFor(path) : std::string();
+    return disk.empty() || endsSoon(disk, [path] { openFile(path); });
 }
 
 bool EndsSoon(std::function<void()> look)
@@ -60,8 +74,25 @@ bool EndsSoon(std::function<void()> look)
     return IsReady(CallOnThread(std::move(look)), Patience);
 }
 
-std::function<void(std::string const& path)>& DiskQuestion()
+bool EndsSoon(std::string const& path, std::function<void()> look)
 {
-    static Everlasting<std::function<void(std::string const& path)>> only(askDisk);
+    const std::string disk = isMainThread() && IsStartupComplete() ? diskToWaitFor(path) : std::string();
+    if (!disk.empty())
+        return endsSoon(disk, std::move(look));
+    look();
+    return true;
+}
+
+std::optional<struct stat> StatusOfFile(std::string const& path)
+{
+    return AskDisk(path, [path] {
+        struct stat status;
+        return stat(path.c_str(), &status) == 0 ? std::optional(status) : std::nullopt;
+    });
+}
+
+std::function<void()>& DiskOfTests()
+{
+    static Everlasting<std::function<void()>> only;
     return *only;
 }

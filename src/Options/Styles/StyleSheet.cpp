@@ -262,8 +262,15 @@ static std::string findInStyleSheetPath(std::string_view name)
 {
     const std::string path = ExpandDirectoryToken(
         SystemFileName(DirectoriesOfOption(CellStyleCommand::StyleSheetPath), name, InterfaceLanguage()));
-    const bool isFile = IsAbsoluteFileName(name) ? isStyleSheetFile(path) : FileExistsAndReadable(path);
-    return isFile ? path : std::string();
+    if (IsAbsoluteFileName(name))
+        return isStyleSheetFile(path) ? path : std::string();
+    if (FileExistsAndReadable(path))
+        return path;
+    const auto isOutOfReach = [name](StyleSheet const* sheet) {
+        return SplitPath(sheet->name()).name == name && !IsInReach(sheet->name());
+    };
+    const auto inUse = std::ranges::find_if(sheets().all, isOutOfReach);
+    return inUse == sheets().all.end() ? std::string() : (*inUse)->name();
 }
 
 std::string FindStyleSheetFile(std::string_view name, std::string_view folder)

@@ -1,5 +1,6 @@
 #include "Platform/Menus/MacToolbar.h"
 
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/MacView.h"
@@ -238,7 +239,7 @@ std::string MacToolbar::choiceFile() const
 
 void MacToolbar::readChoice()
 {
-    if (!isConfigurable_ || CleanStartFlag)
+    if (!isConfigurable_ || CleanStartFlag || !IsInReach(choiceFile()))
         return;
     std::ifstream file(choiceFile());
     for (std::string line; std::getline(file, line);)
@@ -247,7 +248,7 @@ void MacToolbar::readChoice()
 
 void MacToolbar::saveChoice() const
 {
-    if (choiceFile().empty())
+    if (choiceFile().empty() || !IsInReach(choiceFile()))
         return;
     const std::filesystem::path path(choiceFile());
     std::error_code error;

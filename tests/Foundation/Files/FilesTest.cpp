@@ -1,4 +1,5 @@
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Mounts.h"
 #include "Foundation/Files/PBFile.h"
 #include "Foundation/VersionInformation.h"
 
@@ -43,6 +44,23 @@ TEST_F(Files, AFailedReplacementLeavesTheOldFile)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
     EXPECT_FALSE(FileReplacement("/nowhere/a").commit());
     EXPECT_EQ(FileReplacement("/dev/null").file(), nullptr);
+}
+
+TEST_F(Files, LeadToTheMountsOfOthersThroughLinks)
+{
+    std::filesystem::create_symlink("/dev", folder / "devices");
+    std::filesystem::create_symlink("devices/pts", folder / "link");
+    const std::pair<std::string, std::string> places[] = {
+        {"/dev/pts", "/dev/pts"},
+        {"/dev/pts/none/deep", "/dev/pts"},
+        {folder / "link/0", "/dev/pts"},
+        {folder / "devices/./none/../pts", "/dev/pts"},
+        {"/dev/pts/../null", "/dev/pts"}, // on whose way it lies
+        {"/dev/ptsother", ""},
+        {"/proc/self", ""},
+    };
+    for (auto const& [path, mount] : places)
+        EXPECT_EQ(MountOfOthers(path), mount) << path;
 }
 
 TEST_F(Files, AReplacementKeepsLinksNamesAndPermissions)
