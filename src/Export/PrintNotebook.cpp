@@ -149,6 +149,8 @@ bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const
 
 bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
 {
+    if (!PrintJob::canBegin())
+        return false;
     const LiveRef<Notebook> original = notebook;
     PrintJob job(settingsOf(notebook));
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))

@@ -3,6 +3,7 @@
 
 #include "Foundation/Assertions.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/Files/Mounts.h"
 #include "Foundation/NoLoopScope.h"
 #include "Images/MacBitmap.h"
 #include "Platform/MacEvent.h"
@@ -18,6 +19,7 @@
 #include <algorithm>
 #include <clocale>
 #include <QApplication>
+#include <QDir>
 #include <QFileOpenEvent>
 #include <QIcon>
 #include <QImageReader>
@@ -163,6 +165,13 @@ MacQuorvelline& MacQuorvelline::shared()
     return *only;
 }
 
+// There the toolkit does not look for pointers and icons. It does so on the main thread, when they are first
+// shown.
+static bool isOnDiskOfOthers(QString const& folder)
+{
+    return !folder.startsWith(QLatin1Char(':')) && !MountOfOthers(folder.toStdString()).empty();
+}
+
 void MacQuorvelline::initialize(int& argumentCount, char** arguments)
 {
     if (toolkit_)
@@ -170,8 +179,13 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     QCoreApplication::setApplicationName(QStringLiteral("Quorvelline"));
     QGuiApplication::setDesktopFileName(QStringLiteral("org.quorvelline.FrontEnd"));
     printMessage = qInstallMessageHandler(followMessage);
+    if (isOnDiskOfOthers(QDir::homePath()) && !qEnvironmentVariableIsSet("XCURSOR_PATH"))
+        qputenv("XCURSOR_PATH", "/usr/share/icons:/usr/share/pixmaps");
     toolkit_ = std::make_unique<Toolkit>(argumentCount, arguments);
     UseDesktopStyle();
+    QStringList icons = QIcon::themeSearchPaths();
+    if (icons.removeIf(isOnDiskOfOthers) > 0)
+        QIcon::setThemeSearchPaths(icons);
     // The toolkit has set the user's locale; the program's numbers have points.
     std::setlocale(LC_NUMERIC, "C");
     QApplication::setQuitOnLastWindowClosed(false);

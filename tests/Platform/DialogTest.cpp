@@ -16,6 +16,7 @@
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
 #include "Support/DialogLook.h"
+#include "Support/SilentDisk.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>
@@ -426,5 +427,24 @@ TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
     EXPECT_EQ(std::vector<std::string>{"/tmp/x.nb"}, dialog.paths);
     EXPECT_EQ(1, dialog.format);
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
+    EXPECT_FALSE(dialog.run());
+}
+
+TEST(FileDialogTest, CanOnlyBeLeftWhileItsFolderIsSilent)
+{
+    test::loadFonts();
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "x"};
+    whenModal([](QWidget& modal) {
+        auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        const QString name = field->text();
+        const test::SilentDisk silent;
+        QTest::keyClick(field, Qt::Key_Y);
+        field->insert(QStringLiteral("y"));
+        EXPECT_EQ(name, field->text());
+        static_cast<QDialog&>(modal).accept();
+        EXPECT_TRUE(modal.isVisible());
+        QTest::keyClick(&modal, Qt::Key_Escape);
+        EXPECT_FALSE(modal.isVisible());
+    });
     EXPECT_FALSE(dialog.run());
 }

@@ -1,5 +1,6 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -10,7 +11,10 @@
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QColorDialog>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -19,13 +23,18 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QSettings>
 #include <QSortFilterProxyModel>
+#include <QToolTip>
 #include <QUrl>
+#include <QValidator>
 #include <QWindow>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -115,6 +124,31 @@ void forgetFoldersOutOfReach()
     }
 }
 
+// What the user types. The toolkit looks at each name on the main thread.
+class NameInReach final : public QValidator
+{
+public:
+    NameInReach(QObject* parent, std::function<bool(QString const&)> isInReach)
+        : QValidator(parent), isInReach_(std::move(isInReach))
+    {}
+
+    State validate(QString& name, int&) const override { return isInReach_(name) ? Acceptable : Invalid; }
+
+private:
+    std::function<bool(QString const&)> isInReach_;
+};
+
+// The folder or file that a press on a list means.
+QString pathUnder(QWidget const& pressed, QEvent const& event)
+{
+    auto const* const list = qobject_cast<QAbstractItemView const*>(pressed.parentWidget());
+    auto const* const press = dynamic_cast<QMouseEvent const*>(&event);
+    if (!list || !press)
+        return {};
+    const QVariant place = list->indexAt(press->position().toPoint()).data(QFileSystemModel::FilePathRole);
+    return place.typeId() == QMetaType::QUrl ? place.toUrl().toLocalFile() : place.toString();
+}
+
 // The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
 class FileDialog final : public QFileDialog
 {
@@ -124,6 +158,10 @@ public:
     {
         connect(this, &QFileDialog::directoryEntered, this,
                 [this](QString const& entered) { entered_.insert(entered.toStdString()); });
+        if (auto* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit")))
+            field->setValidator(
+                new NameInReach(field, [this](QString const& name) { return answers(name); }));
+        qApp->installEventFilter(this);
     }
 
     // The toolkit's thread looks at all that is listed, and the dialog's end waits for it.
@@ -137,15 +175,55 @@ public:
     }
 
 protected:
+    // While its folder is silent, all that can be done is to leave.
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress ||
+                             event->type() == QEvent::MouseButtonDblClick;
+        auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
+        if (!widget || !isWithin(widget) || isToLeave(*widget, *event))
+            return QFileDialog::eventFilter(receiver, event);
+        return !answers({}) || !answers(pathUnder(*widget, *event)) ||
+               QFileDialog::eventFilter(receiver, event);
+    }
     void accept() override
     {
         auto* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit"));
+        if (!answers(field ? field->text() : QString()))
+            return;
         if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
             field->setText(field->text() + QLatin1Char('.') + defaultSuffix());
         QFileDialog::accept();
     }
 
 private:
+    bool isWithin(QWidget const* widget) const
+    {
+        while (widget && widget != this)
+            widget = widget->parentWidget();
+        return widget;
+    }
+    bool isToLeave(QWidget const& pressed, QEvent const& event) const
+    {
+        auto const* const key = dynamic_cast<QKeyEvent const*>(&event);
+        auto const* const buttons = findChild<QDialogButtonBox*>();
+        return (key && key->key() == Qt::Key_Escape) ||
+               (buttons && buttons->button(QDialogButtonBox::Cancel) == &pressed);
+    }
+    // Otherwise the user is told.
+    bool answers(QString const& name)
+    {
+        const bool isAtHome = name.startsWith(QLatin1Char('~'));
+        const std::string path =
+            (isAtHome ? QDir::homePath() : directory().absoluteFilePath(name)).toStdString();
+        if (IsInReach(path))
+            return true;
+        const std::string format = GetTextResourceString(TextResource::cannotOpenFile);
+        const MessageArgument arguments[] = {path, std::strerror(ETIMEDOUT)};
+        QToolTip::showText(mapToGlobal(rect().center()),
+                           QString::fromStdString(FormatMessageText(format, arguments)), this);
+        return false;
+    }
     bool needsEnding(QString const& name) const
     {
         const auto endsAs = [&](MacNavDialog::Format const& format) {
@@ -214,7 +292,7 @@ void addOptions(QFileDialog& dialog, MacNavDialog& request)
 // The desktop's own dialogs take neither a filter of the program nor options.
 bool MacNavDialog::run()
 {
-    if (NoDialogMode)
+    if (NoDialogMode || !MayUseHome())
         return false;
     const std::string place = folder.empty() || IsInReach(folder) ? folder : QDir::homePath().toStdString();
     forgetFoldersOutOfReach();
@@ -245,7 +323,7 @@ bool MacNavDialog::run()
 
 bool PickColorWithDialog(RGBColor& color, MacWindow* parent)
 {
-    if (NoDialogMode)
+    if (NoDialogMode || !MayUseHome())
         return false;
     QColorDialog dialog(QColor::fromRgba64(color.red, color.green, color.blue));
     dialog.setOption(QColorDialog::DontUseNativeDialog);

@@ -257,6 +257,11 @@ struct PrintJob::Printer
     QPrinter device{QPrinter::HighResolution};
 };
 
+bool PrintJob::canBegin()
+{
+    return MayUseHome();
+}
+
 PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Printer>()), given(settings)
 {
     QPrinter& device = printer->device;

@@ -26,6 +26,8 @@ struct PrintSettings
 class PrintJob
 {
 public:
+    // False, and the user is told, while the disk is silent that has his settings.
+    static bool canBegin();
     explicit PrintJob(PrintSettings const& settings);
     ~PrintJob();
 

@@ -1,14 +1,29 @@
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include "Foundation/Assertions.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/TextResourceNames.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
+#include <cerrno>
+#include <cstring>
 #include <QApplication>
 #include <QDialog>
+#include <QDir>
 #include <QWindow>
+
+bool MayUseHome()
+{
+    const std::string home = QDir::homePath().toStdString();
+    if (IsInReach(home))
+        return true;
+    ReportError(TextResource::cannotOpenFile, home, std::strerror(ETIMEDOUT));
+    return false;
+}
 
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
 {

@@ -6,5 +6,8 @@ class QDialog;
 
 // Blocks the window, or all without one, until the dialog is closed. Answers whether it was accepted.
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
+// The toolkit and the print system keep there what their dialogs remember. While its disk is silent the user
+// is told.
+bool MayUseHome();
 // Whether one is open that blocks all windows.
 bool IsSystemDialogOpen();
