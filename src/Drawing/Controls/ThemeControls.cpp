@@ -94,11 +94,10 @@ void describe(QStyleOption& option, Info const& info)
 // Styles have no pads. The plain ones are white.
 SliderInfo withDesktopFace(SliderInfo pad)
 {
-    QPalette palette = QApplication::palette();
-    if (!IsDark(palette.color(QPalette::Button)) || pad.background())
+    const QColor face = QApplication::palette().color(QPalette::Button);
+    if (!IsDark(face) || pad.background())
         return pad;
-    raiseFace(palette);
-    const QRgba64 light = palette.color(QPalette::Button).rgba64();
+    const QRgba64 light = face.lighter(250).rgba64(); // the knob is grey, and black stays black
     pad.setBackground({light.red(), light.green(), light.blue()});
     return pad;
 }
