@@ -662,22 +662,22 @@ TEST(CellDrag, ReplacesNothingWhereverItFalls)
     }
 }
 
-TEST(CellDrag, FormulasInATextTakeWhatFallsOnThem)
+TEST(CellDrag, FormulasAmongCodeTakeWhatFallsOnThem)
 {
-    const LiveOwner<Notebook> notebook =
-        test::makeNotebook(R"(Cell[TextData[{"a+", Cell[BoxData[SqrtBox["bbbb"]]]}], "Input"])");
-    cellRecord& cell = *notebook->cells.first();
-    LayoutCell(cell);
-    const NRect content = cell.frame.content;
-    DropPlace place;
-    for (FixCoord x = content.left; x < content.right && (!place.cell || place.cell.get() == &cell);
-         x += FixCoordsPerPoint)
-        place = FindDropPlace(&cell, {x, (content.top + content.bottom) / 2});
-    MacDragItem text;
-    text.addFlavor(Flavor::Text, "c");
-    PutSystemScrap({{text}});
-    EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemScrap(), false), DropAction::Copy);
-    EXPECT_NE(test::cellsText(*notebook).find("\"c\""), std::string::npos) << test::cellsText(*notebook);
+    for (std::string const style : {"Input", "Text"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            R"(Cell[TextData[{"a+", Cell[BoxData[SqrtBox["bbbb"]]]}], ")" + style + R"("])");
+        cellRecord& cell = *notebook->cells.first();
+        LayoutCell(cell);
+        const NRect content = cell.frame.content;
+        int placesInside = 0;
+        for (FixCoord x = content.left; x < content.right; x += 4 * FixCoordsPerPoint) {
+            const DropPlace place = FindDropPlace(&cell, {x, (content.top + content.bottom) / 2});
+            ASSERT_GE(place.position, 0);
+            placesInside += int(place.cell.get() != &cell);
+        }
+        EXPECT_EQ(placesInside > 0, style == "Input");
+    }
 }
 
 TEST(CellDrag, DroppedNotebooksBringTheirCells)

@@ -197,13 +197,14 @@ void SelectionDrag::run(MacView* view)
                          [](Flavor flavor) { return RenderFlavor(currentDrag().content, flavor); }});
 }
 
-// A formula in a text takes what is dropped on it. One that is itself dragged is a part of the text.
+// A formula in the text of an input takes what is dropped on it, unless it is itself dragged. In prose the
+// words go beside it.
 static cellRecord& cellToDropInto(cellRecord& cell, NPoint point)
 {
     cellRecord& inside = InnermostCellAt(cell, point);
-    const bool isOther =
-        inside.type == CellType::Typeset && !IsOnDraggableSelection(cell.notebook(), cell, point);
-    return isOther ? inside : cell;
+    const bool takesPart = inside.type == CellType::Typeset && cell.isOn(CellStyleCommand::Evaluatable) &&
+                           !IsOnDraggableSelection(cell.notebook(), cell, point);
+    return takesPart ? inside : cell;
 }
 
 DropPlace FindDropPlace(cellRecord* cell, NPoint point)
