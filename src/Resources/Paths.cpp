@@ -1,5 +1,6 @@
 #include "Resources/Paths.h"
 
+#include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
 #include "Resources/DirectoryTokens.h"
 #include "Resources/FileNameTokens.h"
@@ -232,12 +233,12 @@ std::optional<std::vector<std::string>> ListDirectory(std::string const& path, D
 
 bool CopyFile(std::string const& source, std::string const& destination)
 {
-    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    const Descriptor from(FEOpenDescriptor(source.c_str(), O_RDONLY | O_NONBLOCK));
     struct stat status;
     if (!from || fstat(from.get(), &status) != 0 || !S_ISREG(status.st_mode) ||
         IsSameFile(source, destination))
         return false;
-    Descriptor to(open(destination.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, status.st_mode & 0777));
+    Descriptor to(FEOpenDescriptor(destination.c_str(), O_WRONLY | O_CREAT | O_TRUNC, status.st_mode & 0777));
     if (!to)
         return false;
 

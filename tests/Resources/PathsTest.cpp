@@ -95,6 +95,7 @@ TEST(Paths, OfASilentDiskAreAwaitedOnce)
                     nullptr;
          }},
         {"replace", [&] { return ReplaceFile(path.c_str(), "next"); }},
+        {"copy", [&] { return CopyFile(path, folder / "copy"); }},
         {"make", [&] { return MakeDir(made); }},
     };
     {
