@@ -733,16 +733,28 @@ void CellListEdit::setGroupState(cellRecord& head, GroupState state)
         steps->notebook->setModified(true); // as the solution of an exercise, which must not show next time
 }
 
+static char const* kernelOf(sCellStyle const* style)
+{
+    return GetCellStyleString(style, CellStyleCommand::Evaluator);
+}
+
 void CellListEdit::setNotebookStyle(sCellStyle* style)
 {
     Notebook& notebook = *steps->notebook;
+    char const* const kernel = kernelOf(notebook.style());
     sCellStyle* const before = notebook.ownStyle();
     if (withWindowOptionsOf(before, style) != before)
         steps->carryOut<NotebookStyleStep>(style);
-    if (notebook.ownStyle() == style)
+    if (notebook.ownStyle() != style) {
+        notebook.setOwnStyle(style);
+        notebook.markOptionsChanged();
+    }
+    if (kernelOf(notebook.style()) == kernel)
         return;
-    notebook.setOwnStyle(style);
-    notebook.markOptionsChanged();
+    for (cellRecord& cell : notebook.cells)
+        if (!CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::Evaluator))
+            if (std::optional<CellForm> form = FormForKernel(cell))
+                steps->carryOut<ContentStep>(cell, *std::move(form));
 }
 
 void CellListEdit::setStyleDefinitions(ExprRef definitions)
@@ -770,15 +782,14 @@ void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;
     const LiveRef<cellRecord> styled = cell;
-    const auto kernel = [&] { return GetCellStyleString(cell.style(), CellStyleCommand::Evaluator); };
-    char const* const before = kernel();
+    char const* const kernel = kernelOf(cell.style());
     SettleForm(cell);
     if (isOtherStyle || own != cell.ownStyle())
         steps->carryOut<StyleStep>(cell, name, own);
     if (!styled)
         return;
     std::optional<CellForm> form = isOtherStyle ? FormForStyle(cell) : std::nullopt;
-    if (!form && kernel() != before)
+    if (!form && kernelOf(cell.style()) != kernel)
         form = FormForKernel(cell);
     if (form)
         steps->carryOut<ContentStep>(cell, *std::move(form));

@@ -8,6 +8,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Export/ExportForms.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
@@ -17,6 +18,8 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NoteCommands.h"
+#include "Notebook/StyleCommands.h"
+#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
@@ -355,6 +358,12 @@ TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
         EXPECT_EQ(input.type, CellType::Text);
         EXPECT_TRUE(input.isOn(CellStyleCommand::TraditionalFunctionNotation));
         EXPECT_TRUE(notebook->selection.content) << "goes on typing";
+        test::runNotebookSteps(*notebook, "!Undo");
+        EXPECT_EQ(written(), before);
+        SetOptionInScope(*notebook, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
+                         MakeStringExpr("Maxima").get());
+        EXPECT_EQ(NString(TextOfCell(input)).toUTF8(), typed);
+        EXPECT_EQ(input.type, CellType::Text);
         test::runNotebookSteps(*notebook, "!Undo");
         EXPECT_EQ(written(), before);
     }
