@@ -12,8 +12,8 @@ namespace {
 
 void showStatus(MacWindow* window, NString const& text)
 {
-    if (auto* const shown = dynamic_cast<NotebookWindow*>(window))
-        shown->setStatusText(text);
+    if (Notebook const* const shown = WindowNotebook(window))
+        ShowStatusText(*shown, text);
 }
 
 std::vector<std::string> openFiles()

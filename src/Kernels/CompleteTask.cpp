@@ -42,16 +42,13 @@ void showTiming(KernelTask const& task)
 {
     if (!task.place.notebook || !task.isEvaluation())
         return;
-    auto* const window = dynamic_cast<NotebookWindow*>(task.place.notebook->window());
-    if (!window)
-        return;
     NString text;
     if (completionActions(*task.place.notebook) & ShowTiming) {
         const MessageArgument seconds[] = {
             std::chrono::duration<double>(Clock::now() - task.startTime).count()};
         text = FormatAlertText(TextResource::evaluationTimeStatus, seconds);
     }
-    window->setStatusText(text);
+    ShowStatusText(*task.place.notebook, text);
 }
 
 void queueEpilog(Kernel& kernel, KernelTask const& done)
@@ -98,7 +95,7 @@ void selectControls(KernelTask const& task)
 void showResult(cellRecord& input, cellRecord& last)
 {
     Notebook& notebook = input.notebook();
-    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    NotebookWindow* const window = WindowOf(notebook);
     if (!window || !notebook.selection.isGap() || notebook.selection.theCell != &last || !input.node.next ||
         notebook.display->visibleRect(input).isEmpty())
         return;

@@ -511,7 +511,7 @@ struct AliasToCome
 // Slides have no menus that would lead out of them.
 void leaveFullScreen(Notebook& notebook)
 {
-    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+    if (NotebookWindow* const window = WindowOf(notebook))
         window->leaveFullScreen();
 }
 

@@ -43,8 +43,7 @@ void tellWhetherTaken(Notebook& notebook, TypedValueKind kind, bool isTaken)
 {
     const TextResource complaint =
         kind == TypedValueKind::Number ? TextResource::wantsNumber : TextResource::QEinternalErrorParseAction;
-    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
-        window->setStatusText(isTaken ? NString() : NString(GetTextResourceString(complaint)));
+    ShowStatusText(notebook, isTaken ? NString() : NString(GetTextResourceString(complaint)));
 }
 
 // Making a value of boxes may take a kernel, which may do anything.

@@ -30,7 +30,7 @@ class RememberedPlace
 public:
     explicit RememberedPlace(Notebook const& notebook)
     {
-        if (auto const* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        if (NotebookWindow const* const window = WindowOf(notebook))
             top = window->view().scrollTop();
         NoteSelection const& selection = notebook.selection;
         if (!selection.theCell || selection.theCell->isInline())
@@ -50,7 +50,7 @@ public:
             NoteSelectContent(notebook, *cell, range->start, range->end);
         else
             NoteSelectGapBefore(notebook, cell);
-        if (auto const* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        if (NotebookWindow const* const window = WindowOf(notebook))
             window->view().scrollTo(top);
     }
 
@@ -116,12 +116,6 @@ std::unordered_set<int>& toldNotebooks()
     return *only;
 }
 
-void showStatus(Notebook const& notebook, NString const& text)
-{
-    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
-        window->setStatusText(text.view());
-}
-
 void readAgain(LiveRef<Notebook> const& notebook)
 {
     const RememberedPlace place(*notebook);
@@ -137,7 +131,7 @@ void showChange(Notebook& notebook, FileChange change)
     if (isMarked && (change == FileChange::None || change == FileChange::NewVersion))
         notebook.setModified(false);
     if (toldNotebooks().erase(notebook.number) > 0)
-        showStatus(notebook, {});
+        ShowStatusText(notebook, {});
     if (change == FileChange::None)
         return;
     if (change == FileChange::NewVersion && isUntouched && !isBusy)
@@ -148,9 +142,9 @@ void showChange(Notebook& notebook, FileChange change)
     }
     toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
-    showStatus(notebook, change == FileChange::Absence
-                             ? FormatAlertText(TextResource::fileMissingText, path)
-                             : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
+    ShowStatusText(notebook, change == FileChange::Absence
+                                 ? FormatAlertText(TextResource::fileMissingText, path)
+                                 : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 
 }

@@ -67,20 +67,15 @@ bool agreesToRevert(Notebook& notebook)
     return alert.run() == NoteDialogButton::DiscardChanges;
 }
 
-// It may tell of the file that was there before.
-void clearStatus(LiveRef<Notebook> const& notebook)
-{
-    if (auto* const window = notebook ? dynamic_cast<NotebookWindow*>(notebook->window()) : nullptr)
-        window->setStatusText({});
-}
-
 bool saveAndRemember(LiveRef<Notebook> const& notebook, std::string const& path)
 {
     if (!SaveNotebookToPath(notebook, path))
         return false;
-    if (notebook && !notebook->filePath.empty())
+    if (!notebook)
+        return true;
+    if (!notebook->filePath.empty())
         AddToRecentFiles(notebook->filePath);
-    clearStatus(notebook);
+    ShowStatusText(*notebook, {}); // which may tell of the file that was there before
     return true;
 }
 
@@ -262,7 +257,7 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
         return false;
     ForgetStyleSheetEdits(notebook->filePath);
     NoteSelectStart(*notebook);
-    clearStatus(notebook);
+    ShowStatusText(*notebook, {});
     return true;
 }
 

@@ -49,8 +49,7 @@ void useSheet(Notebook& notebook, std::string const& name)
     SetStyleSheetOfNotebook(notebook, name);
     letSheetPlaceWindow(notebook);
     // Slides that are still to be written are shown to nobody.
-    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
-        window && notebook.cells.isEmpty())
+    if (NotebookWindow* const window = WindowOf(notebook); window && notebook.cells.isEmpty())
         window->leaveFullScreen();
 }
 

@@ -98,7 +98,7 @@ std::vector<Position> positions(MacEvent const& event)
     const NRect screen = GetMainScreenBounds(false, true);
     std::vector<Position> all = {{"Screen", here.onDesktop.x, here.onDesktop.y,
                                   screen.width() - FixCoordsPerPoint, screen.height() - FixCoordsPerPoint}};
-    auto* const window = place.notebook ? dynamic_cast<NotebookWindow*>(place.notebook->window()) : nullptr;
+    NotebookWindow* const window = place.notebook ? WindowOf(*place.notebook) : nullptr;
     if (!window)
         return all;
     NotebookView& view = window->view();
@@ -129,7 +129,7 @@ std::vector<NamedValue> positionsInGraphic(MacEvent const& event)
 {
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
-    auto* const window = place.notebook ? dynamic_cast<NotebookWindow*>(place.notebook->window()) : nullptr;
+    NotebookWindow* const window = place.notebook ? WindowOf(*place.notebook) : nullptr;
     Box* const box = window ? BoxFindEnclosingGraphic(const_cast<Box*>(place.box())) : nullptr;
     if (!box)
         return {};

@@ -221,8 +221,7 @@ void setStatusLine(PacketCall& call)
 {
     Notebook& notebook = call.notebook();
     const NString text{std::string_view(call.text())};
-    if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
-        window->setStatusText(text);
+    ShowStatusText(notebook, text);
 }
 
 // What a name that is being typed may become.
@@ -238,7 +237,7 @@ void addCompletions(PacketCall& call)
 // How the function is called whose arguments are being typed.
 void showCallForm(PacketCall& call)
 {
-    auto* const window = dynamic_cast<NotebookWindow*>(call.notebook().window());
+    NotebookWindow* const window = WindowOf(call.notebook());
     const int request = call.integer();
     const NString form{std::string_view(call.text())};
     if (window)

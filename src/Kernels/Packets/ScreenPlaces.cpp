@@ -6,7 +6,7 @@
 
 NRect OnDesktop(cellRecord const& cell, NRect const& inCell)
 {
-    auto* const window = dynamic_cast<NotebookWindow*>(cell.notebook().window());
+    NotebookWindow* const window = WindowOf(cell.notebook());
     if (!window)
         return inCell;
     NRect inView = inCell;

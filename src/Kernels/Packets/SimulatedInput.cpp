@@ -122,7 +122,7 @@ NPoint pointOf(Origin const& origin, ExprObject const* given)
     if (!offset->isListOf(2))
         throw NothingThere();
     NPoint point = {offset->partInteger(1) * FixCoordsPerPoint, offset->partInteger(2) * FixCoordsPerPoint};
-    auto* const window = dynamic_cast<NotebookWindow*>(origin.notebook ? origin.notebook->window() : nullptr);
+    NotebookWindow* const window = origin.notebook ? WindowOf(*origin.notebook) : nullptr;
     if (!window)
         return point;
     NRect area = window->globalContentBounds();

@@ -477,7 +477,7 @@ bool AnimateSelection(Notebook& notebook, AnimationRequest const& request)
     Frames frames = framesOf(notebook);
     if (frames.size() < 2)
         return PlaySelectedMovies(notebook);
-    if (!dynamic_cast<NotebookWindow*>(notebook.window()) || !GetMainLoop() ||
+    if (!WindowOf(notebook) || !GetMainLoop() ||
         std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return frame->isHidden; })) {
         ReportError(TextResource::noFrameForAnimation);
         return false;

@@ -12,7 +12,7 @@
 std::optional<NRect> SelectionInView(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
-    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    NotebookWindow* const window = WindowOf(notebook);
     if (!selection.content || !window)
         return std::nullopt;
     cellRecord &cell = *selection.theCell, &outermost = OutermostCell(cell);

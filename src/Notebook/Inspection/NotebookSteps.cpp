@@ -58,7 +58,7 @@ private:
     }
     NotebookWindow& shown()
     {
-        if (auto* const window = dynamic_cast<NotebookWindow*>(notebook.window()))
+        if (NotebookWindow* const window = WindowOf(notebook))
             return *window;
         own = FERef<NotebookWindow>::make(notebook);
         return *own;

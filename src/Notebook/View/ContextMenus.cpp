@@ -82,7 +82,7 @@ static NPoint placeOfSelection(Notebook& notebook)
 {
     if (const std::optional<NRect> selected = SelectionOnDesktop(notebook))
         return {selected->left, selected->bottom};
-    auto* const window = dynamic_cast<NotebookWindow*>(notebook.window());
+    NotebookWindow* const window = WindowOf(notebook);
     if (!window || !notebook.selection.theCell)
         return {};
     NotebookView const& view = window->view();

@@ -674,6 +674,17 @@ bool NotebookWindow::handleEvent(MacEvent& event)
     }
 }
 
+NotebookWindow* WindowOf(Notebook const& notebook)
+{
+    return dynamic_cast<NotebookWindow*>(notebook.window());
+}
+
+void ShowStatusText(Notebook const& notebook, std::u16string_view text)
+{
+    if (NotebookWindow* const window = WindowOf(notebook))
+        window->setStatusText(text);
+}
+
 void SetNotebookMenus(std::span<const FERef<MacMenu>> menus)
 {
     notebookMenus().assign(menus.begin(), menus.end());

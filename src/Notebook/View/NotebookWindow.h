@@ -111,5 +111,10 @@ private:
          isEvaluationShown = false;
 };
 
+// The one that shows the notebook; null for none.
+NotebookWindow* WindowOf(Notebook const& notebook);
+// In the line at its bottom, where it has a window.
+void ShowStatusText(Notebook const& notebook, std::u16string_view text);
+
 // The menu bar of document windows that are made from now on.
 void SetNotebookMenus(std::span<const FERef<MacMenu>> menus);
