@@ -16,8 +16,8 @@ namespace {
 std::string play(std::string const& arguments)
 {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command =
-        test::sourcePath("tools/run-test") + " " + program + " " + arguments + " 2>&1";
+    const std::string command = test::forShell(test::sourcePath("tools/run-test")) + " " +
+                                test::forShell(program) + " " + arguments + " 2>&1";
     std::string shown;
     FILE* const output = popen(command.c_str(), "r");
     for (int c = output ? std::getc(output) : EOF; c != EOF; c = std::getc(output))
@@ -36,7 +36,7 @@ class SessionFixture : public testing::TestWithParam<std::filesystem::path>
 
 TEST_P(SessionFixture, GoesAsBefore)
 {
-    test::expectDump(GetParam(), play("--session " + GetParam().string()));
+    test::expectDump(GetParam(), play("--session " + test::forShell(GetParam())));
 }
 
 INSTANTIATE_TEST_SUITE_P(Scripts, SessionFixture, testing::ValuesIn(test::fixtures("", ".session")),
@@ -60,7 +60,7 @@ TEST(Documentation, ShowsWhatItsExamplesGive)
         std::string shown, cells;
         // On a busy machine the values of what is live may come after the last result.
         for (int tries = 0; tries < 4 && cells != page.substr(0, end); ++tries) {
-            shown = play("--session " + script);
+            shown = play("--session " + test::forShell(script));
             const std::string evaluated = test::readFile(saved);
             cells = evaluated.substr(0, evaluated.rfind("\n},"));
         }

@@ -54,7 +54,7 @@ std::string asked(std::string command, std::string const& document)
 {
     const std::string file = std::string(std::getenv("HOME")) + "/document";
     std::ofstream(file, std::ios::binary) << document;
-    command.replace(command.find('%'), 1, file);
+    command.replace(command.find('%'), 1, test::forShell(file));
     return output(command + " 2>&1");
 }
 
@@ -275,7 +275,7 @@ TEST(Documents, svgTextIsAsWideAsItWasLaidOut)
     });
     const std::string file = std::string(std::getenv("HOME")) + "/text.png";
     EXPECT_FALSE(contains(svg, "font-family"));
-    EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + file + " %", svg), "");
+    EXPECT_EQ(asked("rsvg-convert -w 800 -h 400 -b white -o " + test::forShell(file) + " %", svg), "");
     const NData drawn(test::readFile(file));
     const FERef<NBitmap> picture = ImportBitmapFromData(&drawn);
     ASSERT_TRUE(picture);

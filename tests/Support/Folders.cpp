@@ -12,4 +12,12 @@ std::string programPath(std::string const& name)
     return PROGRAM_FOLDER "/" + name;
 }
 
+std::string forShell(std::string const& path)
+{
+    std::string word = "'";
+    for (const char c : path)
+        word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
+}
+
 }

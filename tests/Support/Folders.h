@@ -9,5 +9,7 @@ namespace test {
 std::string sourcePath(std::string const& name);
 // programPath("SystemFiles/FrontEnd") lies beside the program.
 std::string programPath(std::string const& name = {});
+// As a word of a shell's command, whatever it holds.
+std::string forShell(std::string const& path);
 
 }

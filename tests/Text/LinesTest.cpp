@@ -228,10 +228,10 @@ struct PageWriter
     char const* toPicture;
 };
 constexpr PageWriter pageWriters[] = {
-    {"png", "cp $page $picture"},
-    {"pdf", "pdftoppm -r 288 -png -singlefile $page ${picture%.png}"},
-    {"svg", "rsvg-convert -z 4 -b white -o $picture $page"},
-    {"ps", "gs -q -dSAFER -dBATCH -dNOPAUSE -r288 -g1200x3200 -sDEVICE=pnggray -o $picture $page"},
+    {"png", "cp \"$page\" \"$picture\""},
+    {"pdf", "pdftoppm -r 288 -png -singlefile \"$page\" \"${picture%.png}\""},
+    {"svg", "rsvg-convert -z 4 -b white -o \"$picture\" \"$page\""},
+    {"ps", "gs -q -dSAFER -dBATCH -dNOPAUSE -r288 -g1200x3200 -sDEVICE=pnggray -o \"$picture\" \"$page\""},
 };
 
 // Whether each column holds ink, four for each point.
@@ -247,7 +247,8 @@ std::vector<bool> inkedColumns(PageWriter const& writer, NRect const& paper,
         std::ofstream(file, std::ios::binary) << DrawDocument(graphics, paper, draw);
     } else
         EXPECT_TRUE(DrawPageToFile(file, paper, draw));
-    const std::string command = "page=" + file + " picture=" + picture + "; " + writer.toPicture;
+    const std::string command =
+        "page=" + test::forShell(file) + " picture=" + test::forShell(picture) + "; " + writer.toPicture;
     EXPECT_EQ(std::system(command.c_str()), 0) << command;
     const FERef<NBitmap> bitmap = DecodeImage(readFile(picture))();
     std::vector<bool> inked(std::size_t(paper.width() / 4));
