@@ -504,6 +504,7 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"Parish,1750,1751\nAshby,20,31\n", u"{{\"Parish\", 1750, 1751}, {\"Ashby\", 20, 31}}"},
         {u"\n0.2,0.210\n0.4,0.972", u"{{0.2, 0.210}, {0.4, 0.972}}"},
         {u"Height (m)\n1.5\n2\n2.5\n", u"{1.5, 2, 2.5}"},
+        {u"12 %\n7.5 %\n9 %\n", u"{12/100, 7.5/100, 9/100}"},
         {u"GDP\n950.00\n2,180.5\n3,240.5", u"{950.00, 2180.5, 3240.5}"},
         // Remarks, and names that hold blanks.
         {u"# JD V error\n5000.12   3.51   0.02\n5001.10   3.67   0.02\n5002.1   3.7   0.02\n",

@@ -84,7 +84,7 @@ constexpr std::u16string_view InnerBlanks = u" \u00A0\u2009\u202F";
 std::u16string_view trimmed(std::u16string_view text, std::u16string_view blanks)
 {
     const std::size_t start = text.find_first_not_of(blanks), end = text.find_last_not_of(blanks);
-    return start == text.npos ? std::u16string_view() : text.substr(start, end + 1 - start);
+    return start == text.npos ? text.substr(0, 0) : text.substr(start, end + 1 - start);
 }
 
 // Files have quotes around what holds a divider.
@@ -94,10 +94,13 @@ std::size_t findDivider(std::u16string_view text, char16_t divider)
     return text.find(divider, quote == text.npos ? 0 : quote);
 }
 
+// Of a line, side by side in it.
+using Entries = std::vector<std::u16string_view>;
+
 // Several blanks divide no more than one.
-std::vector<std::u16string_view> divided(std::u16string_view text, char16_t divider)
+Entries divided(std::u16string_view text, char16_t divider)
 {
-    std::vector<std::u16string_view> parts;
+    Entries parts;
     for (std::size_t end = 0; end != text.npos; text.remove_prefix(std::min(end + 1, text.size()))) {
         end = findDivider(text, divider);
         const std::u16string_view part = trimmed(text.substr(0, end), u" \r");
@@ -124,6 +127,12 @@ std::vector<std::u16string_view> linesOfValues(std::u16string_view text)
         for (std::u16string_view& line : lines)
             line.remove_suffix(1);
     return lines;
+}
+
+std::u16string_view lineOf(Entries const& row)
+{
+    return row.empty() ? std::u16string_view()
+                       : std::u16string_view(row.front().data(), row.back().data() + row.back().size());
 }
 
 char16_t dividerOf(std::u16string_view line)
@@ -263,12 +272,12 @@ bool isNumber(std::u16string_view entry)
 }
 
 // Above three numbers or more; fewer may be lines of code.
-void dropNameOfColumn(std::vector<std::u16string_view>& lines)
+void dropNameOfColumn(std::deque<Entries>& rows)
 {
-    constexpr std::size_t fewestLines = 4;
-    const std::u16string_view name = withoutQuotes(lines.front());
-    if (lines.size() >= fewestLines && isWords(name) && !isNumber(name))
-        lines.erase(lines.begin());
+    constexpr std::size_t fewestRows = 4;
+    const std::u16string_view name = withoutQuotes(lineOf(rows.front()));
+    if (rows.size() >= fewestRows && isWords(name) && !isNumber(name))
+        rows.pop_front();
 }
 
 std::u16string listOf(std::vector<std::u16string> const& elements, ListNotation const& notation)
@@ -286,21 +295,20 @@ struct ValueTable
 };
 
 // Without rows where something else stands among the numbers.
-ValueTable readTable(std::vector<std::u16string_view> const& lines, char16_t divider, char16_t mark,
+ValueTable readTable(std::deque<Entries> const& rows, char16_t divider, char16_t mark,
                      ListNotation const& notation)
 {
-    const std::size_t columns = divided(lines.back(), divider).size();
+    const std::size_t columns = rows.back().size();
     const ValueReader reader(mark, notation.exponent);
     // A comma behind each line is that of a list.
     const bool isList =
-        divider == u',' && std::ranges::all_of(lines, [](auto line) { return line.ends_with(u','); });
+        divider == u',' && std::ranges::all_of(rows, [](Entries const& row) { return row.back().empty(); });
     const auto mayStand = [&](std::u16string_view entry) {
         return !reader.read(entry).empty() || (isWords(entry) && !(divider == u',' && isMeasure(entry)));
     };
     const bool mayHaveWords = columns > 1 && divider != u' ' && !isList;
     ValueTable table;
-    for (std::u16string_view const line : lines) {
-        std::vector<std::u16string_view> entries = divided(line, divider);
+    for (Entries entries : rows) {
         std::ranges::transform(entries, entries.begin(), withoutQuotes);
         std::vector<std::u16string> row;
         std::ranges::transform(entries, std::back_inserter(row),
@@ -337,22 +345,24 @@ char16_t fractionMarkIn(std::vector<std::u16string_view> const& lines)
     return gain > 0 || (gain == 0 && hasPoint) ? u'.' : u',';
 }
 
-// Empty where the lines are no table.
-std::u16string listOfLines(std::vector<std::u16string_view> lines, ListNotation const& notation)
+// Empty where the rows are no table.
+std::u16string listOfRows(std::deque<Entries> rows, char16_t divider, ListNotation const& notation)
 {
     constexpr std::size_t fewestRows = 2;
-    if (lines.size() < fewestRows)
+    if (rows.size() < fewestRows)
         return {};
-    const bool hasPoints = std::ranges::any_of(lines, [](auto line) { return line.find(u'.') != line.npos; });
-    const char16_t divider = dividerOf(lines.back());
-    if (divided(lines.back(), divider).size() == 1)
-        dropNameOfColumn(lines);
-    ValueTable table = readTable(lines, divider, u'.', notation);
+    const bool hasPoints = std::ranges::any_of(
+        rows, [](Entries const& row) { return lineOf(row).find(u'.') != std::u16string_view::npos; });
+    if (rows.back().size() == 1)
+        dropNameOfColumn(rows);
+    ValueTable table = readTable(rows, divider, u'.', notation);
     if (divider == u',' && table.rows.empty()) {
-        dropNameOfColumn(lines);
-        table = readTable(lines, u'\n', u'.', notation); // the commas are those of thousands
+        for (Entries& row : rows)
+            row = {lineOf(row)}; // the commas are those of thousands
+        dropNameOfColumn(rows);
+        table = readTable(rows, u'\n', u'.', notation);
     } else if (divider != u',') {
-        ValueTable other = readTable(lines, divider, u',', notation);
+        ValueTable other = readTable(rows, divider, u',', notation);
         // 1,250 may have thousands or a fraction.
         if (other.numbers == table.numbers && other.rows != table.rows && !hasPoints)
             return {};
@@ -365,8 +375,6 @@ std::u16string listOfLines(std::vector<std::u16string_view> lines, ListNotation 
         table.rows.insert(table.rows.begin(), listOf(table.names, notation));
     return listOf(table.rows, notation);
 }
-
-using Entries = std::vector<std::u16string_view>;
 
 // Where blanks divide, a name may hold single ones.
 Entries entriesOf(std::u16string_view line, char16_t divider)
@@ -390,6 +398,14 @@ Entries entriesOf(std::u16string_view line, char16_t divider)
 bool isComment(std::u16string_view line)
 {
     return line.starts_with(u'#') || line.starts_with(u'%');
+}
+
+std::deque<Entries> rowsOf(std::span<std::u16string_view const> lines, char16_t divider)
+{
+    std::deque<Entries> rows;
+    std::ranges::transform(lines, std::back_inserter(rows),
+                           [&](auto line) { return divided(line, divider); });
+    return rows;
 }
 
 // What files have above their values. A single letter may be code.
@@ -472,23 +488,10 @@ void addRowsAbove(std::deque<Entries>& rows, std::span<std::u16string_view const
     }
 }
 
-// With tabs where blanks divide them.
-std::vector<std::u16string> linesOfRows(std::deque<Entries> const& rows, char16_t divider)
-{
-    std::vector<std::u16string> lines;
-    for (Entries const& row : rows) {
-        std::u16string& line = lines.emplace_back(row.front());
-        for (std::size_t i = 1; i < row.size(); ++i)
-            line.append(1, divider == u' ' ? u'\t' : divider).append(row[i]);
-    }
-    return lines;
-}
-
 // The rows below remarks. Fewer than three may be lines of code.
-std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> const& lines)
+std::deque<Entries> rowsBelowRemarks(std::vector<std::u16string_view> const& lines, char16_t divider)
 {
     constexpr std::size_t fewestRows = 3;
-    const char16_t divider = lines.empty() ? u' ' : dividerOf(lines.back());
     const auto isAbove = [&](auto line) { return isRemark(line, divider); };
     std::span<std::u16string_view const> values(std::ranges::find_if_not(lines, isAbove), lines.end());
     std::deque<Entries> rows;
@@ -506,22 +509,19 @@ std::vector<std::u16string> rowsBelowRemarks(std::vector<std::u16string_view> co
         (divider == u' ' && !haveSameColumns(rows)))
         return {};
     addRowsAbove(rows, above, divider);
-    return linesOfRows(rows, divider);
+    return rows;
 }
 
 // Devices write their settings above the values, with numbers among them. Below stand rows with the same
 // columns; a line above that could be one of them is no setting.
-std::vector<std::u16string> rowsBelowSettings(std::vector<std::u16string_view> const& lines)
+std::deque<Entries> rowsBelowSettings(std::vector<std::u16string_view> const& lines, char16_t divider)
 {
     constexpr std::ptrdiff_t fewestRows = 3, fewestWithBlanks = 10; // numbers beside each other are factors
-    const char16_t divider = lines.empty() ? u' ' : dividerOf(lines.back());
-    const Entries last = lines.empty() ? Entries() : divided(lines.back(), divider);
+    std::deque<Entries> rows = rowsOf(lines, divider);
+    const Entries last = rows.back();
     const auto value = std::ranges::find_if(last, isNumber);
     if (last.size() < 2 || value == last.end() || !std::ranges::all_of(last, isWords))
         return {};
-    std::deque<Entries> rows;
-    std::ranges::transform(lines, std::back_inserter(rows),
-                           [&](auto line) { return divided(line, divider); });
     const auto isRow = [&](Entries const& row) {
         return std::ranges::equal(row, last, {}, isNumber, isNumber);
     };
@@ -537,18 +537,20 @@ std::vector<std::u16string> rowsBelowSettings(std::vector<std::u16string_view> c
     const auto above = std::span(lines).first(std::size_t(first - rows.begin()));
     rows.erase(rows.begin(), first);
     addRowsAbove(rows, above, divider);
-    return linesOfRows(rows, divider);
+    return rows;
 }
 
 std::u16string listOfValues(std::u16string text, ListNotation const& notation)
 {
     const std::vector<std::u16string_view> lines = linesOfValues(text);
-    std::u16string list = listOfLines(lines, notation);
+    if (lines.empty())
+        return text;
+    const char16_t divider = dividerOf(lines.back());
+    std::u16string list = listOfRows(rowsOf(lines, divider), divider, notation);
+    // Names among the numbers may hold blanks, but then these divide no more.
     for (auto const rowsBelow : {rowsBelowRemarks, rowsBelowSettings})
-        if (list.empty()) {
-            const std::vector<std::u16string> rows = rowsBelow(lines);
-            list = listOfLines({rows.begin(), rows.end()}, notation);
-        }
+        if (list.empty())
+            list = listOfRows(rowsBelow(lines, divider), divider == u' ' ? u'\t' : divider, notation);
     return list.empty() ? text : list;
 }
 
