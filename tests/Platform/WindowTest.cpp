@@ -7,6 +7,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/WindowSurface.h"
 
 #include <gtest/gtest.h>
@@ -236,6 +237,34 @@ TEST_F(WindowTest, TakesClicksAndKeys)
               view->kinds());
     EXPECT_EQ(NString(u"a"), view->events[0].text);
     EXPECT_EQ(int(Qt::Key_Tab), view->events[2].keyCode);
+}
+
+TEST_F(WindowTest, ADragIsNoFirstClick)
+{
+    show();
+    const auto send = [&](EventKind kind, FixCoord x) {
+        MacEvent event(kind);
+        event.window = window.get();
+        event.button = MouseButton::Primary;
+        event.location = view->convertPoint({x, 20 * 16}, nullptr);
+        SendInput(event);
+    };
+    const auto clickCounts = [&](FixCoord end) {
+        view->events.clear();
+        for (FixCoord const x : {end, FixCoord(80 * 16)}) {
+            send(EventKind::MouseDown, 80 * 16);
+            send(EventKind::MouseDragged, x);
+            send(EventKind::MouseUp, x);
+        }
+        std::vector<int> clicks;
+        for (MacEvent const& event : view->events)
+            if (event.kind == EventKind::MouseDown)
+                clicks.push_back(event.clickCount);
+        return clicks;
+    };
+    EXPECT_EQ((std::vector{1, 1}), clickCounts(140 * 16));
+    runFor(500); // then another row begins
+    EXPECT_EQ((std::vector{1, 2}), clickCounts(80 * 16));
 }
 
 // Input of the desktop comes while somebody looks whether to stop, which the timer stands for.

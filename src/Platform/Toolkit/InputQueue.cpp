@@ -91,9 +91,10 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         keep(window, *event);
         return true;
     }
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease)
+        CountClick(*static_cast<QMouseEvent*>(event));
     if (event->type() == QEvent::MouseButtonPress) {
         auto const& press = *static_cast<QMouseEvent*>(event);
-        CountClick(press);
         pressed_ = press.button();
         passedPress_ = press.timestamp();
     }

@@ -74,17 +74,22 @@ Qt::MouseButton toQtButton(MouseButton button)
 class ClickCounter
 {
 public:
-    void count(QMouseEvent const& press)
+    void count(QMouseEvent const& event)
     {
-        const QPointF distance = press.globalPosition() - place_;
+        const QPointF distance = event.globalPosition() - place_;
         const bool isNear =
             distance.manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
+        if (event.type() == QEvent::MouseButtonRelease) {
+            if (!isNear)
+                button_ = Qt::NoButton; // a drag is no click, and the next press none that follows it
+            return;
+        }
         const bool isSoon =
-            press.timestamp() - time_ <= quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-        count_ = isNear && isSoon && press.button() == button_ ? count_ + 1 : 1;
-        place_ = press.globalPosition();
-        time_ = press.timestamp();
-        button_ = press.button();
+            event.timestamp() - time_ <= quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        count_ = isNear && isSoon && event.button() == button_ ? count_ + 1 : 1;
+        place_ = event.globalPosition();
+        time_ = event.timestamp();
+        button_ = event.button();
     }
     int current() const { return count_; }
 
@@ -175,9 +180,9 @@ void readWheel(QWheelEvent const& event, MacEvent& out)
 
 }
 
-void CountClick(QMouseEvent const& press)
+void CountClick(QMouseEvent const& event)
 {
-    clicks.count(press);
+    clicks.count(event);
 }
 
 std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers)

@@ -16,8 +16,8 @@ std::uint16_t ToEventModifiers(Qt::KeyboardModifiers modifiers);
 std::uint16_t ModifiersHeld();
 Qt::KeyboardModifiers ToKeyboardModifiers(std::uint16_t modifiers);
 
-// Tells of a press on its way to a window, so that its event knows which of a row of clicks it is.
-void CountClick(QMouseEvent const& press);
+// Tells of a press or release on its way to a window, so that its event knows which of a row of clicks it is.
+void CountClick(QMouseEvent const& event);
 
 // Kind None for an event that the program does not know.
 MacEvent ToMacEvent(QEvent const& event);
