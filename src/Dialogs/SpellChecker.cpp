@@ -59,11 +59,11 @@ protected:
             return false;
         if (isReplacing && !replace(*notebook))
             return false;
-        else if (used == Item::StopReporting)
+        if (used == Item::StopReporting)
             StopReporting(*notebook, scope(), found.problem);
         else if (used == Item::AddToDictionary)
             AcceptWord(*notebook, scope(), found.word);
-        else if (used != Item::Skip)
+        else if (used != Item::Skip && !isReplacing)
             return false;
         findNext();
         return false;
