@@ -242,6 +242,10 @@ int RowPrecedence(Box const* box, bool isGrouping)
         switch (lexInfo->type()) {
         case ePrefix:
             precedence = lexInfo->precedence;
+            // In a text the sign of -(b c) is that of b.
+            if (isGrouping && i + 1 < all.size() &&
+                StripAdminBoxes(all[i + 1].get())->is(BoxTypeNumber::RowBox))
+                precedence = std::min(precedence, RowPrecedence(all[i + 1].get(), true));
             break;
         case eOpenQE:
         case eInfixOpen:

@@ -154,6 +154,21 @@ TEST(TextCells, ShowCharactersOrTheirNames)
 }
 
 // Each counter shows what it is at its place, and only what says so itself counts.
+TEST(TextCells, KeepTheValueOfFormulasAmongCode)
+{
+    const auto textOfInput = [](std::string_view parts, char const* style) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[TextData[{" + std::string(parts) + "}], \"" + style + "\"]");
+        return ToUTF8(TextOfCell(*notebook->cells.first(), TextUse::Input));
+    };
+    constexpr char half[] = R"("a/", Cell[BoxData[FractionBox["1", "2"]]])";
+    EXPECT_EQ(textOfInput(half, "Input"), "a/(1/2)");
+    EXPECT_EQ(textOfInput(half, "Text"), "a/1/2") << "words are read";
+    EXPECT_EQ(textOfInput(R"("9-", Cell[BoxData[RowBox[{FractionBox[RowBox[{"-", "5"}], "3"], "/", "a"}]]])",
+                          "Input"),
+              "9- -5/3/a");
+}
+
 TEST(TextCells, CountWithinThemselves)
 {
     constexpr struct

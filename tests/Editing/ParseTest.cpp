@@ -26,6 +26,7 @@ TEST(Parse, NestsRowsByPrecedence)
         {"a+b-c", "{a + b - c}"},
         {"a*b+c", "{{a * b} + c}"},
         {"a+b*c", "{a + {b * c}}"},
+        {"3.`-9", "{3.` - 9}"},
         {"a+b·c", "{a + {b · c}}"},
         {"a^b^c", "{a ^ {b ^ c}}"},
         {"a/b/c", "{{a / b} / c}"},

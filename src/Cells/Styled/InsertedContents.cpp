@@ -41,15 +41,6 @@ bool becomesCell(cellRecord const& around, CellContent& formula, PieceUse const&
             (isToBeFilled || !formula.isPlainText() || leavesOutSigns(around, *formula.boxTree())));
 }
 
-// The nearest character on that side that is no blank; 0 at an end.
-char16_t characterBeside(std::u16string_view text, int place, int step)
-{
-    for (int i = step < 0 ? place - 1 : place; i >= 0 && i < int(text.size()); i += step)
-        if (text[std::size_t(i)] != u' ')
-            return text[std::size_t(i)];
-    return 0;
-}
-
 // In code a formula among characters needs brackets as a text would; among words nobody multiplies it.
 std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record, TextSelection const& place,
                                   std::u16string const& formula, KeepsValue keeps)
@@ -60,10 +51,8 @@ std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record,
     const bool joinsWord =
         (place.start > 0 && JoinWords(text[std::size_t(place.start) - 1], formula.front())) ||
         (place.end < int(text.size()) && JoinWords(formula.back(), text[std::size_t(place.end)]));
-    return keeps == KeepsValue::Everything && joinsWord
-               ? u'(' + formula + u')'
-               : KeptTogether(formula, characterBeside(text, place.start, -1),
-                              characterBeside(text, place.end, 1));
+    return keeps == KeepsValue::Everything && joinsWord ? u'(' + formula + u')'
+                                                        : KeptTogether(formula, text, place.start, place.end);
 }
 
 // From there to the caret, which comes to stand behind them.

@@ -368,3 +368,20 @@ bool IsPartOfCode(VXRec const& text, int start, int end)
     }
     return IsPart(code, partStart, partEnd);
 }
+
+std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written, std::u16string_view code,
+                             int place)
+{
+    const CellScope scope(formula);
+    Box const* const boxes = scope.native()->boxTree();
+    if (!boxes)
+        return written;
+    const std::u16string outline = OutlineOf(*StripWrapperBoxes(boxes), std::numeric_limits<int>::max());
+    if (LastOperandOf(outline).size() == outline.size())
+        return KeptTogether(written, code, place, place + 1);
+    // Two signs side by side would be another one.
+    const bool joinsSigns = place > 0 && !written.empty() &&
+                            std::u16string_view(u"+-").find(written[0]) != std::u16string_view::npos &&
+                            code[std::size_t(place) - 1] == written[0];
+    return joinsSigns ? u' ' + written : written;
+}

@@ -12,6 +12,8 @@
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/PieceUse.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextStyles.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
@@ -94,9 +96,13 @@ public:
         return {content->dataSize(), scope.shown().length()};
     }
     void write(sNoteStream* stream) const override { content->writeToStream(stream); }
-    std::u16string asText(TextObjectPlace const&, TextUse use) const override
+    std::u16string asText(TextObjectPlace const& place, TextUse use) const override
     {
-        return TextOfCell(content->cell(), use);
+        const std::u16string text = TextOfCell(content->cell(), use);
+        cellRecord const* const around = place.text.owner.cell;
+        return around && IsForFormulas(*around)
+                   ? FormulaInCode(content->cell(), text, place.text.text(), place.run.start)
+                   : text;
     }
 
 private:

@@ -364,14 +364,17 @@ LexicalInfo const* TokenScanner::scanNumber(bool isFraction)
     return MarkedNumberLexInfo;
 }
 
-// One backquote or two, and perhaps a number. False when the number ends before all of that, because what
-// follows is the context of a symbol.
+// One backquote or two, and perhaps a number, which may have a sign behind two. False when the number ends
+// before all of that, because what follows is the context of a symbol.
 bool TokenScanner::skipPrecisionMark()
 {
     accept('`');
+    const bool isAccuracy = peek() == '`';
     accept('`');
     const std::size_t behindMark = at;
     const bool hasSign = peek() == '+' || peek() == '-';
+    if (hasSign && !isAccuracy)
+        return true;
     if (hasSign && !IsASCIIDigit(peek(1)) && !(peek(1) == '.' && IsASCIIDigit(peek(2))))
         return true;
     at += hasSign;

@@ -523,6 +523,15 @@ bool isOperandWithSigns(std::u16string_view text)
     return !text.empty() && isOneOperand(text);
 }
 
+// The nearest character on that side that is no blank; 0 at an end.
+char16_t characterBeside(std::u16string_view text, int place, int step)
+{
+    for (int i = step < 0 ? place - 1 : place; i >= 0 && i < int(text.size()); i += step)
+        if (text[std::size_t(i)] != u' ')
+            return text[std::size_t(i)];
+    return 0;
+}
+
 // Brackets around anything else would close others, or hold two statements.
 bool isWhole(std::u16string_view text)
 {
@@ -652,8 +661,9 @@ bool JoinWords(char16_t before, char16_t behind)
     return isWordCharacter(before) && isWordCharacter(behind);
 }
 
-std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind)
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end)
 {
+    const char16_t before = characterBeside(around, start, -1), behind = characterBeside(around, end, 1);
     const auto isAmong = [](char16_t c, std::u16string_view ends) {
         return c == 0 || ends.find(c) != ends.npos;
     };

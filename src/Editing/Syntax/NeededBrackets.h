@@ -63,7 +63,8 @@ std::u16string_view LastOperandOf(std::u16string_view text);
 std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
-std::u16string KeptTogether(std::u16string_view text, char16_t before, char16_t behind);
+// In the place of that part of another text.
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
 bool IsPart(std::u16string_view text, int start, int end);
 // Side by side they would be in one word.
 bool JoinWords(char16_t before, char16_t behind);

@@ -176,11 +176,12 @@ bool beginsAmount(char const* at)
     return isDecimal(*at) || (*at == '.' && isDecimal(at[1]));
 }
 
-// One backquote, or one or two and a number.
+// One backquote, or one or two and a number. Only behind two it may have a sign: 3.`-9 is a difference.
 char const* skipPrecision(char const* at)
 {
-    char const* amount = at + 1 + (at[1] == '`');
-    if (*amount == '+' || *amount == '-')
+    bool const isAccuracy = at[1] == '`';
+    char const* amount = at + 1 + isAccuracy;
+    if (isAccuracy && (*amount == '+' || *amount == '-'))
         ++amount;
     return beginsAmount(amount) ? skipDigits(amount, isDecimal) : at + 1;
 }

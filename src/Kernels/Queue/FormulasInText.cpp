@@ -6,8 +6,8 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextObjects.h"
-#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/NString.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -16,7 +16,6 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace {
 
@@ -79,13 +78,6 @@ Box const* withoutWrappers(cellRecord& formula)
     return StripWrapperBoxes(root);
 }
 
-// A fraction, or what stands in brackets, which the kernel may have left out.
-bool isOneOperand(cellRecord& formula)
-{
-    const std::u16string outline = OutlineOf(*withoutWrappers(formula), std::numeric_limits<int>::max());
-    return LastOperandOf(outline).size() == outline.size();
-}
-
 bool isInWord(char16_t c)
 {
     return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'%' || c > u'\x7F';
@@ -118,12 +110,8 @@ bool endsWithFactor(std::u16string_view text)
 // is sent in the language of this program.
 std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16string>> const& written)
 {
-    const std::u16string_view all = sent.text->text();
-    const auto beside = [&](int place, int step) {
-        while (place >= sent.start && place < sent.end && all[std::size_t(place)] == u' ')
-            place += step;
-        return place >= sent.start && place < sent.end ? all[std::size_t(place)] : u'\0';
-    };
+    const std::u16string_view all =
+        sent.text->text().substr(std::size_t(sent.start), std::size_t(sent.end - sent.start));
     std::u16string text;
     std::size_t index = 0;
     FormatRuns const& runs = sent.text->runs();
@@ -133,9 +121,7 @@ std::u16string composed(SentText const& sent, std::vector<std::optional<std::u16
         const bool isFormula = formula && index < written.size();
         if (isFormula && written[index])
             text += (endsWithFactor(text) && beginsOperand(*written[index], *formula) ? u"*" : u"") +
-                    (isOneOperand(*formula)
-                         ? KeptTogether(*written[index], beside(run.start - 1, -1), beside(run.start + 1, 1))
-                         : *written[index]);
+                    FormulaInCode(*formula, *written[index], all, run.start - sent.start);
         else if (run.object)
             text += TextOfObject({*sent.text, run}, TextUse::Input);
         else
