@@ -321,7 +321,12 @@ void MacWindow::setModality(WindowModality modality)
 {
     constexpr Qt::WindowModality modalities[] = {Qt::NonModal, Qt::WindowModal, Qt::ApplicationModal};
     toolkit_->modality = modality;
-    toolkit_->widget->setWindowModality(modalities[int(modality)]);
+    QWidget& widget = *toolkit_->widget;
+    const bool wasVisible = widget.isVisible();
+    widget.hide(); // shown windows keep what they were
+    widget.setWindowModality(modalities[int(modality)]);
+    if (wasVisible)
+        widget.show();
 }
 
 // A drawer stands at the right side of its window.

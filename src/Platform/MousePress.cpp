@@ -12,6 +12,7 @@
 #include <optional>
 #include <QApplication>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 namespace {
@@ -31,7 +32,6 @@ class PressFeeder final : public QObject
 public:
     PressFeeder()
     {
-        timer_.setInterval(FeedMilliseconds);
         QObject::connect(&timer_, &QTimer::timeout, this, [this] { feed(); });
     }
 
@@ -43,9 +43,7 @@ public:
         view_ = FERef<MacView>(view);
         press_ = std::move(press);
         button_ = InputQueue::shared().pressedButton();
-        qApp->installEventFilter(this);
-        InputQueue::shared().holdKeys(true);
-        timer_.start();
+        takeInput(true);
     }
 
     void cancel()
@@ -93,22 +91,41 @@ private:
     {
         if (!press_)
             return nullptr;
-        timer_.stop();
-        qApp->removeEventFilter(this);
-        InputQueue::shared().holdKeys(false);
+        takeInput(false);
         return std::move(press_);
     }
+
+    void takeInput(bool take)
+    {
+        hasInput_ = take;
+        InputQueue::shared().holdKeys(take);
+        if (take) {
+            qApp->installEventFilter(this);
+            timer_.start(FeedMilliseconds);
+        } else {
+            qApp->removeEventFilter(this);
+            timer_.stop();
+        }
+    }
+
+    // A movement may run a loop of its own, or open a dialog, which gets all that comes behind the release.
+    bool isFeeding() const { return press_ && fed_ == press_; }
 
     bool isViewGone() const { return !view_->window() || !view_->window()->isVisible(); }
 
     void feed()
     {
-        if (PollScope::isActive() || isFeeding_)
+        if (PollScope::isActive())
             return;
         timer_.start(FeedMilliseconds);
+        const bool isDown = FEButtonDown();
+        if (isFeeding()) {
+            if (!isDown)
+                takeInput(false);
+            return;
+        }
         if (isViewGone())
             return cancel();
-        const bool isDown = FEButtonDown();
         MacEvent event(EventKind::MouseDragged);
         InitFEEvent(event);
         // The release went to a window that opened meanwhile.
@@ -119,21 +136,23 @@ private:
         event.window = view_->window();
         const std::shared_ptr<MousePress> press = press_;
         const std::shared_ptr<PressListener> listener = listener_;
-        isFeeding_ = true;
-        if (!listener || !listener->dragTo(event))
-            press->dragTo(event);
-        isFeeding_ = false;
-        if (const auto released = std::exchange(released_, {}); released && press == press_)
-            end(*released);
+        {
+            const QScopedValueRollback fed(fed_, press);
+            if (!listener || !listener->dragTo(event))
+                press->dragTo(event);
+        }
+        const std::optional<MacEvent> released = std::exchange(released_, {});
+        if (press == press_ && !hasInput_)
+            end(released.value_or(event));
     }
 
-    // Never in the middle of a movement, which may run a loop of its own.
+    // Never in the middle of a movement.
     void release(MacEvent const& event)
     {
-        if (isFeeding_)
-            released_ = event;
-        else
-            end(event);
+        if (!isFeeding())
+            return end(event);
+        released_ = event;
+        takeInput(false);
     }
 
     void end(MacEvent event)
@@ -158,7 +177,8 @@ private:
     std::shared_ptr<PressListener> listener_, nextListener_;
     Qt::MouseButton button_ = Qt::NoButton;
     QTimer timer_;
-    bool isFeeding_ = false;
+    bool hasInput_ = false;
+    std::shared_ptr<MousePress> fed_;
     std::optional<MacEvent> released_;
 };
 

@@ -5,6 +5,7 @@
 #include "Foundation/System/Threads.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
+#include "Platform/ModalDialogs.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -108,12 +109,16 @@ TEST_F(EventLoopTest, AWatcherCallsWhileDataWait)
 
 TEST_F(EventLoopTest, HidingAModalWindowEndsItsLoop)
 {
-    const auto window = FERef<MacDialog>::make(WindowClass::Modal, CloseBox, NRect{0, 0, 1600, 800});
-    NCallbackTimer answer(0.01, false, [&](NCallbackTimer&) {
-        EXPECT_TRUE(window->isVisible());
-        EXPECT_FALSE(IsNestedModalLoop());
-        window->cancel();
-    });
-    RunModalLoop(window.get());
-    EXPECT_FALSE(window->isVisible());
+    for (const bool isShownBefore : {false, true}) {
+        const auto window = FERef<MacDialog>::make(WindowClass::Modal, CloseBox, NRect{0, 0, 1600, 800});
+        window->setVisible(isShownBefore);
+        NCallbackTimer answer(0.01, false, [&](NCallbackTimer&) {
+            EXPECT_TRUE(window->isVisible());
+            EXPECT_TRUE(IsModalLoopRunning());
+            EXPECT_FALSE(IsNestedModalLoop());
+            window->cancel();
+        });
+        RunModalLoop(window.get());
+        EXPECT_FALSE(window->isVisible());
+    }
 }

@@ -1,6 +1,7 @@
 // A press of the mouse goes on while the program lives on.
 #include "Platform/Waiting.h"
 
+#include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
@@ -122,6 +123,34 @@ TEST_F(MousePressTest, EndsAfterTheMovementThatRunsALoop)
     };
     ASSERT_TRUE(runUntil([&] { return log.ends == 1; }));
     EXPECT_EQ(1u, log.drags.size());
+}
+
+// The desktop tells the release to a window that the dialog blocks, so the press never hears of it.
+TEST_F(MousePressTest, LeavesTheInputBehindItsReleaseToTheDialogOfAMovement)
+{
+    const auto dialog = FERef<MacWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
+    PressLog within;
+    const auto pressed = FERef<PressedView>::make(dialog.get(), within);
+    const auto inDialog = [&] { return dialog->toolkitWidget()->windowHandle(); };
+    log.onDrag = [&] {
+        QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
+            dialog->setFocus(pressed.get());
+            QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {50, 50});
+            runFor(120);
+            QTest::keyClick(inDialog(), Qt::Key_A);
+            QTest::mousePress(inDialog(), Qt::LeftButton, {}, {20, 20});
+            runFor(120);
+            QTest::mouseRelease(inDialog(), Qt::LeftButton, {}, {20, 20});
+            runFor(60);
+            QuitModalLoop(dialog.get());
+        });
+        RunModalLoop(dialog.get());
+    };
+    ASSERT_TRUE(runUntil([&] { return log.deletions == 1; }));
+    EXPECT_EQ((std::vector{EventKind::KeyDown, EventKind::KeyUp, EventKind::MouseDown}), pressed->kinds);
+    EXPECT_LT(1u, within.drags.size());
+    EXPECT_EQ(1, within.ends);
+    EXPECT_FALSE(IsMousePressed());
 }
 
 TEST_F(MousePressTest, IsCancelledWithItsView)

@@ -49,7 +49,7 @@ private:
 bool isGivenUp(SYLink* link)
 {
     const FERef<SlowDialog> dialog = FERef<SlowDialog>::make(link);
-    if (NoteDialog::create(dialog, {.alwaysNew = true}))
+    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
         dialog->runModal();
     lastQuestion = Clock::now();
     waited = {};
