@@ -9,7 +9,12 @@
 #include "Export/DrawnCells.h"
 #include "Export/ExportForms.h"
 #include "Export/OfferedFlavors.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
+#include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
+#include "Files/WriteCell.h"
+#include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -21,12 +26,15 @@
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Sound/Sound.h"
+#include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
 #include <regex>
+
+using namespace std::string_literals;
 
 namespace {
 
@@ -53,6 +61,40 @@ void useOtherLanguage(Notebook& notebook)
         SetCellStyleString(style, CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
 }
 
+}
+
+// Links and numbers, in whole cells and in what is selected in one.
+TEST(Clipboard, PastedReferencesNameTheSameFiles)
+{
+    const test::TemporaryDirectory folder;
+    folder.write("one/basics.nb", R"(Notebook[{Cell["a", "Text", CellTags -> "there"]}])");
+    const LiveOwner<Notebook> own = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*own, folder.write("one/own.nb", R"(Notebook[{Cell[TextData[{
+        "see ", CounterBox["Section", {"basics.nb", "there"}], " in ",
+        ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"basics.nb", "there"}], " or ",
+        ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {"missing.nb", None}]}], "Text"]}])")));
+    cellRecord& cell = *own->cells.first();
+    const std::pair<std::string, std::string> cases[] = {{folder / "one/new.nb", "basics.nb"},
+                                                         {folder / "two/new.nb", "../one/basics.nb"},
+                                                         {folder / "new.nb", "one/basics.nb"},
+                                                         {"", folder / "one/basics.nb"}};
+    for (auto const& [target, name] : cases)
+        for (const bool isPiece : {false, true}) {
+            NoteSelectBracket(*own, cell);
+            if (isPiece)
+                NoteSelectContent(*own, cell, 0, CellScope(cell).shown().length());
+            Clipboard copied;
+            ASSERT_TRUE(CopySelection(*own, copied));
+            const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+            notebook->filePath = target;
+            NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+            ASSERT_TRUE(PasteFromClipboard(*notebook, copied));
+            const ExprRef pasted = ParseStringToExpr(WriteCellText(*notebook->cells.last()));
+            const std::string text(ExprToInputText(pasted.get())->text());
+            for (std::string const& reference :
+                 {R"("Section", {")" + name + '"', R"(ButtonData->{")" + name + '"', R"({"missing.nb", )"s})
+                EXPECT_NE(text.find(reference), text.npos) << reference << " in " << text;
+        }
 }
 
 TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)

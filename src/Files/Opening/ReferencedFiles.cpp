@@ -93,10 +93,23 @@ Notebook* NotebookInFile(std::string const& path)
     return open ? open : unseenNotebook(path);
 }
 
+// Others may look beside themselves.
+static bool mayLookFor(Notebook const& from, std::string const& name)
+{
+    return name.find('/') == std::string::npos || MayReachOut(from);
+}
+
+std::string FileBeside(Notebook const& notebook, std::string const& name)
+{
+    if (notebook.filePath.empty() || IsAbsoluteFileName(name) || !mayLookFor(notebook, name))
+        return {};
+    std::string path = AppendPathComponent(SplitPath(notebook.filePath).directory, name);
+    return IsRegularFile(path) ? path : std::string();
+}
+
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
 {
-    // Others may look beside themselves.
-    if (name.find('/') != std::string::npos && !MayReachOut(from))
+    if (!mayLookFor(from, name))
         return nullptr;
     // A document may name any number, and each look takes a moment.
     constexpr std::size_t mostMissing = 2000;

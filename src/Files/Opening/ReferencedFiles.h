@@ -8,6 +8,9 @@ struct cellRecord;
 
 // The open one, else one that nobody sees and in which nothing acts. Null where there is none.
 Notebook* NotebookInFile(std::string const& path);
+// In the notebook's folder, under a name in the notebook. Empty where there is none, and where it may not
+// look.
+std::string FileBeside(Notebook const& notebook, std::string const& name);
 // By its name in another notebook, which may not look everywhere.
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name);
 

@@ -58,6 +58,15 @@ void Clipboard::setCells(std::vector<cellRecord*> const& originals)
     CopyCells(originals, *room);
 }
 
+void Clipboard::setCopyOf(Clipboard const& other)
+{
+    std::vector<cellRecord*> originals;
+    for (cellRecord& cell : other.cells())
+        originals.push_back(&cell);
+    setCells(originals);
+    isPiece = other.isPiece;
+}
+
 void Clipboard::takeLookOf(Notebook const& source)
 {
     BecomeCopyOf(source, *room);

@@ -20,6 +20,7 @@ public:
     void clear(ContentOriginRef origin = ContentOrigin::ofUser());
     // Copies of these, in their order.
     void setCells(std::vector<cellRecord*> const& cells);
+    void setCopyOf(Clipboard const& other);
     // These were made for the clipboard's notebook, whose origin stays. A piece of another notebook is as
     // trusted as that.
     void setCell(CellHandle cell);

@@ -20,6 +20,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ForeignCode.h"
+#include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/SelectionProtection.h"
@@ -369,11 +370,11 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     const PastedCode code = AskAboutPastedCode(notebook, clipboard);
     if (code == PastedCode::Refused || !target)
         return false;
-    if (code == PastedCode::Allowed)
-        return replaceSelection(notebook, clipboard, use);
-    Clipboard harmless;
-    TakeWithoutCode(clipboard, harmless);
-    return replaceSelection(notebook, harmless, use);
+    Clipboard harmless, moved;
+    if (code == PastedCode::LeftOut)
+        TakeWithoutCode(clipboard, harmless);
+    Clipboard const& taken = code == PastedCode::LeftOut ? harmless : clipboard;
+    return replaceSelection(notebook, TakeWithFilesSeenFrom(notebook, taken, moved) ? moved : taken, use);
 }
 
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)

@@ -85,17 +85,13 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
 
 void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
 {
-    std::vector<cellRecord*> cells;
-    for (cellRecord& cell : foreign.cells())
-        cells.push_back(&cell);
-    harmless.setCells(cells);
-    auto original = cells.begin();
+    harmless.setCopyOf(foreign);
+    cellRecord* original = foreign.cells().first();
     for (cellRecord& cell : harmless.cells()) {
         if (cell.group)
             cell.group->options = nullptr;
-        if (isToBeAskedAbout(**original++, foreign.holdsPiece()))
+        if (isToBeAskedAbout(*original, foreign.holdsPiece()))
             BecomeCharacters(cell);
+        original = original->node.next;
     }
-    if (foreign.holdsPiece())
-        harmless.setPiece(DuplicateUnchanged(*harmless.cells().first(), harmless.notebook()));
 }
