@@ -119,7 +119,13 @@ TEST(NeededBrackets, OfText)
     };
     for (auto const& each : cases) {
         const std::string bracketed = "(" + std::string(each.text) + ")";
-        EXPECT_EQ(ToUTF8(KeptTogether(FromUTF8(each.text), char16_t(each.before), char16_t(each.behind))),
+        std::u16string around = u" x ";
+        int place = 1;
+        if (each.before)
+            around.insert(0, 1, char16_t(each.before)), ++place;
+        if (each.behind)
+            around += char16_t(each.behind);
+        EXPECT_EQ(ToUTF8(KeptTogether(FromUTF8(each.text), around, place, place + 1)),
                   each.isBracketed ? bracketed : each.text)
             << each.before << each.behind;
     }

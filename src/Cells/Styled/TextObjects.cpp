@@ -100,7 +100,7 @@ public:
     {
         const std::u16string text = TextOfCell(content->cell(), use);
         cellRecord const* const around = place.text.owner.cell;
-        return around && IsForFormulas(*around)
+        return around && !around->isInline() && IsForFormulas(*around)
                    ? FormulaInCode(content->cell(), text, place.text.text(), place.run.start)
                    : text;
     }

@@ -34,7 +34,8 @@ void openFile(std::string const& path)
 
 bool isMainThread()
 {
-    return gettid() == getpid();
+    static thread_local const bool isMain = gettid() == getpid();
+    return isMain;
 }
 
 // Empty where nobody need wait: for the disks of this computer.
