@@ -807,8 +807,11 @@ TEST(CellDrag, DropsWhereTheMouseIsInTheWindow)
         const NPoint origin = view.pointOf(event);
         event.location = {wanted.x - origin.x, wanted.y - origin.y};
         event.setParameter(EventParameter::Offered, &offered);
-        event.setParameter(EventParameter::DropAction, DropAction::Copy);
+        event.setParameter(EventParameter::DropAction, DropAction::Move); // as the other program proposes
         EXPECT_TRUE(view.handleEvent(event));
+        DropAction action = DropAction::None;
+        event.getParameter(EventParameter::DropAction, action);
+        EXPECT_EQ(action, DropAction::Copy);
     }
     EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"x\", \"Text\"]\n    Cell[\"aby\", \"Text\"]   <0,2>\n");
 }

@@ -241,17 +241,22 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
     return place;
 }
 
+DropAction ActionOfDrop(Notebook const& notebook, bool isCopying)
+{
+    CurrentDrag const& drag = currentDrag();
+    const bool isWithin = !drag.content.isEmpty() && drag.source.get() == &notebook;
+    return isWithin && !isCopying ? DropAction::Move : DropAction::Copy;
+}
+
 DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
                           bool isCopying)
 {
     CurrentDrag& drag = currentDrag();
     const bool isOwn = !drag.content.isEmpty();
-    if (isOwn && drag.source.get() == &notebook) {
-        if (isOntoItself(notebook, place))
-            return DropAction::None;
-        if (!isCopying)
-            return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
-    }
+    if (isOwn && drag.source.get() == &notebook && isOntoItself(notebook, place))
+        return DropAction::None;
+    if (ActionOfDrop(notebook, isCopying) == DropAction::Move)
+        return moveSelection(notebook, place) ? DropAction::Move : DropAction::None;
     const LiveRef<Notebook> target = notebook;
     const SavedSelection before = NoteSaveSelection(notebook);
     selectPlace(notebook, place);

@@ -31,6 +31,8 @@ struct DropPlace
     NRect mark; // the caret or bar that shows it
 };
 DropPlace FindDropPlace(cellRecord* cell, NPoint point);
+// Other programs delete what they hear is moved.
+DropAction ActionOfDrop(Notebook const& notebook, bool isCopying);
 // Notebooks and texts bring their cells, unless the user asks for a copy of their names. The answer is what
 // became of it: None where the notebook does not take it, or the selection would fall onto itself.
 DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,

@@ -68,12 +68,10 @@ bool FollowDrag(CellsView& view, Notebook& notebook, MacEvent& event)
     cellRecord* const cell = view.cellAt(point);
     const NPoint inCell = cell ? view.inCell(*cell, point) : point;
     const DropPlace place = FindDropPlace(cell, inCell);
-    DropAction action = DropAction::Copy;
-    event.getParameter(EventParameter::DropAction, action);
+    const bool isCopying = event.modifiers & (OptionKey | CommandKey);
+    DropAction action = ActionOfDrop(notebook, isCopying);
     if (event.kind == EventKind::Dropped) {
-        // Other programs propose copies without any key.
-        constexpr unsigned copyingKeys = OptionKey | CommandKey;
-        action = DropInNotebook(notebook, place, *offered, event.modifiers & copyingKeys);
+        action = DropInNotebook(notebook, place, *offered, isCopying);
     } else {
         NRect mark = place.mark;
         OffsetNRect(mark, point.x - inCell.x, point.y - inCell.y);
