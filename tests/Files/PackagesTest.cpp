@@ -222,6 +222,7 @@ TEST_F(Packages, KeepFormulasOfNotebooks)
 {
     constexpr char cells[] =
         R"(Cell[TextData[{"a *) ", Cell[BoxData[FormBox[SqrtBox["x"], TraditionalForm]]]}], "Text"],
+        Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"], "Graphics", GeneratedCell->False],
         Cell[BoxData[GridBox[{{"a", "b"}}]], "DisplayFormula"])";
     const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
@@ -235,6 +236,9 @@ TEST_F(Packages, KeepFormulasOfNotebooks)
     };
     EXPECT_EQ(textOf(read->cells.first()),
               R"(Cell[TextData[{"a * ) ", Cell[BoxData[FormBox[SqrtBox["x"], TraditionalForm]]]}], "Text"])");
+    const std::string picture = textOf(read->cells.at(1));
+    EXPECT_NE(picture.find(R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"])"), picture.npos)
+        << picture;
     EXPECT_EQ(textOf(read->cells.last()), R"(Cell[BoxData[GridBox[{{"a", "b"}}]], "DisplayFormula"])");
 }
 

@@ -206,23 +206,33 @@ private:
     std::unordered_map<std::u16string, std::u16string> formulas;
 };
 
+// Pictures are written as formulas, too. Empty for a cell of words.
+std::u16string formulaOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    if (BoxDataBox const* const formula = scope.shown().boxTree())
+        return formulaText(*formula);
+    return IsGraphicsType(cell.type) ? formulaText(*scope.shown().asBoxes()) : std::u16string();
+}
+
 // What stands in comments. Formulas among the words stay formulas.
 std::u16string wordsOf(cellRecord& cell)
 {
     const CellScope scope(cell);
     VXRec const* const text = scope.shown().styledText();
-    BoxDataBox const* const whole = scope.shown().boxTree();
-    const bool isCode = styleOfText(cell) == "Input"; // it is read as such anyway
-    if (!text)
-        return whole && !isCode ? formulaText(*whole) : scope.shown().asText(TextUse::Package);
+    if (!text) {
+        const bool isCode = styleOfText(cell) == "Input"; // it is read as such anyway
+        const std::u16string formula = isCode ? std::u16string() : formulaOf(cell);
+        return formula.empty() ? scope.shown().asText(TextUse::Package) : formula;
+    }
     std::u16string words;
     for (int i = 0; i < text->runs().count(); ++i) {
         FormatRec const& run = text->runs()[i];
         EmbeddedCell* const inside = run.object ? run.object->cell() : nullptr;
-        BoxDataBox const* const formula = inside ? CellScope(inside->cell()).shown().boxTree() : nullptr;
-        words += formula      ? formulaText(*formula)
-                 : run.object ? TextOfObject({*text, run}, TextUse::Reading)
-                              : std::u16string(text->text(run.start, text->runs().endOf(i)));
+        const std::u16string formula = inside ? formulaOf(inside->cell()) : std::u16string();
+        words += !formula.empty() ? formula
+                 : run.object     ? TextOfObject({*text, run}, TextUse::Reading)
+                                  : std::u16string(text->text(run.start, text->runs().endOf(i)));
     }
     return words;
 }
