@@ -92,10 +92,6 @@ std::string packageText(Clipboard const& clipboard)
     }
     return text;
 }
-std::string oldNotebook(Clipboard const& clipboard)
-{
-    return WriteVersion2(clipboard.cells());
-}
 std::string cellExpression(Clipboard const& clipboard)
 {
     return clipboard.expression();
@@ -187,6 +183,26 @@ std::string encapsulatedPostScript(DrawnCells const& cells)
         cells.writtenBy(PostScriptGraphics(nullptr, PostScriptOutput::Picture), CarriedCellName);
     const std::string preview = !text.empty() && wantsPreview() ? tiff(cells) : std::string();
     return preview.empty() ? text : WriteEPSFile(text, preview);
+}
+
+// The program that a cell holds, or one that draws its picture.
+std::string postScriptOf(cellRecord& cell)
+{
+    if (!IsGraphicAlone(cell) || !SoundsOfCell(cell).empty())
+        return {};
+    if (cell.type == CellType::PostScript) {
+        const CellScope scope(cell);
+        auto const* const program = dynamic_cast<PictureContent const*>(&scope.shown());
+        return program ? program->bytes() : std::string();
+    }
+    Clipboard alone;
+    alone.setCells({&cell});
+    return postScript<PostScriptOutput::Picture>(DrawnCells(alone.notebook(), {.isForPaper = true}));
+}
+
+std::string oldNotebook(Clipboard const& clipboard)
+{
+    return WriteVersion2(clipboard.cells(), postScriptOf);
 }
 
 std::string picture(DrawnCells const& cells)

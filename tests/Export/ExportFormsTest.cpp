@@ -5,6 +5,7 @@
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Export/OfferedFlavors.h"
+#include "Files/Version2/ReadVersion2.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -125,6 +126,20 @@ TEST(ExportForms, AreAllMade)
         EXPECT_FALSE(form->make(copied, ExportUse::File).empty()) << name;
     }
     EXPECT_FALSE(FindExportForm("Metafile"));
+}
+
+TEST(ExportForms, GiveOldProgramsThePicturesAsPrograms)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData[GraphicsBox[DiskBox[{0, 0}]]], "Output"],)"
+                           R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"], "Graphics"])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    const std::optional<RenderedForm> old = RenderForm(copied, ClipboardFormat::V20Notebook, ExportUse::File);
+    ASSERT_TRUE(old);
+    const std::string cells = NotebookTextOfVersion2(old->data);
+    EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!PS-Adobe)"), cells.npos) << cells;
+    EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"])"), cells.npos) << cells;
 }
 
 TEST(ExportForms, KeepPicturesInTheirOwnLanguage)

@@ -30,6 +30,11 @@ std::string cellsOf(std::string const& file)
                : "none";
 }
 
+std::string written(Notebook const& notebook)
+{
+    return WriteVersion2(notebook.cells, [](cellRecord&) { return std::string(); });
+}
+
 }
 
 TEST(OldNotebooks, AreReadAsCells)
@@ -112,19 +117,19 @@ TEST(OldNotebooks, KeepTheLookOfTheirText)
         R"(Cell[BoxData["\:f7c1\:f7c9\:f7c8OverscriptBox[\"a\",\:0001\"b\"]\:f7c0"]]}], "Text"])"
         "\n";
     const LiveOwner<Notebook> notebook = test::makeNotebook(text);
-    EXPECT_EQ(cellsOf(WriteVersion2(notebook->cells)), text);
+    EXPECT_EQ(cellsOf(written(*notebook)), text);
 }
 
 TEST(OldNotebooks, AreWrittenSoThatTheyReadBack)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
         R"(Cell[CellGroupData[{Cell["A", "Section"], Cell["b \[Alpha]", "SmallText"], Cell[BoxData["1+1"], "Input"]}, Open]], Cell["\n:[c\n", "Text"])");
-    const std::string written = WriteVersion2(notebook->cells);
-    EXPECT_TRUE(written.ends_with(
+    const std::string file = written(*notebook);
+    EXPECT_TRUE(file.ends_with(
         ":[font = section; startGroup]\nA\n:[font = smalltext]\nb \\[Alpha]\n:[font = input]\n1 + 1\n"
         ":[font = text; endGroup]\n\n :[c\n\n^*)\n"))
-        << written;
-    EXPECT_EQ(cellsOf(written), R"(    Cell["A", "Section"]
+        << file;
+    EXPECT_EQ(cellsOf(file), R"(    Cell["A", "Section"]
       Cell["b \:03b1", "SmallText"]
       Cell["1 + 1", "Input"]
       Cell["\n :[c\n", "Text"]

@@ -49,10 +49,10 @@ std::string placeOfPicture(cellRecord const& cell)
     return fields;
 }
 
-std::string headerOf(cellRecord const& cell)
+std::string headerOf(cellRecord const& cell, bool isPostScript)
 {
     std::string header = ":[font = " + CurrentStyleNameToVersion2(cell.styleName ? cell.styleName : "Text");
-    if (cell.type == CellType::PostScript)
+    if (isPostScript)
         header += "; PostScript";
     if (isOfStyle(cell, "Graphics"))
         header += placeOfPicture(cell);
@@ -129,12 +129,12 @@ std::u16string inputOf(cellRecord& cell)
     return converted ? std::move(*converted) : TextOfCell(cell, TextUse::Input);
 }
 
-std::string contentOf(cellRecord& cell)
+std::string contentOf(cellRecord& cell, std::string const& postScript)
 {
-    std::string text = "\n";
+    std::string text = "\n" + postScript;
     Looks looks;
     LayoutCell(cell); // the styles of its text are known then
-    VXRec const* const styled = CellScope(cell).shown().styledText();
+    VXRec const* const styled = postScript.empty() ? CellScope(cell).shown().styledText() : nullptr;
     if (styled && styled->hasStyledRuns())
         for (int i = 0; i < styled->runs().count(); ++i) {
             FormatRec const& run = styled->runs()[i];
@@ -143,7 +143,7 @@ std::string contentOf(cellRecord& cell)
                                                  : styled->text(run.start, styled->runs().endOf(i)),
                                       "ASCII");
         }
-    else
+    else if (postScript.empty())
         text += SpelledInEncoding(inputOf(cell), "ASCII");
     // A line that looks like the header of a cell, or like an end of the file, begins with a blank.
     for (const std::string_view mark : {"\n:[", "\n::[", "\n;[", "\n^*)", "\n+*)", "\n(*^", "\n(*+"})
@@ -158,10 +158,12 @@ std::string contentOf(cellRecord& cell)
 
 }
 
-std::string WriteVersion2(CellList const& cells)
+std::string WriteVersion2(CellList const& cells, std::function<std::string(cellRecord&)> const& postScriptOf)
 {
     std::string text = Beginning;
-    for (cellRecord& cell : cells)
-        text += headerOf(cell) + contentOf(cell);
+    for (cellRecord& cell : cells) {
+        const std::string postScript = postScriptOf(cell);
+        text += headerOf(cell, !postScript.empty()) + contentOf(cell, postScript);
+    }
     return text + "^*)\n";
 }
