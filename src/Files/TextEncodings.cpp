@@ -29,14 +29,15 @@ ExprObject const* setting(CellStyleCommand settings, std::string_view kind, std:
     return valueOfRule(valueOfRule(GetCellStyleExpr(GetGlobalCellStyle(), settings), kind), name);
 }
 
-// Western languages have few letters beyond ASCII, and these stand alone.
+// Western languages have few letters beyond ASCII, and these stand alone, or two in a word of others.
 bool looksWestern(std::string_view text)
 {
+    const auto isHigh = [&](std::size_t i) { return i < text.size() && std::uint8_t(text[i]) >= 0x80; };
+    const auto isSmall = [&](std::size_t i) { return i < text.size() && text[i] >= 'a' && text[i] <= 'z'; };
     std::size_t high = 0, inRow = 0;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool isHigh = std::uint8_t(text[i]) >= 0x80;
-        high += isHigh;
-        inRow += isHigh && i > 0 && std::uint8_t(text[i - 1]) >= 0x80;
+        high += isHigh(i);
+        inRow += isHigh(i) && isHigh(i - 1) && !isSmall(i - 2);
     }
     return inRow <= high / 4;
 }
