@@ -4,6 +4,7 @@
 #include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/CellHeights.h"
+#include "Files/CutOffFiles.h"
 #include "Files/FileOpeners.h"
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
@@ -397,6 +398,7 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
 static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileOpener const& opener)
 {
     const std::filesystem::path path = file.path;
+    const bool isCutOff = EndsTooEarly(file.bytes);
     if (!notebook->cells.isEmpty() || notebook->stored.text)
         empty(*notebook);
     notebook->origin = ContentOrigin::ofFile(file.path);
@@ -406,6 +408,8 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
                         GetTextResourceString(file.fault));
         return false;
     }
+    if (isCutOff)
+        ReportError(TextResource::notebookCutOff, path.filename().string());
     if (notebook)
         ComputeAutomaticCellGroups(*notebook);
     if (notebook && opener.home == NotebookHome::Nowhere) {

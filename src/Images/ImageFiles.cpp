@@ -91,10 +91,26 @@ void useColorsOfScreen(QImage& image)
     image.setColorSpace(QColorSpace());
 }
 
+// The toolkit calls a GIF opaque that has lost its end, with pixels that nobody has set.
+void showThroughWhatIsMissing(QImage& image)
+{
+    constexpr int opaque = 255;
+    if (image.format() != QImage::Format_RGB32)
+        return;
+    for (int y = 0; y < image.height(); ++y) {
+        auto const* const row = reinterpret_cast<QRgb const*>(image.constScanLine(y));
+        if (std::any_of(row, row + image.width(), [](QRgb pixel) { return qAlpha(pixel) != opaque; })) {
+            image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
+            return;
+        }
+    }
+}
+
 QImage decode(QImageReader& reader, double mostPixels = MostPixels)
 {
     if (!isKnown(reader))
         return {};
+    const bool isGIF = reader.format() == nameOf(FileFormat::GIF); // unknown once it is read
     reader.setAutoTransform(true);
     const QSize size = reader.size(), fitting = size.isValid() ? fittingSize(size, mostPixels) : size;
     reader.setScaledSize(fitting == size ? QSize() : fitting);
@@ -106,6 +122,8 @@ QImage decode(QImageReader& reader, double mostPixels = MostPixels)
         image.setDotsPerMeterX(int(std::lround(image.dotsPerMeterX() * scale)));
         image.setDotsPerMeterY(int(std::lround(image.dotsPerMeterY() * scale)));
     }
+    if (isGIF)
+        showThroughWhatIsMissing(image);
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
     image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     useColorsOfScreen(image);

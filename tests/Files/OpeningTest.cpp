@@ -19,6 +19,7 @@
 #include "Foundation/System/MachineMemory.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/GIFWriter.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
 #include "Notebook/NotebookWindows.h"
@@ -67,6 +68,15 @@ protected:
         EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
         QCoreApplication::processEvents();
         return std::u16string(TextOfCell(*notebook.cells.first()));
+    }
+
+    // Whoever opens it hears that there is more to it.
+    bool tellsOfMissingEnd(std::string const& name, std::string_view bytes)
+    {
+        ClearErrorDialogState();
+        ResetMessageCounts();
+        open(folder.write(name, std::string(bytes)));
+        return IsErrorDialogActive() && GetPendingError().text.find("ends too early") != std::string::npos;
     }
 
     test::TemporaryDirectory folder;
@@ -258,13 +268,27 @@ TEST_F(Opening, TellsOfAMissingEnd)
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.nb"));
     const std::string whole = test::readFile(folder / "b.nb");
     const std::size_t end = whole.find("\n]\n") + 2;
-    for (std::size_t length = whole.find("Notebook[{") + 10; length < whole.size(); ++length) {
-        ClearErrorDialogState();
-        ResetMessageCounts();
-        open(folder.write("c.nb", whole.substr(0, length)));
-        const bool isTold =
-            IsErrorDialogActive() && GetPendingError().text.find("ends too early") != std::string::npos;
-        EXPECT_EQ(isTold, length < end) << whole.substr(0, length);
+    for (std::size_t length = whole.find("Notebook[{") + 10; length < whole.size(); ++length)
+        EXPECT_EQ(tellsOfMissingEnd("c.nb", whole.substr(0, length)), length < end)
+            << whole.substr(0, length);
+}
+
+TEST_F(Opening, TellsOfTheMissingEndOfForeignFiles)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(64, 64, false);
+    const auto picture = [&](FileFormat format) {
+        return std::string(ExportBitmapToData(bitmap.get(), format)->text());
+    };
+    const std::pair<char const*, std::string> files[] = {
+        {"a.jpg", picture(FileFormat::JPEG)},
+        {"a.gif", WriteGIF(*bitmap, {})},
+        {"a.bmp", picture(FileFormat::WindowsBitmap)},
+        {"a.wav", WaveOfSound(Sound(8000, {Sound::Channel(100, 0.5F)}))},
+        {"a.rtf", "{\\rtf1 one \\{ {\\b two}\\par three}\n"},
+        {"a.qa", "(*^\n:[font = text]\none\ntwo\n^*)\n"}};
+    for (auto const& [name, whole] : files) {
+        EXPECT_FALSE(tellsOfMissingEnd(name, whole)) << name;
+        EXPECT_TRUE(tellsOfMissingEnd(std::string("cut-") + name, whole.substr(0, whole.size() - 6))) << name;
     }
 }
 

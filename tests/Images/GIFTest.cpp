@@ -69,6 +69,16 @@ TEST(GIF, HasATransparentColour)
     EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFF800000u);
 }
 
+TEST(GIF, ShowsNothingWhereItIsCutOff)
+{
+    const std::string file =
+        WriteGIF(*pictureOf(300, 300, [](int x, int y) { return x * y % 200 * 0x010203u; }));
+    const FERef<NBitmap> read = readBack(file.substr(0, file.size() / 2));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFF000000u);
+    EXPECT_EQ(GetBitmapPixel(read.get(), 299, 299) >> 24, 0u);
+}
+
 TEST(PNGText, StandsBesideThePicture)
 {
     const FERef<NBitmap> bitmap = pictureOf(3, 2, [](int x, int) { return std::uint32_t(x); });
