@@ -523,6 +523,18 @@ TEST(Documents, postScriptOfOthersIsHeldInCheck)
     EXPECT_EQ(chatty.error, "");
 }
 
+TEST(Documents, postScriptHasRoomForEachPage)
+{
+    const FERef<PDFPicture> pages = PDFPicture::open(
+        ConvertPostScriptToPDF("%!PS\n10 20 30 10 rectfill showpage showpage 0 0 20 50 rectfill showpage")
+            .pdf);
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(pages->getPageCount(), 3);
+    constexpr double rounding = 1;
+    EXPECT_NEAR(pages->size().x, 40, rounding);
+    EXPECT_NEAR(pages->size().y, 50, rounding);
+}
+
 // A page that does not begin at the origin of the coordinates.
 TEST(Documents, placeDrawingOnTheirPage)
 {

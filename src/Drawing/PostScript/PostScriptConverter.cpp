@@ -177,12 +177,26 @@ private:
 namespace {
 
 // What does not fit on the largest page is no box.
-std::optional<FloatRect> usableBox(std::string_view comments)
+std::optional<FloatRect> usableBox(std::optional<FloatRect> const& box)
 {
     constexpr double longestSide = 14'400;
-    const std::optional<FloatRect> box = ReadEPSHeader(comments).boundingBox;
     const bool fits = box && box->right - box->left <= longestSide && box->top - box->bottom <= longestSide;
     return fits ? box : std::nullopt;
+}
+
+// Around what all pages mark, each of which has a comment.
+std::optional<FloatRect> markedBox(std::string_view messages)
+{
+    constexpr std::string_view mark = "%%BoundingBox:";
+    std::optional<FloatRect> all;
+    for (std::size_t at = messages.find(mark); at != messages.npos; at = messages.find(mark, at + 1)) {
+        const std::string_view comment = messages.substr(at, messages.find('\n', at) - at);
+        if (const std::optional<FloatRect> page = ReadEPSHeader(comment).boundingBox)
+            all = all ? FloatRect{std::min(all->left, page->left), std::max(all->right, page->right),
+                                  std::min(all->bottom, page->bottom), std::max(all->top, page->top)}
+                      : page;
+    }
+    return all;
 }
 
 std::unique_ptr<GhostscriptRun> startConversion(std::string_view program, std::optional<FloatRect> const& box)
@@ -225,7 +239,7 @@ std::string errorIn(std::string_view messages)
 
 PostScriptConversion::PostScriptConversion(std::string_view program)
 {
-    if (const std::optional<FloatRect> box = usableBox(program)) {
+    if (const std::optional<FloatRect> box = usableBox(ReadEPSHeader(program).boundingBox)) {
         run = startConversion(program, box);
     } else {
         this->program = program;
@@ -244,7 +258,7 @@ bool PostScriptConversion::isOver(double patience)
     if (!run->isOver(std::isinf(patience) ? Forever : int(std::lround(patience * milliseconds))))
         return false;
     if (!program.empty()) {
-        run = startConversion(std::exchange(program, {}), usableBox(run->messages()));
+        run = startConversion(std::exchange(program, {}), usableBox(markedBox(run->messages())));
         return isOver(patience);
     }
     result = {run->output(), errorIn(run->messages())};

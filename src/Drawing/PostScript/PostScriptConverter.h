@@ -19,8 +19,8 @@ struct ConvertedPostScript
 
 class GhostscriptRun;
 
-// The page is the program's bounding box or, when it tells none, what it marks. Two run at a time; others
-// begin when somebody waits for them, or asks again later.
+// Pages are as large as the program's bounding box or, when it tells none, as all that it marks. Two run at a
+// time; others begin when somebody waits for them, or asks again later.
 class PostScriptConversion
 {
 public:
