@@ -143,9 +143,10 @@ private:
 class FrameDrag final : public ReleasedPress
 {
 public:
-    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start, bool isDoubleClick)
+    FrameDrag(cellRecord& cell, GraphicsBox const& graphic, NPoint start, bool isDoubleClick,
+              bool isExtending)
         : cell(cell), place(graphic), start(start), now(start), isDoubleClick(isDoubleClick),
-          overlay(cell, [this](NGraphics& graphics) {
+          isExtending(isExtending), overlay(cell, [this](NGraphics& graphics) {
               graphics.highlightRect(RectFromCorners(this->start, now), true);
           })
     {}
@@ -168,7 +169,7 @@ public:
         next.segments = *before;
         SelectionSegments found =
             ElementsInFrame(static_cast<GraphicsBox&>(*graphic), RectFromCorners(start, now), next);
-        if (GetCurrentModifiers() & ShiftKey && wasInGraphic)
+        if (isExtending && wasInGraphic)
             found.toggle(*before);
         next.segments = std::move(found);
         next.type = GraphicsBoxRange;
@@ -185,8 +186,8 @@ public:
             SetGraphicsTool(Tools2D, GraphicsTool::Select, false);
         dragTo(point);
     }
-    // They leave the graphic selected.
-    bool takesClicks() const override { return isDoubleClick || isReshaping(); }
+    // They leave the graphic selected, and with Shift its elements.
+    bool takesClicks() const override { return isDoubleClick || isExtending || isReshaping(); }
 
 private:
     static bool isReshaping() { return CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape; }
@@ -195,7 +196,7 @@ private:
     BoxPlace const place;
     NPoint const start;
     NPoint now;
-    bool const isDoubleClick;
+    bool const isDoubleClick, isExtending;
     std::optional<SelectionSegments> before;
     bool wasInGraphic = false;
     ContentOverlay const overlay;
@@ -414,7 +415,9 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
     const NPoint start = PointFromOutermostCell(cell, point);
     if (!root)
         return PressPictureCoordinates(cell, start, modifiers);
-    const PointedPart pointed = pointedPart(*root, start);
+    PointedPart pointed = pointedPart(*root, start);
+    if (pointed.part == PointedPart::Axis && modifiers & ShiftKey)
+        pointed.part = PointedPart::EmptyPlace; // it selects further elements
     const bool takesSeveralClicks =
         pointed.part == PointedPart::Element || pointed.part == PointedPart::EmptyPlace ||
         pointed.part == PointedPart::Drawing || pointed.part == PointedPart::Coordinates;
@@ -465,7 +468,7 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsi
         });
     case PointedPart::EmptyPlace:
         return std::make_unique<FrameDrag>(cell, static_cast<GraphicsBox&>(*pointed.box), start,
-                                           clickCount > 1);
+                                           clickCount > 1, modifiers & ShiftKey);
     case PointedPart::Drawing:
         return PressDrawingTool(cell, static_cast<GraphicsBox&>(*pointed.box), start,
                                 CurrentGraphicsTool(Tools2D));
