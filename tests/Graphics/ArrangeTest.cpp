@@ -148,4 +148,49 @@ TEST_F(ArrangeTest, ShowsWhatIsPasted)
     }
 }
 
+// In points, from a graphic of 360 points for one unit.
+TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
+{
+    const GraphicUnits drawing = {{360, 360}, false}, plot = {{36, 90}, true};
+    constexpr char alike[] = "PlotRange->{{0, 1}, {0, 1}}, ImageSize->{360, 360}";
+    constexpr char large[] = "Axes->True, PlotRange->{{0, 1000}, {0, 1000000}}, ImageSize->{360, 360}";
+    constexpr char arrow[] = "ArrowBox[{{0.25, 0.5}, {0.75, 0.5}}]";
+    struct Case
+    {
+        char const *options, *pasted;
+        GraphicUnits units;
+        double across; // between its first and its last point
+    };
+    for (auto const& [options, pasted, units, across] :
+         {Case{alike, arrow, drawing, 180},
+          {large, arrow, drawing, 180},
+          {large, arrow, plot, 0},
+          {alike, "LineBox[{{4, 0}, {6, 1}}]", plot, 72},
+          {large, "DiskBox[{0.5, 0.5}, 0.25]", drawing, 90},
+          {large, "InsetBox[\"a\", {0.5, 0.5}]", drawing, 0}}) {
+        SCOPED_TRACE(std::string(pasted) + " into " + options);
+        box = MakeBoxDataBox(test::boxFromText("GraphicsBox[PointBox[{0.5, 0.5}], ImagePadding->0, "
+                                               "PlotRangePadding->None, AspectRatio->1, " +
+                                               std::string(options) + "]"));
+        layOut();
+        selection.reset(box.get(), nullptr);
+        select({0});
+        EXPECT_TRUE(PasteElements(
+            selection, BoxFromBoxExpr(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D), units));
+        layOut();
+        selection.restructureAndCompute(eRetryNearest);
+        const std::vector<SelectedElement> elements = SelectedElements(selection);
+        ASSERT_EQ(elements.size(), 1u);
+        std::vector<FloatPoint> points;
+        DrawingWorld world;
+        BoxComputeRootOffset(elements.front().element, world);
+        ForEachElementPoint(*elements.front().element, world,
+                            [&](ElementPoint const& point) { points.push_back(point.shown); });
+        if (!elements.front().element->isText())
+            EXPECT_NEAR(points.back().x - points.front().x, across, 1);
+        else
+            EXPECT_EQ(content().find("Offset"), std::string::npos) << "it got a size";
+    }
+}
+
 }

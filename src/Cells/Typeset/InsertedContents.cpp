@@ -90,6 +90,13 @@ BoxSlot boxesFor(Selection& selection, CellList const& cells)
     return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }
 
+std::optional<GraphicUnits> unitsOf(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto const* const content = dynamic_cast<TypesetContent const*>(&scope.shown());
+    return content ? content->graphicUnits() : std::nullopt;
+}
+
 KeepsValue valueToKeep(CellList const& cells, PieceUse const& use)
 {
     const bool isFormula = cells.size() == 1 && HoldsFormula(*cells.first());
@@ -122,7 +129,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
         return true;
     BoxSlot inserted = boxesFor(selection, cells);
     if (TakesElements(selection, *inserted))
-        return PasteElements(selection, std::move(inserted));
+        return PasteElements(selection, std::move(inserted), unitsOf(first));
     inserted = OutsideOfGraphics(std::move(inserted));
     if (use.form)
         inserted = MakeFormBox(std::move(inserted), use.form);

@@ -150,7 +150,9 @@ std::unique_ptr<CellContent> TypesetContent::makeEmpty(cellRecord& cell)
 
 std::unique_ptr<CellContent> TypesetContent::duplicate(cellRecord& target) const
 {
-    return std::make_unique<TypesetContent>(target, boxes->clone());
+    auto copy = std::make_unique<TypesetContent>(target, boxes->clone());
+    copy->units = units;
+    return copy;
 }
 
 std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection const& selection,
@@ -158,11 +160,16 @@ std::unique_ptr<CellContent> TypesetContent::duplicateSelected(ContentSelection 
 {
     if (selection.range().isCaret())
         return nullptr;
-    BoxSlot elements = CopyOfElements(static_cast<BoxSelection const&>(selection).boxes);
-    BoxSlot selected = elements ? std::move(elements) : asBoxes(&selection);
-    return selected
-               ? std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(selected), formatName()))
-               : nullptr;
+    Selection const& selected = static_cast<BoxSelection const&>(selection).boxes;
+    BoxSlot elements = CopyOfElements(selected);
+    const bool isDrawn = bool(elements);
+    BoxSlot copied = isDrawn ? std::move(elements) : asBoxes(&selection);
+    if (!copied)
+        return nullptr;
+    auto copy = std::make_unique<TypesetContent>(target, MakeBoxDataBox(std::move(copied), formatName()));
+    if (isDrawn)
+        copy->units = UnitsOfElements(selected);
+    return copy;
 }
 
 static bool isEmptyPlace(Box const& box)

@@ -6,6 +6,7 @@
 #include "Editing/BoxUndo.h"
 #include "Editing/Selecting/CursorTracker.h"
 #include "Editing/Selecting/DelimiterFlash.h"
+#include "Graphics/Editing/Arrange.h"
 #include "Images/NBitmap.h"
 
 #include <optional>
@@ -77,6 +78,9 @@ public:
 
     void write(sNoteStreamOrSYLink& target, PutFileOptions const& options) const override;
 
+    // Of the graphic that it was copied from, when it holds elements of one.
+    std::optional<GraphicUnits> const& graphicUnits() const { return units; }
+
 private:
     BoxDataBox& root() const { return static_cast<BoxDataBox&>(*boxes); }
 
@@ -99,6 +103,7 @@ private:
     void showJump(Selection& caret);
 
     BoxSlot boxes;
+    std::optional<GraphicUnits> units;
     DelimiterFlash flash;
     std::optional<FlashCursorTracker> tracker;
     // Of the file, for what takes a kernel or long to draw; null when it shows itself.

@@ -18,6 +18,7 @@
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics/Editing/SelectedElements.h"
+#include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -367,11 +368,38 @@ bool TakesElements(Selection& selection, Box const& pasted)
     return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted));
 }
 
-// Another graphic may have had them at places that this one does not show.
-static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection)
+static GraphicUnits unitsOf(GraphEditRootBox const& graphic)
 {
-    const std::optional<NRect> size = FrameOfElements(selection); // until they are laid out here
-    const auto press = [&] {
+    const auto shows = [&graphic](BoxTypeNumber part) {
+        GraphEditOptionBox const* const box = graphic.optionBox(part);
+        return box && !box->isEmpty();
+    };
+    GraphicPlacement const& placed = graphic.placement();
+    return {{placed.xScale / placed.magnification, placed.yScale / placed.magnification},
+            shows(BoxTypeNumber::AxesBox) || shows(BoxTypeNumber::FrameOptionBox)};
+}
+
+std::optional<GraphicUnits> UnitsOfElements(Selection const& selection)
+{
+    const std::vector<SelectedElement> elements = SelectedElements(selection);
+    Box const* const graphic = elements.empty() ? nullptr : BoxFindEnclosingGraphic(elements.front().element);
+    return graphic && graphic->is(BoxTypeNumber::GraphicsBox)
+               ? std::optional(unitsOf(static_cast<GraphEditRootBox const&>(*graphic)))
+               : std::nullopt;
+}
+
+// Another graphic may have had them at places that this one does not show, or much larger or smaller.
+static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection,
+                           std::optional<GraphicUnits> const& units)
+{
+    const GraphicUnits here = unitsOf(graphic);
+    std::optional<FloatPoint> stretch;
+    if (units)
+        stretch = {units->length.x / here.length.x, units->length.y / here.length.y};
+    const auto isAlike = [](double factor) { return factor > 0.5 && factor < 2; };
+    const bool keepsNumbers =
+        !units || (units->hasAxes && here.hasAxes) || (isAlike(stretch->x) && isAlike(stretch->y));
+    const auto region = [&graphic] {
         DrawingWorld world;
         BoxComputeRootOffset(graphic.child(0), world);
         const auto cornerAt = [&](double PlotInterval::*end) {
@@ -379,24 +407,26 @@ static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection
             const FloatPoint shown = world.PointToScreen({.plain = {range[0].*end, range[1].*end}});
             return NPoint{PointsToFixCoord(shown.x), PointsToFixCoord(shown.y)};
         };
-        return PressIntoRegion(SelectedElements(selection),
-                               RectFromCorners(cornerAt(&PlotInterval::min), cornerAt(&PlotInterval::max)),
-                               size);
+        return RectFromCorners(cornerAt(&PlotInterval::min), cornerAt(&PlotInterval::max));
     };
+    const auto areSeen = [&] { return LieInRegion(SelectedElements(selection), region()); };
     const auto layOut = [&] {
         FormatBoxInEnvironment(*graphic.slot(), selection.place, graphic.type().ownContext,
                                graphic.inheritedStyle, nullptr);
     };
-    if (!press())
+    if (keepsNumbers && areSeen())
         return;
+    graphic.holdRange(!keepsNumbers);
     layOut(); // most plots grow with their content
-    if (const auto moved = press()) {
+    if (keepsNumbers && areSeen())
+        return;
+    if (const auto moved = PressIntoRegion(SelectedElements(selection), region(), stretch)) {
         moved->dragTo(*selection.root, {});
         layOut();
     }
 }
 
-bool PasteElements(Selection& selection, BoxSlot pasted)
+bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUnits> const& units)
 {
     Box* const around = graphicAt(selection);
     if (!around || !pasted)
@@ -410,7 +440,7 @@ bool PasteElements(Selection& selection, BoxSlot pasted)
     selection.setSegment(start, start + added.length);
     selection.box = nullptr;
     if (isElement && graphic.is(BoxTypeNumber::GraphicsBox))
-        bringIntoSight(graphic, selection);
+        bringIntoSight(graphic, selection, units);
     // A copy covers neither what it was made of nor the copy before.
     if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr) {
         constexpr FixCoord beside = 10 * FixCoordsPerPoint;

@@ -14,20 +14,36 @@
 
 namespace {
 
+// Which lengths change with the places.
+enum class ChangedLengths
+{
+    All,
+    NotOfTexts,
+    InPlot // points and parts of the picture say the same in any graphic
+};
+
+bool isInPlot(GraphCoordArray const& length)
+{
+    const std::optional<GraphCoordinate> first = length.firstPoint();
+    return !first || first->parts == 0 || first->has(CoordinatePart::Plain);
+}
+
 // An element as it was at the click.
 class PressedElement
 {
 public:
-    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world, bool isAlone)
+    PressedElement(SelectedElement const& selected, std::shared_ptr<DrawingWorld const> world,
+                   ChangedLengths lengths)
         : place(*selected.element), world(std::move(world))
     {
         motion.chosen = selected.chosen;
         int i = 0;
         for (GraphCoordArray const* const array : selected.element->places()) {
             const bool isWay = selected.element->isWay(i++);
-            if (isAlone || !isWay || !selected.element->isText())
+            const bool isKept = isWay && lengths == ChangedLengths::InPlot && !isInPlot(*array);
+            if (lengths != ChangedLengths::NotOfTexts || !isWay || !selected.element->isText())
                 parts.push_back({array->written(), array->value() ? array->value() : array->written(), isWay,
-                                 array->isShared()});
+                                 isKept || array->isShared()});
         }
         ForEachElementPoint(*selected.element, *this->world, [this](ElementPoint const& point) {
             if (point.number < 2)
@@ -67,7 +83,7 @@ private:
     struct Part
     {
         ExprRef written, value;
-        bool isWay, isShared;
+        bool isWay, isKept;
     };
 
     // As where only variables change.
@@ -83,9 +99,9 @@ private:
         std::vector<ExprRef> places;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             Part const& part = parts[i];
-            places.push_back(part.isShared ? part.written
-                             : part.isWay  ? coordinates.lengthen(*part.written, *part.value, wayMore())
-                                           : coordinates.move(*part.written, *part.value, motion, i));
+            places.push_back(part.isKept  ? part.written
+                             : part.isWay ? coordinates.lengthen(*part.written, *part.value, wayMore())
+                                          : coordinates.move(*part.written, *part.value, motion, i));
             if (!places.back())
                 return {};
         }
@@ -153,6 +169,9 @@ class ElementsPress : public GraphicsPress
 {
 public:
     explicit ElementsPress(std::vector<SelectedElement> const& selected)
+        : ElementsPress(selected, selected.size() == 1 ? ChangedLengths::All : ChangedLengths::NotOfTexts)
+    {}
+    ElementsPress(std::vector<SelectedElement> const& selected, ChangedLengths lengths)
         : graphic(*BoxFindEnclosingGraphic(selected.front().element))
     {
         std::shared_ptr<DrawingWorld const> world;
@@ -163,7 +182,7 @@ public:
                 BoxComputeRootOffset(each.element, *own);
                 world = std::move(own);
             }
-            PressedElement pressed(each, world, selected.size() == 1);
+            PressedElement pressed(each, world, lengths);
             if (pressed.canMove())
                 elements.push_back(std::move(pressed));
         }
@@ -329,23 +348,27 @@ class RegionPress final : public ElementsPress
 {
 public:
     RegionPress(std::vector<SelectedElement> const& selected, FloatRect const& from, FloatRect const& region,
-                std::optional<NRect> const& size)
-        : ElementsPress(selected), from(from), region(region), size(size ? NRectToFloatRect(*size) : from)
+                std::optional<FloatPoint> const& stretch)
+        : ElementsPress(selected, ChangedLengths::InPlot), from(from), region(region), stretch(stretch)
     {}
 
 private:
     Transform2D mapOf(GraphicsDrag const&) const override
     {
-        const auto scaleOf = [](double length, double wanted, double most) {
-            return length > 0 && wanted > 0 ? std::min(wanted, most) / length : 1;
-        };
-        const double x = scaleOf(from.right - from.left, size.right - size.left, region.right - region.left);
-        const double y = scaleOf(from.bottom - from.top, size.bottom - size.top, region.bottom - region.top);
-        const FloatPoint middle = middleOf(from), wanted = middleOf(region);
-        return {x, 0, 0, y, wanted.x - x * middle.x, wanted.y - y * middle.y};
+        const auto fitting = [](double length, double most) { return length > most ? most / length : 1; };
+        const double width = region.right - region.left, height = region.bottom - region.top;
+        const FloatPoint wanted = stretch.value_or(FloatPoint{1, 1});
+        double x = fitting((from.right - from.left) * wanted.x, width);
+        double y = fitting((from.bottom - from.top) * wanted.y, height);
+        if (stretch)
+            x = y = std::min(x, y);
+        x *= wanted.x, y *= wanted.y;
+        const FloatPoint middle = middleOf(from), there = middleOf(region);
+        return {x, 0, 0, y, there.x - x * middle.x, there.y - y * middle.y};
     }
 
-    FloatRect const from, region, size;
+    FloatRect const from, region;
+    std::optional<FloatPoint> const stretch;
 };
 
 class StretchPress final : public ElementsPress
@@ -404,16 +427,22 @@ std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const&
     return makePress<MovePress>(elements);
 }
 
-std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
-                                               NRect const& region, std::optional<NRect> const& size)
+bool LieInRegion(std::vector<SelectedElement> const& elements, NRect const& region)
 {
-    const FloatRect from = rectAround(elements), there = NRectToFloatRect(region);
+    const FloatPoint middle = middleOf(rectAround(elements));
+    const FloatRect there = NRectToFloatRect(region);
+    return middle.x >= there.left && middle.x <= there.right && middle.y >= there.top &&
+           middle.y <= there.bottom;
+}
+
+std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
+                                               NRect const& region, std::optional<FloatPoint> const& stretch)
+{
+    const FloatRect from = rectAround(elements);
     const FloatPoint middle = middleOf(from);
-    const bool isThere = middle.x >= there.left && middle.x <= there.right && middle.y >= there.top &&
-                         middle.y <= there.bottom;
-    return isThere || !std::isfinite(middle.x) || !std::isfinite(middle.y)
-               ? nullptr
-               : makePress<RegionPress>(elements, from, there, size);
+    return std::isfinite(middle.x) && std::isfinite(middle.y)
+               ? makePress<RegionPress>(elements, from, NRectToFloatRect(region), stretch)
+               : nullptr;
 }
 
 std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region)

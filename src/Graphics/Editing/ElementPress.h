@@ -10,10 +10,12 @@
 // Null where no place is given by numbers. With Shift they move along the axes; a single point keeps to the
 // lines to its neighbours.
 std::unique_ptr<GraphicsPress> PressElements(std::vector<SelectedElement> const& elements);
-// One movement brings them to the middle of the region, in that size where there is one. Null when their
-// middle lies in it.
+// Whether their middle does.
+bool LieInRegion(std::vector<SelectedElement> const& elements, NRect const& region);
+// One movement brings them to the middle of the region, stretched by the factors, and smaller where they
+// would not fit in. Without factors each direction fits in by itself.
 std::unique_ptr<GraphicsPress> PressIntoRegion(std::vector<SelectedElement> const& elements,
-                                               NRect const& region, std::optional<NRect> const& size);
+                                               NRect const& region, std::optional<FloatPoint> const& stretch);
 // It stays within the region, when there is one. Its place changes as how a graphic is seen does.
 std::unique_ptr<GraphicsPress> PressLocator(GraphEditBox& locator, std::optional<NRect> const& region);
 // By a handle of the frame around them; with Shift they keep their proportions.

@@ -1,6 +1,7 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -66,13 +67,23 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
     return answer == NoteDialogButton::OK;
 }
 
+// Words and drawings are nothing to evaluate.
+bool belongsInText(cellRecord& piece)
+{
+    if (piece.type == CellType::Text)
+        return IsProse(TextOfCell(piece, TextUse::Reading));
+    const CellScope scope(piece);
+    BoxDataBox const* const boxes = scope.shown().boxTree();
+    Box const* const content = boxes ? StripWrapperBoxes(boxes) : nullptr;
+    return content && (content->isGraphicsRoot() || content->is(BoxFlag::GraphEdit));
+}
+
 std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard)
 {
     std::vector<CellHandle> copies;
     if (clipboard.holdsPiece()) {
         cellRecord& piece = *clipboard.cells().first();
-        const bool isProse = piece.type == CellType::Text && IsProse(TextOfCell(piece, TextUse::Reading));
-        const CellHandle text = isProse ? NewCellInNotebook(notebook, "Text") : CellHandle();
+        const CellHandle text = belongsInText(piece) ? NewCellInNotebook(notebook, "Text") : CellHandle();
         copies.push_back(MakeCellOfPiece(piece, text ? *text : NoteMakeProspectiveCell(notebook)));
     } else
         for (cellRecord const& cell : clipboard.cells())
