@@ -1,6 +1,7 @@
 #include "Boxes/BoxContexts.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
@@ -174,9 +175,18 @@ BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target)
     return convert(std::move(box), own, target);
 }
 
+static bool isElement(Box const& box)
+{
+    const BoxContext own = OwnContext(box);
+    return own == BoxContext::Graphics2D || own == BoxContext::Graphics3D;
+}
+
 BoxSlot OutsideOfGraphics(BoxSlot box)
 {
-    const BoxContext own = OwnContext(*box);
-    const bool isElement = own == BoxContext::Graphics2D || own == BoxContext::Graphics3D;
-    return isElement ? convert(std::move(box), own, BoxContext::Typeset) : std::move(box);
+    return isElement(*box) ? BoxConvertToContext(std::move(box), BoxContext::Typeset) : std::move(box);
+}
+
+bool IsGraphicOutside(Box const& box)
+{
+    return StripWrapperBoxes(&box)->isGraphicsRoot() || (isElement(box) && !box.is(BoxTypeNumber::InsetBox));
 }

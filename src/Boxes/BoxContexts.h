@@ -18,3 +18,5 @@ inline bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatInfo& inf
 BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);
 // Elements of a graphic get one of their own; anything else stays as it is.
 BoxSlot OutsideOfGraphics(BoxSlot box);
+// Whether there is a graphic and nothing else then. Texts of a graphic are texts again.
+bool IsGraphicOutside(Box const& box);

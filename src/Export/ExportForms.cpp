@@ -1,7 +1,7 @@
 #include "Export/ExportForms.h"
 
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
@@ -374,7 +374,7 @@ bool IsGraphicAlone(cellRecord& cell)
 {
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
-    return IsGraphicsType(cell.type) || (root && StripWrapperBoxes(root->content())->isGraphicsRoot());
+    return IsGraphicsType(cell.type) || (root && IsGraphicOutside(*root->content()));
 }
 
 std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)

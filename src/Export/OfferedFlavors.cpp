@@ -1,5 +1,6 @@
 #include "Export/OfferedFlavors.h"
 
+#include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
@@ -119,7 +120,7 @@ bool holdsGraphic(cellRecord& cell)
         return false;
     const CellScope scope(cell);
     BoxDataBox const* const root = scope.shown().boxTree();
-    return (root && holdsGraphic(*root)) ||
+    return (root && (IsGraphicOutside(*root->content()) || holdsGraphic(*root))) ||
            std::ranges::any_of(scope.shown().inlineCells(),
                                [](cellRecord* inside) { return holdsGraphic(*inside); });
 }

@@ -261,6 +261,16 @@ TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
     EXPECT_NE(rich.find("\\pict"), rich.npos);
     flavorsOf(Formula, rich);
     EXPECT_EQ(rich.find("\\pict"), rich.npos);
+
+    // What is selected in one is one, too.
+    const LiveOwner<Notebook> drawing = test::makeNotebook(
+        "Cell[BoxData[GraphicsBox[{DiskBox[{1, 1}], InsetBox[\"a\", {5, 1}]}, ImageSize -> {200, 100}, "
+        "PlotRange -> {{0, 8}, {0, 4}}]], \"Text\"]");
+    test::runNotebookSteps(*drawing, "@1:95,70 @1:95,70 !SelectAll");
+    Clipboard elements;
+    EXPECT_TRUE(CopySelection(*drawing, elements));
+    EXPECT_EQ(FlavorsOf(elements), alone);
+    EXPECT_GT(RenderFlavor(elements, Flavor::Picture).value_or("").size(), 500u);
 }
 
 // As large there as here.

@@ -1,7 +1,6 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 
 #include "Boxes/BoxDataBox.h"
-#include "Boxes/BoxTree.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -70,12 +69,8 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
 // Words and drawings are nothing to evaluate.
 bool belongsInText(cellRecord& piece)
 {
-    if (piece.type == CellType::Text)
-        return IsProse(TextOfCell(piece, TextUse::Reading));
-    const CellScope scope(piece);
-    BoxDataBox const* const boxes = scope.shown().boxTree();
-    Box const* const content = boxes ? StripWrapperBoxes(boxes) : nullptr;
-    return content && (content->isGraphicsRoot() || content->is(BoxFlag::GraphEdit));
+    return piece.type == CellType::Text ? IsProse(TextOfCell(piece, TextUse::Reading))
+                                        : IsGraphicAlone(piece);
 }
 
 std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard)
