@@ -133,6 +133,18 @@ TEST(Clipboard, PiecesPastedOverThemselvesChangeNothing)
     }
 }
 
+TEST(Clipboard, FormulasBetweenInputsOfTextComeIntoAText)
+{
+    for (char const* const paste : {"!Paste", "!PasteApply:Placeholder"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"~(Cell[BoxData["\[Alpha]"], "Input"])~");
+        useOtherLanguage(*notebook);
+        test::runNotebookSteps(*notebook, std::string("@1 Home Shift-End !Copy Down ") + paste + " =1");
+        EXPECT_EQ(WriteCellText(*notebook->cells.last()), R"~(Cell["\[Alpha]=1", "Input"])~") << paste;
+        test::runNotebookSteps(*notebook, "!Undo*2");
+        EXPECT_EQ(notebook->cells.first(), notebook->cells.last()) << paste;
+    }
+}
+
 // The kernel's language is none of this program's: a result is a text, and formulas stand among text.
 TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
 {

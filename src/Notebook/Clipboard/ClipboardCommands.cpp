@@ -301,12 +301,26 @@ static bool holdsTemplate(Clipboard const& clipboard)
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
 }
 
-// Below which the selection stands. Programs go on there, people with what they have pasted, also by a button
-// that looks for a place to be filled.
-static void goOnInPastedCell(Notebook& notebook, PieceUse const& use)
+// People go on with what they have pasted, also by a button that looks for a place to be filled; programs go
+// on below its cell.
+static bool isOfUser(PieceUse const& use)
 {
-    if (use.keepsValue != KeepsValue::Formulas && use.placement != PostSelectionType::Placeholder)
-        return;
+    return use.keepsValue == KeepsValue::Formulas || use.placement == PostSelectionType::Placeholder;
+}
+
+// Kernels that want their inputs as text get formulas among the text.
+static bool belongsIntoNewText(Notebook& notebook, Clipboard const& clipboard)
+{
+    NoteSelection const& selection = notebook.selection;
+    if ((!selection.isGap() && selection.type != NoteSelection::EmptyNotebook) || !clipboard.holdsPiece() ||
+        clipboard.cells().first()->type != CellType::Typeset)
+        return false;
+    cellRecord const& typed = NoteMakeProspectiveCell(notebook);
+    return typed.type == CellType::Text && typed.isOn(CellStyleCommand::Evaluatable);
+}
+
+static void goOnInPastedCell(Notebook& notebook)
+{
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::BelowCell)
         return;
@@ -331,10 +345,12 @@ static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, Pie
 {
     if (use.fillsTemplate)
         selectForTemplate(notebook, clipboard, use.placement);
+    if (isOfUser(use) && belongsIntoNewText(notebook, clipboard))
+        NoteNewCellAtSelection(notebook);
     if (notebook.selection.type != NoteSelection::Content) {
         const bool isPasted = pasteCells(notebook, clipboard, use.placement);
-        if (isPasted && clipboard.holdsPiece())
-            goOnInPastedCell(notebook, use);
+        if (isPasted && clipboard.holdsPiece() && isOfUser(use))
+            goOnInPastedCell(notebook);
         return isPasted;
     }
     const bool isPasted = pasteIntoContent(notebook, clipboard, use);
