@@ -78,6 +78,11 @@ NPoint GetFEEventMouse(const MacView* view, double magnification, const MacEvent
     return transform ? transform->inverseMapFixPoint(point) : point;
 }
 
+bool IsUserWriting()
+{
+    return InputQueue::shared().isWriting();
+}
+
 bool FEShiftKeyDown(const MacEvent* event)
 {
     return isKeyHeld(event, ShiftKey);

@@ -28,6 +28,9 @@ std::uint16_t GetCurrentModifiers();
 bool FEShiftKeyDown(const MacEvent* event = nullptr);
 bool FEOptionKeyDown(const MacEvent* event = nullptr);
 
+// Whether the last that the user did was to write, and no command.
+bool IsUserWriting();
+
 // Looks at input that waits, without taking any.
 bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
 // Drops waiting keys up to the first press of the mouse.

@@ -1,6 +1,7 @@
 // Keys as keyboards of many countries have them.
 #include "Platform/Waiting.h"
 
+#include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
@@ -10,6 +11,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QShortcut>
+#include <QTest>
 #include <QWidget>
 #include <QWindow>
 
@@ -63,6 +65,29 @@ protected:
     const FERef<TypedView> view = FERef<TypedView>::make(window.get(), window->contentBounds());
 };
 
+}
+
+// Questions that come meanwhile take no keys.
+TEST_F(Keyboard, TellsWritingFromCommands)
+{
+    struct
+    {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        bool isWriting;
+    } const cases[] = {{Qt::Key_A, {}, true},
+                       {Qt::Key_Return, Qt::ShiftModifier, false},
+                       {Qt::Key_A, Qt::ShiftModifier, true},
+                       {Qt::Key_Left, {}, true},
+                       {Qt::Key_A, Qt::AltModifier, false}};
+    QWindow* const desktop = window->toolkitWidget()->windowHandle();
+    for (auto const& each : cases) {
+        QTest::keyClick(desktop, each.key, each.modifiers);
+        EXPECT_EQ(IsUserWriting(), each.isWriting) << each.key;
+    }
+    QTest::keyClick(desktop, Qt::Key_A);
+    QTest::mouseClick(desktop, Qt::LeftButton, {}, {20, 20});
+    EXPECT_FALSE(IsUserWriting());
 }
 
 TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)

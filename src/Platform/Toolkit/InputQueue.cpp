@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <QApplication>
 #include <QCursor>
 #include <QEventLoop>
 #include <QGuiApplication>
@@ -98,6 +99,7 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         pressed_ = press.button();
         passedPress_ = press.timestamp();
     }
+    noteWriting(*event);
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
         ResetMessageCounts(); // what the user does now is answered, however often it was
     return false;
@@ -106,6 +108,20 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 bool InputQueue::isHeld(QEvent const& event) const
 {
     return areKeysHeld_ && !event.isPointerEvent() && ToMacEvent(event).kind != EventKind::ModifiersChanged;
+}
+
+void InputQueue::noteWriting(QEvent const& event)
+{
+    if (event.type() == QEvent::MouseButtonPress)
+        isWriting_ = false;
+    else if (event.type() == QEvent::InputMethod)
+        isWriting_ = true;
+    else if (event.type() == QEvent::KeyPress) {
+        auto const& key = static_cast<QKeyEvent const&>(event);
+        const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+        if (!key.text().isEmpty())
+            isWriting_ = key.text().front().isPrint() && !isCommand && !QApplication::activePopupWidget();
+    }
 }
 
 // The toolkit may send a move ahead of the event that is handed on.

@@ -30,6 +30,8 @@ public:
     void holdKeys(bool hold);
     Qt::MouseButton pressedButton() const { return pressed_; }
 
+    bool isWriting() const { return isWriting_; }
+
     // Where the mouse was seen last, on the desktop.
     NPoint mousePosition() const;
 
@@ -47,6 +49,7 @@ private:
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
     void releaseLater();
+    void noteWriting(QEvent const& event);
     void keep(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();
@@ -55,6 +58,7 @@ private:
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
+    bool isWriting_ = false;
     QPointF mousePosition_;
     bool hasSeenMouse_ = false;
     Qt::MouseButton pressed_ = Qt::NoButton; // the last one that the program was told of
