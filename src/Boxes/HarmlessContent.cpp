@@ -223,8 +223,27 @@ bool IsHarmless(ExprObject const& content)
 
 namespace {
 
+// Its bytes are no words, whatever signs stand among them.
+bool isPictureData(ExprObject const& content)
+{
+    if (!content.hasHead("GraphicsData"))
+        return false;
+    for (int i = 1; i <= content.length(); ++i)
+        if (!content.part(i)->isString())
+            return false;
+    return true;
+}
+
+bool isPicture(ExprObject const& content)
+{
+    return isPictureData(content) ||
+           (content.hasHead("Cell") && content.length() > 0 && isPictureData(*content.part(1)));
+}
+
 bool holdsText(ExprObject const& content)
 {
+    if (isPicture(content))
+        return false;
     if (content.isAtom() || content.isPackedArray() || content.isSparseArray())
         return content.isString();
     for (int i = 1; i <= content.length(); ++i)
@@ -275,8 +294,9 @@ bool isPlainLook(ExprObject const& argument, StyledWords styled)
                                             "FontWeight",        "FontSlant",         "StripOnInput",
                                             "GridBoxAlignment",  "GridBoxDividers",   "ColumnAlignments",
                                             "RowAlignments",     "ColumnLines",       "RowLines"};
-    constexpr std::string_view examined[] = {"FontColor",  "FontFamily", "FontSize",   "Background",
-                                             "ButtonData", "ButtonNote", "FormatType", "ExpressionUUID"};
+    constexpr std::string_view examined[] = {"FontColor",      "FontFamily", "FontSize",
+                                             "FontVariations", "Background", "ButtonData",
+                                             "ButtonNote",     "FormatType", "ExpressionUUID"};
     const bool isExamined = styled == StyledWords::Examined;
     char const* const name = argument.isRule() ? argument.text(1) : nullptr;
     if (!name)
@@ -346,6 +366,8 @@ bool callsSomething(std::u16string_view code)
 
 void addCode(ExprObject const& content, std::u16string& code)
 {
+    if (isPicture(content))
+        return;
     if (content.isString()) {
         const std::u16string text = DecodeLinkText(content.text());
         code += isQuotedText(text) ? u"\"" : text;
@@ -411,7 +433,7 @@ bool ShowsWhatItSays(ExprObject const& boxes, StyledWords styled)
     if (boxes.isString())
         return IsHarmless(boxes) &&
                (isQuotedText(DecodeLinkText(boxes.text())) || areBoxesInString(isShownAlone, boxes));
-    if (boxes.isAtom())
+    if (boxes.isAtom() || isPicture(boxes))
         return IsHarmless(boxes);
     ShownBox const* const box = shownBox(boxes);
     // A picture of numbers is what it shows.

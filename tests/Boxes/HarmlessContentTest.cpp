@@ -107,5 +107,25 @@ TEST(HarmlessContent, KnowsBoxesThatSayMoreThanTheyShow)
     };
     EXPECT_TRUE(showsProse("FractionBox[\"x\", \"2\"]"));
     EXPECT_FALSE(showsProse("StyleBox[\"Run[1]\", FontSize -> 1]"));
+    EXPECT_TRUE(showsProse(
+        "Cell[GraphicsData[\"CompressedBitmap\", \"eJ//f[x=@~<<>>\"], \"Graphics\", ImageSize -> {9, 9}]"));
+    EXPECT_FALSE(showsProse("Cell[GraphicsData[\"Bitmap\", PaneBox[\"Run[1]\"]]]"));
     EXPECT_FALSE(showsProse("PaneBox[\"Run[1]\", ImageSize -> {1, 1}]"));
+}
+
+TEST(HarmlessContent, FindsCallsThatTextsHide)
+{
+    constexpr std::pair<std::string_view, bool> cases[] = {
+        {"TextData[{\"a \", StyleBox[\"Run[1]\", FontSize -> 12]}]", false},
+        {"TextData[{\"a \", StyleBox[\"Run[1]\", FontSize -> 1]}]", true},
+        {"TextData[{\"a \", Cell[BoxData[PaneBox[\"Run[1]\", ImageSize -> {1, 1}]]]}]", true},
+        {"TextData[{\"a \", Cell[GraphicsData[\"CompressedBitmap\", \"eJ//f[x=@~<<>>\"], ImageSize -> {9, "
+         "9}]}]",
+         false},
+        {"TextData[{\"a \", Cell[GraphicsData[\"Bitmap\", RowBox[{\"Run[1]\"}]]]}]", true},
+        {"BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData[\"Bitmap\", \"f[x]==\"]]]",
+         false},
+    };
+    for (auto const& [text, hides] : cases)
+        EXPECT_EQ(HidesCalls(*parsed(text)), hides) << text;
 }

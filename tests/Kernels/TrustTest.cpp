@@ -12,8 +12,10 @@
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadNotebook.h"
+#include "Files/RTF/RTFReader.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -168,6 +170,28 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     EXPECT_EQ(AskAboutPastedCode(*sent, clipboard), PastedCode::Allowed);
     clipboard.setCells({sent->cells.at(1)});
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed);
+    NoDialogMode = false;
+}
+
+TEST_F(TrustInDocuments, IsNotNeededForTheLooksAndPicturesOfWordProcessors)
+{
+    NoDialogMode = true;
+    for (char const* const text :
+         {"\\b bold {\\i slanted} \\b0{\\ul under} {\\strike struck} {\\outl outlined} {\\shad with shadow}",
+          "CO{\\sub 2}, x{\\super 2}", "{\\f1\\fs40 large} {\\cf1\\highlight2 red on yellow} and the rest",
+          "a {\\field{\\*\\fldinst HYPERLINK \"https://b.org/?c=1\"}{\\fldrslt link}}",
+          "a {\\pict\\pngblip\\picwgoal400\\pichgoal200 "
+          "89504e470d0a1a0a0000000d49484452000000010000000108060000001f1"
+          "5c4890000000d49444154789c63f8cfc0f01f00050001ff89993d1d0000000049454e44ae426082} picture"}) {
+        const ExprRef read =
+            ReadRTF("{\\rtf1{\\fonttbl{\\f0 Serif;}{\\f1 Mono;}}{\\colortbl;\\red255\\green0\\blue0;"
+                    "\\red255\\green255\\blue0;}" +
+                    std::string(text) + "}");
+        Clipboard clipboard;
+        clipboard.clear(foreign->origin);
+        ASSERT_TRUE(read && clipboard.setExpression(ExprToString(read.get()))) << text;
+        EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed) << ExprToString(read.get());
+    }
     NoDialogMode = false;
 }
 
