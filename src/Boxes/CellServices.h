@@ -80,7 +80,7 @@ public:
 
     // Values.
     virtual Place referencedCell(Place const& from, CellReference const&) const = 0;
-    // Null when there is no such counter.
+    // $Failed when there is no such counter. Null in a copy that lacks the cell: what it shows stays.
     virtual ExprRef counterValue(EvaluationContext const&, ExprObject const* name) const = 0;
     virtual bool isNotebookVariable(EvaluationContext const&, std::string_view name) const = 0;
     // The module with the variables that belong to the whole notebook; null without any.

@@ -14,6 +14,7 @@
 #include "Cells/Typeset/SpokenControls.h"
 #include "Controls/DynamicModuleBox.h"
 #include "Export/ReferencedPages.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/ReferencedFiles.h"
@@ -189,23 +190,20 @@ class CellAnswers final : public CellServices
     }
     ExprRef counterValue(EvaluationContext const& context, ExprObject const* name) const override
     {
-        cellRecord* const cell = context.cell();
+        cellRecord *const cell = context.cell(), *const reader = Place::current().cell;
+        const bool isInCopy = reader && reader->notebook().isCopy;
         if (!cell || !name->text())
-            return nullptr;
-        cellRecord* const reader = Place::current().cell;
+            return isInCopy ? ExprRef() : ExprRef(Symbol::Failed);
         if (reader)
             reader->notebook().rememberCounterReader(*reader);
         const std::string_view counter = name->text();
         const bool isPage = counter == "Page" || counter == "LastPage";
-        if (!isPage || !reader || !isPrintedBeside(reader->notebook(), cell->notebook()))
+        if (!isPage || !reader || IsOnPaper(cell->notebook()))
             return MakeIntegerExpr(CellCounterValue(*cell, counter));
-        const int page = counter == "Page" ? PageOnPaper(*cell) : LastPageOnPaper(cell->notebook());
-        return page > 0 ? MakeIntegerExpr(page) : nullptr;
-    }
-
-    static bool isPrintedBeside(Notebook const& notebook, Notebook const& other)
-    {
-        return &notebook != &other && notebook.display && notebook.display->isPaper();
+        if (isInCopy && &reader->notebook() == &cell->notebook())
+            return nullptr;
+        const std::optional<int> page = PageOnPaper(*cell, counter, reader->notebook());
+        return page ? MakeIntegerExpr(*page) : nullptr;
     }
 };
 

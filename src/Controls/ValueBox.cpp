@@ -63,12 +63,6 @@ BoxMetaclassRef withRefused(BoxMetaclass const& options, ExprRef const& argument
         (hasErrors ? MakeListExpr(rules, ExprRef(extra->part(2))) : MakeListExpr(rules)).get());
 }
 
-ExprRef counterText(EvaluationContext const& context, ExprObject const* name)
-{
-    const ExprRef counter = GetCellServices().counterValue(context, name);
-    return counter ? counter : MakeStringExpr("XXX");
-}
-
 }
 
 static_assert(int(CounterBoxOption::Evaluator) == ValueBoxOption::Evaluator &&
@@ -123,8 +117,13 @@ ExprRef ValueBox::value(FormatInfo const& info)
     EvaluationContext context(place.at(*this));
     OptionEvaluation settings;
     settings.kernelAllowed = isGiven(Option::Evaluator);
-    ExprRef value = is(BoxTypeNumber::CounterBox) ? counterText(context, option(Option::OptionName).written())
-                                                  : namedValue(context, settings);
+    const bool isCounter = is(BoxTypeNumber::CounterBox);
+    ExprRef value = isCounter ? GetCellServices().counterValue(context, option(Option::OptionName).written())
+                              : namedValue(context, settings);
+    if (isCounter && !value && !child()->isPlaceholder())
+        return shownValue;
+    if (isCounter && (!value || value == Symbol::Failed))
+        value = MakeStringExpr("XXX");
     // Words of another notebook would act here.
     if (value && isGiven(Option::ReferenceFile) && !IsHarmless(*value))
         return nullptr;

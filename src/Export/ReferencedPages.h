@@ -1,10 +1,17 @@
-// Pages of other notebooks, to which a printed one refers.
+// Pages of notebooks on paper, of which cells show the numbers.
 #pragma once
+
+#include <optional>
+#include <string_view>
 
 class Notebook;
 struct cellRecord;
 
-// Its number where the cell's notebook is printed. 0 while the pages of that are being counted, since it may
-// refer back.
-int PageOnPaper(cellRecord& cell);
-int LastPageOnPaper(Notebook& notebook);
+// A copy, of which each cell has its page.
+bool IsOnPaper(Notebook const& notebook);
+// Of the counter "Page" or "LastPage" at the cell, for a cell of the reader. A window shows what was counted
+// last, and goes on until there is time to count. In print none while pages are being counted, since they
+// may refer back.
+std::optional<int> PageOnPaper(cellRecord& cell, std::string_view counter, Notebook const& reader);
+// For texts that leave the program: its cells show the pages that they have now.
+void CountPagesFor(Notebook& notebook);

@@ -8,6 +8,7 @@
 #include "Drawing/PageFile.h"
 #include "Export/DocumentGaps.h"
 #include "Export/ExportForms.h"
+#include "Export/ReferencedPages.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/Recovery.h"
@@ -122,6 +123,7 @@ bool canReadCells(Notebook& notebook)
 
 bool printText(Notebook& notebook)
 {
+    CountPagesFor(notebook);
     std::vector<cellRecord*> cells;
     for (cellRecord& cell : notebook.cells)
         cells.push_back(&cell);

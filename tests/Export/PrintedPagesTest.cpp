@@ -1,11 +1,13 @@
 #include "Export/PrintNotebook.h"
 
 #include "Cells/CellAnswers.h"
+#include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Export/Looks.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/FileText.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -18,6 +20,7 @@
 #include "Support/Fixtures.h"
 #include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
+#include "Support/PlainMainLoop.h"
 
 #include <cstdio>
 #include <random>
@@ -381,6 +384,38 @@ TEST(PrintedPages, KnowThoseOfOtherNotebooks)
     ASSERT_GT(pages, 1);
     const std::string text = DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text);
     EXPECT_NE(text.find('"' + std::to_string(pages) + '"'), text.npos) << text;
+}
+
+// A table of contents says the same in a window, and in a text made of it.
+TEST(PrintedPages, HaveTheirNumbersInWindowsAndTexts)
+{
+    test::PlainMainLoop loop;
+    const test::TemporaryDirectory folder;
+    const std::string there = R"(, Cell["a", "Text", CellTags -> "there"])";
+    folder.write("other.nb", "Notebook[{" + paragraphs(200) + there + "}]");
+    const std::string path = folder.write("own.nb", R"(Notebook[{Cell[TextData[{"Pages ",
+        CounterBox["Page", "there"], ", ", CounterBox["LastPage"], ", ", CounterBox["Page", {"other.nb", "there"}]}],
+        "Text"], )" + paragraphs(100) + there + "}]");
+    const auto pageCount = [](std::string const& file) {
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, file));
+        return std::to_string(PrintedPages(*notebook, PrintedPart::All).pageCount());
+    };
+    const std::string own = pageCount(path),
+                      numbers = "Pages " + own + ", " + own + ", " + pageCount(folder / "other.nb");
+
+    const LiveOwner<Notebook> shown = LiveOwner<Notebook>::make(), saved = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*shown, path) && ReadNoteFile(*saved, path));
+    cellRecord& contents = *shown->cells.first();
+    EXPECT_TRUE(loop.runUntil([&] {
+        ValidateCell(contents);
+        return ToUTF8(TextOfCell(contents)) == numbers;
+    })) << ToUTF8(TextOfCell(contents))
+        << numbers;
+
+    const std::string text = folder / "own.txt";
+    ASSERT_TRUE(SaveNotebookInForm(*saved, text, ClipboardFormat::PlainText));
+    EXPECT_EQ(ReadFileText(text).text.substr(0, numbers.size()), numbers);
 }
 
 // Each of a long row refers to the next one, and the last to the first.

@@ -339,6 +339,8 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     Clipboard copied;
     copied.setCells({&other});
     EXPECT_TRUE(shows(*copied.cells().first(), "2"));
+    copied.setCells({&own});
+    EXPECT_TRUE(shows(*copied.cells().first(), "1"));
 
     const test::TemporaryDirectory elsewhere;
     ASSERT_TRUE(SaveNotebookToPath(*notebook, elsewhere / "own.nb"));

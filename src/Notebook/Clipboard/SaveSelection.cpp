@@ -3,6 +3,7 @@
 #include "Cells/Layout/PageGeometry.h"
 #include "Export/ExportForms.h"
 #include "Export/PrintNotebook.h"
+#include "Export/ReferencedPages.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Files/Opening/FileDialogs.h"
 #include "Files/Packages/WritePackage.h"
@@ -97,6 +98,7 @@ struct SavedCells
     };
     SavedCells(Notebook& notebook, Part part) : notebook(notebook), isWhole(part == All)
     {
+        CountPagesFor(notebook);
         std::vector<cellRecord*> cells;
         for (cellRecord& cell : notebook.cells)
             cells.push_back(&cell);
