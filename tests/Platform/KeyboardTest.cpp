@@ -144,6 +144,24 @@ TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
     EXPECT_EQ(u"!", view->text);
 }
 
+TEST_F(Keyboard, TakesTheSignOfAShortcutWithAltGrAsItWasTyped)
+{
+    constexpr quint32 KeyOfBar = 15, AltGr = 0x80;
+    const QShortcut shortcut(QKeySequence(Qt::CTRL | Qt::Key_Bar), window->toolkitWidget(),
+                             [&] { view->text += u'!'; });
+    QWindow* const handle = window->toolkitWidget()->windowHandle();
+    for (const quint32 held : {quint32(0), AltGr}) {
+        QKeyEvent question(QEvent::ShortcutOverride, Qt::Key_Bar, Qt::ControlModifier, KeyOfBar, 0, held);
+        question.ignore();
+        QCoreApplication::sendEvent(handle, &question);
+        EXPECT_EQ(held == AltGr, question.isAccepted()) << "the toolkit would look the key up";
+    }
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Bar, Qt::ControlModifier, KeyOfBar, 0, AltGr);
+    QCoreApplication::sendEvent(handle, &press);
+    runFor(20);
+    EXPECT_EQ(u"!", view->text);
+}
+
 TEST_F(Keyboard, HasAPointForFormulasWhereTheKeypadHasAComma)
 {
     for (const bool isFormula : {false, true}) {

@@ -51,6 +51,17 @@ bool isInput(QEvent::Type type)
     }
 }
 
+// For shortcuts the toolkit looks up what the key means with the modifiers that are held by now. Where AltGr
+// is up again, Ctrl-| would be another sign of the same key; without the key's number the sign itself counts.
+bool isShortcutWithAltGr(QEvent const& event)
+{
+    if (event.type() != QEvent::ShortcutOverride && event.type() != QEvent::KeyPress)
+        return false;
+    constexpr quint32 AltGr = 0x80;
+    auto const& press = static_cast<QKeyEvent const&>(event);
+    return press.nativeModifiers() & AltGr && press.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+}
+
 // Input comes to a window, only composed text goes straight to the widget with the focus.
 QWindow* windowOf(QObject* receiver, QEvent::Type type)
 {
@@ -72,7 +83,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 {
     // A shortcut would run its command now; refused here, its key comes as an ordinary one.
     if (event->type() == QEvent::ShortcutOverride &&
-        (PollScope::isActive() || areKeysHeld_ || (passing_ == QEvent::None && isAnyWaiting()))) {
+        (PollScope::isActive() || areKeysHeld_ || isShortcutWithAltGr(*event) ||
+         (passing_ == QEvent::None && isAnyWaiting()))) {
         event->accept();
         return true;
     }
@@ -133,7 +145,7 @@ bool InputQueue::mustWait(QEvent const& event)
             passing_ = QEvent::None;
         return false;
     }
-    return PollScope::isActive() || isHeld(event) || isAnyWaiting();
+    return PollScope::isActive() || isHeld(event) || isAnyWaiting() || isShortcutWithAltGr(event);
 }
 
 bool InputQueue::isAnyWaiting() const
