@@ -28,22 +28,67 @@ bool isLargeSign(char16_t c)
     return c == u'√' || (c >= u'∏' && c <= u'∑') || (c >= u'∫' && c <= u'∳') || (c >= u'⋀' && c <= u'⋃');
 }
 
-bool isWord(std::u16string_view text)
+bool isDigit(char16_t c)
 {
-    return text.size() == 1 || std::ranges::all_of(text, isWordCharacter);
+    return (c >= u'0' && c <= u'9') || c == u'.';
 }
 
-// Holds together without brackets: a word, a call, something in brackets, all of these with scripts.
-bool isOneThing(std::u16string_view text)
+// A number or a name: 2a is a product.
+bool isWord(std::u16string_view text)
 {
+    return text.size() == 1 ||
+           std::ranges::all_of(text, !text.empty() && isDigit(text.front()) ? isDigit : isWordCharacter);
+}
+
+// Read as one word behind the other.
+bool wouldJoin(std::u16string_view text, std::u16string_view next)
+{
+    return !text.empty() && !next.empty() && isWordCharacter(text.back()) && isWordCharacter(next.front()) &&
+           (!isDigit(text.back()) || isDigit(next.front()));
+}
+
+// Holds together without brackets: a word, a call, something in brackets, all of these with such marks.
+// Products such as 2a and (a)(b) don't.
+bool isOneThing(std::u16string_view text, std::u16string_view marks, bool isCode)
+{
+    enum
+    {
+        Nothing,
+        Number,
+        Name,
+        Brackets
+    } last = Nothing;
+    bool hasScript = false;
     int depth = 0;
-    return std::ranges::all_of(text, [&depth](char16_t c) {
+    for (const char16_t c : text) {
         const bool isOpening = c == u'(' || c == u'[' || c == u'{';
-        const bool isClosing = c == u')' || c == u']' || c == u'}';
-        depth += int(isOpening) - int(isClosing);
-        return depth > 0 || isClosing || isWordCharacter(c) || c == u'_' || c == u'^' || c == u'√' ||
-               c == u'′';
-    });
+        if (c == u')' || c == u']' || c == u'}') {
+            --depth;
+            last = Brackets;
+        } else if (depth > 0)
+            depth += int(isOpening);
+        else if (isOpening) {
+            const bool isCall = c == u'[' ? last != Number : !isCode && (last == Name || hasScript);
+            if (last != Nothing && !isCall)
+                return false;
+            ++depth;
+        } else if (marks.find(c) != marks.npos) {
+            if (c == u'√' && last != Nothing)
+                return false;
+            hasScript = c != u'√';
+            last = Nothing;
+        } else if (isDigit(c)) {
+            if (last == Brackets)
+                return false;
+            last = last == Name ? Name : Number;
+        } else if (isWordCharacter(c)) {
+            if (last != Nothing && last != Name)
+                return false;
+            last = Name;
+        } else if (c != u'′')
+            return false;
+    }
+    return true;
 }
 
 std::u16string inBrackets(std::u16string text)
@@ -134,11 +179,13 @@ private:
             part.write(*box);
         return std::move(part.text);
     }
-    std::u16string groupOf(Box const* box) const
+    std::u16string groupOf(Box const* box, std::u16string_view marks = u"_^√") const
     {
         std::u16string group = textOf(box);
-        return isOneThing(group) ? group : inBrackets(std::move(group));
+        return isOneThing(group, marks, isCode) ? group : inBrackets(std::move(group));
     }
+    // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
+    std::u16string baseOf(Box const* box) const { return groupOf(box, u"_"); }
 
     void put(std::u16string_view part)
     {
@@ -150,6 +197,13 @@ private:
             text += u' ';
         isBehindSign = isBehindScript = false;
         text += part;
+    }
+    void putStructure(std::u16string_view part)
+    {
+        if (wouldJoin(text, part))
+            text += u' ';
+        put(part);
+        isBehindScript = true;
     }
     void putScript(char16_t mark, std::u16string script)
     {
@@ -190,7 +244,7 @@ void ReadableWriter::writeScripts(Box const& box, int below, int above)
     std::u16string lower = below ? textOf(box.child(below)) : std::u16string();
     if (isCode && !isSign && below && !above)
         return put(u"Subscript[" + textOf(base) + u", " + lower + u"]");
-    put(isSign ? textOf(base) : groupOf(base));
+    put(isSign ? textOf(base) : baseOf(base));
     putScript(u'_', std::move(lower));
     if (above)
         putScript(u'^', textOf(box.child(above)));
@@ -209,12 +263,11 @@ void ReadableWriter::writeAccent(Box const& box)
 void ReadableWriter::writeRoot(Box const& box)
 {
     if (box.is(BoxTypeNumber::RadicalBox))
-        put(groupOf(box.child(0)) + u"^(1/" + groupOf(box.child(1)) + u")");
+        putStructure(baseOf(box.child(0)) + u"^(1/" + groupOf(box.child(1)) + u")");
     else if (isCode)
-        put(u"Sqrt[" + textOf(box.child(0)) + u"]");
+        putStructure(u"Sqrt[" + textOf(box.child(0)) + u"]");
     else
-        put(u"√" + groupOf(box.child(0)));
-    isBehindScript = true;
+        putStructure(u"√" + groupOf(box.child(0)));
 }
 
 void ReadableWriter::writeGrid(GridBox const& grid)
@@ -238,9 +291,7 @@ void ReadableWriter::write(Box const& box)
         return writePlain(box);
     switch (box.typeNumber()) {
     case BoxTypeNumber::FractionBox:
-        put(groupOf(box.child(0)) + u"/" + groupOf(box.child(1)));
-        isBehindScript = true;
-        break;
+        return putStructure(groupOf(box.child(0)) + u"/" + groupOf(box.child(1)));
     case BoxTypeNumber::SubscriptBox:
     case BoxTypeNumber::UnderscriptBox:
         return writeScripts(box, 1, 0);
