@@ -287,16 +287,44 @@ struct Sign
 };
 constexpr Sign operatorSigns[] = {{u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},
                                   {u"\u2013", u"-"},  {u"\u2264", u"<="}, {u"\u2265", u">="},
-                                  {u"\u2260", u"!="}, {u"\uF3A3", u"\n"}}; // the break between typed lines
+                                  {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"},
+                                  {u"\u00AC", u"!"},  {u"\uF3A3", u"\n"}}; // the break between typed lines
+constexpr Sign fractionSigns[] = {{u"¼", u".25"},
+                                  {u"½", u".5"},
+                                  {u"¾", u".75"},
+                                  {u"⅓", u".3333333333333333"},
+                                  {u"⅔", u".6666666666666666"},
+                                  {u"⅕", u".2"},
+                                  {u"⅖", u".4"},
+                                  {u"⅗", u".6"},
+                                  {u"⅘", u".8"},
+                                  {u"⅙", u".16666666666666666"},
+                                  {u"⅚", u".8333333333333334"},
+                                  {u"⅛", u".125"},
+                                  {u"⅜", u".375"},
+                                  {u"⅝", u".625"},
+                                  {u"⅞", u".875"}};
+
+void replaceSigns(std::span<Sign const> signs, std::u16string& text)
+{
+    for (Sign const& each : signs)
+        for (std::size_t at = text.find(each.sign); at != text.npos; at = text.find(each.sign))
+            text.replace(at, each.sign.size(), each.code);
+}
 
 std::string textOfToken(ExprObject const* token)
 {
     std::u16string text = SYStringToUnicode(token->text());
-    for (Sign const& each : operatorSigns)
-        for (std::size_t at = text.find(each.sign); at != text.npos && !text.starts_with(u'"');
-             at = text.find(each.sign))
-            text.replace(at, each.sign.size(), each.code);
+    if (!text.starts_with(u'"')) {
+        replaceSigns(operatorSigns, text);
+        replaceSigns(fractionSigns, text);
+    }
     return ToUTF8(text);
+}
+
+bool isWholeNumber(std::string_view token)
+{
+    return !token.empty() && token.find_first_not_of("0123456789") == token.npos;
 }
 
 // A row is the text of its tokens; any other box is one operand in it.
@@ -367,11 +395,14 @@ private:
         return token.start + std::min(place - token.place, token.length);
     }
 
-    // Tokens stay apart, but for the two brackets of a part.
+    // Tokens stay apart, but for the two brackets of a part, and the half of 3½.
     void addToken(std::string const& token, int characters)
     {
         const bool isBracket = token == "[" || token == "]";
-        if (!text.empty() && !(isBracket && text.back() == token[0]))
+        const bool isRestOfNumber = token.size() > 1 && token[0] == '.' &&
+                                    isWholeNumber(token.substr(1, 1)) &&
+                                    isWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
+        if (!text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber)
             text += ' ';
         tokens.push_back({characterCount(text), length, characters});
         text += token;
