@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxQueries.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/HarmlessContent.h"
@@ -120,7 +121,7 @@ ExprRef ValueBox::value(FormatInfo const& info)
     const bool isCounter = is(BoxTypeNumber::CounterBox);
     ExprRef value = isCounter ? GetCellServices().counterValue(context, option(Option::OptionName).written())
                               : namedValue(context, settings);
-    if (isCounter && !value && !child()->isPlaceholder())
+    if (isCounter && !value && !BoxIsEmptyPlaceholderToken(child()))
         return shownValue;
     if (isCounter && (!value || value == Symbol::Failed))
         value = MakeStringExpr("XXX");
