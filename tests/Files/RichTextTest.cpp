@@ -1,10 +1,13 @@
 // Text from and to word processors.
+#include "Boxes/EmbeddedCell.h"
+#include "Cells/CellContent.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/RTF/RTFReader.h"
 #include "Files/RTF/RTFWriter.h"
 #include "Support/Fixtures.h"
 #include "Support/Fuzz.h"
 #include "Support/NotebookScript.h"
+#include "Text/VXRec.h"
 
 #include <gtest/gtest.h>
 
@@ -137,11 +140,12 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
         R"(Cell[TextData[{"a ", StyleBox["b", FontWeight->"Bold", FontVariations->{"Shadow"->True}],
         StyleBox["c", "Emphasis"], Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}], "Text", CellFrame->1],
         Cell[BoxData[RowBox[{"y", "=", FractionBox["1", "2"]}]], "Input"],
+        Cell[BoxData[RowBox[{"{", RowBox[{"3", ",", "1.5*^-6"}], "}"}]], "Output"],
         Cell[TextData[{"A", StyleBox["b \[Rule]", FontWeight->"Plain"]}], "Section"])");
     const std::string written = WriteRTF(notebook->cells);
-    for (char const* const part :
-         {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
-          "\\b\\shad b}", "{\\i x}{\\super 2}+1}", " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}"})
+    for (char const* const part : {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}",
+                                   "QuorvellineSelectionEmphasis;}", "\\b\\shad b}", "{\\i x}{\\super 2}+1}",
+                                   " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}", "1.5\\u215?10{\\super -6}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     // What one cell sets is no part of its style, and what it lacks of that is ended.
     EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);
@@ -220,6 +224,15 @@ TEST(RichText, HasFormulasWholeAndPicturesThatFitThePage)
     const std::string inLine = sumWith(R"("s", "=", SuperscriptBox["x", "2"])");
     EXPECT_TRUE(sizesIn(inLine, "\\picwgoal").empty());
     EXPECT_NE(inLine.find("n399"), inLine.npos);
+
+    // One in a text is as low as there.
+    const LiveOwner<Notebook> prose = test::makeNotebook(
+        R"(Cell[TextData[{"a ", Cell[BoxData[FormBox[FractionBox["x", "2"], TraditionalForm]]]}], "Text"])");
+    const std::string inText = WriteRTF(prose->cells);
+    VXRec const& text = *prose->cells.first()->content->styledText();
+    EXPECT_EQ(
+        sizesIn(inText, "\\pichgoal"),
+        std::vector{text.runs()[1].object->cell()->cell().measures.contentHeight * 20 / FixCoordsPerPoint});
 
     const std::string large = wordsOf(
         R"(Cell[BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}]}, ImageSize -> {900, 1800}, AspectRatio -> 2]], "Output"])");

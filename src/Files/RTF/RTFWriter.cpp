@@ -4,6 +4,7 @@
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/EmbeddedCell.h"
+#include "Boxes/Tokens/NumberBox.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -150,6 +151,14 @@ GridBox const* tableIn(CellContent const& content)
                : nullptr;
 }
 
+// Numbers are single tokens, also those that show a power of ten.
+bool holdsPower(Box const& box)
+{
+    return (box.is(BoxTypeNumber::NumberBox) && !static_cast<NumberBox const&>(box).isPlainToken()) ||
+           std::ranges::any_of(box.children(),
+                               [](BoxSlot const& child) { return child && holdsPower(*child); });
+}
+
 // Whether all of it can stand among words.
 bool isInLine(Box const& box)
 {
@@ -164,6 +173,7 @@ bool isInLine(Box const& box)
     case BoxTypeNumber::FormBox:
     case BoxTypeNumber::TagBox:
     case BoxTypeNumber::InterpretationBox:
+    case BoxTypeNumber::NumberBox:
         break;
     default:
         if (IsNonTextBoxType(box.typeNumber()))
@@ -479,7 +489,7 @@ void RTFWriter::writeContent(cellRecord& cell, bool isAlone)
 // what they hold, and signs stand beside the bars of fractions.
 void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
-    if (IsPlainTextBox(box, true)) {
+    if (IsPlainTextBox(box, true) && !holdsPower(box)) {
         const bool isItalicAround = isItalic(around);
         if (!holdsSlant(box, !isItalicAround))
             return writeText(ExportedText(textOf(box), cell));
@@ -505,6 +515,7 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
     case BoxTypeNumber::FormBox:
     case BoxTypeNumber::TagBox:
     case BoxTypeNumber::InterpretationBox:
+    case BoxTypeNumber::NumberBox:
         writeChildren(cell, box);
         break;
     case BoxTypeNumber::SuperscriptBox:
@@ -525,6 +536,11 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 void RTFWriter::writeBoxPicture(cellRecord& cell, Box const& box)
 {
     const CellHandle alone = CellHandle::make(cell.notebook(), cell.styleName, CellType::Typeset);
+    if (cell.isInline()) {
+        alone->inlineHost = std::make_unique<InlineHost>();
+        alone->inlineHost->style = cell.inlineHost->style;
+        alone->inlineHost->formatWidth = room;
+    }
     alone->setOwnStyle(cell.ownStyle());
     const NRect around = CellSides(*alone).sum();
     alone->setOwnStyle(
