@@ -168,10 +168,16 @@ Items windows(MacWindow* front)
         items.back().title = title;
         items.back().isDocument = true;
     };
-    for (MacWindow* const window : MatchingWindows(NotebookWindows)) {
-        if (window->notebook()->fileKind != kind)
-            continue;
-        add(window->getTitle(), window->notebook()->number);
+    std::vector<MacWindow*> shown = MatchingWindows(NotebookWindows);
+    std::erase_if(shown, [](MacWindow* window) { return window->notebook()->fileKind != kind; });
+    for (MacWindow* const window : shown) {
+        // The chapters of several books have the same names.
+        const bool isOnlyOne = std::ranges::count_if(shown, [window](MacWindow* other) {
+                                   return other->getTitle().view() == window->getTitle().view();
+                               }) == 1;
+        std::string const& path = window->notebook()->filePath;
+        add(isOnlyOne || path.empty() ? window->getTitle() : NString(FromUTF8(path)),
+            window->notebook()->number);
         items.back().isMarked = window == front;
     }
     if (kind == Notebook::FileKind::Notebook)

@@ -61,6 +61,20 @@ TEST(NotebookMenus, OfferStylesTagsAndWindows)
     RemoveAttachedWindowsOfKernel(1);
 }
 
+TEST(NotebookMenus, TellWindowsOfTheSameNameApart)
+{
+    std::vector<LiveOwner<Notebook>> notebooks;
+    std::vector<FERef<NotebookWindow>> windows;
+    for (char const* const path : {"/ann/01.nb", "/bob/01.nb", "/bob/02.nb"}) {
+        notebooks.push_back(test::makeNotebook(R"(Cell["a", "Text"])"));
+        notebooks.back()->filePath = path;
+        windows.push_back(FERef<NotebookWindow>::make(*notebooks.back()));
+        windows.back()->setVisible(true);
+    }
+    EXPECT_EQ(shown(NMenuCommand::SelectNotebookWindow, windows.back().get()),
+              "/ann/01.nb|/bob/01.nb|*02.nb|");
+}
+
 TEST(NotebookMenus, LeadToPalettesAndBack)
 {
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["a", "Text"])"),
