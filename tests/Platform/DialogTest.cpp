@@ -1,12 +1,14 @@
 // Dialogs as people use them: keys and clicks on the real windows.
 #include "Platform/Waiting.h"
 
+#include "Drawing/Screens.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/Ticks.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/DialogBuilder.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/EducationalDialog.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
@@ -41,6 +43,7 @@ public:
     std::string name;
     std::vector<int> used;
     bool staysOpen = false;
+    NString complaint;
 
 protected:
     void copyFunction(NoteDialog& other) override { name = static_cast<TagDialog&>(other).name; }
@@ -55,6 +58,7 @@ protected:
     bool itemsFunction(int item, bool) override
     {
         used.push_back(item);
+        tellDialogAtWork(complaint);
         return !staysOpen && (item == CellTagsItem::Close || item == CancelItem);
     }
 };
@@ -151,6 +155,32 @@ TEST(DialogTest, OneForEachOwnerComesForwardAgain)
     EXPECT_TRUE(first->isVisible());
     CloseDialogsOfOwner(nullptr);
     EXPECT_TRUE(OpenDialogs().empty());
+}
+
+TEST(DialogTest, StaysOnTheScreenWithItsButtons)
+{
+    const auto isWithinScreen = [](NoteDialog& dialog) {
+        const NRect screen = GetScreenBoundsForWindow(&dialog), content = dialog.globalContentBounds();
+        return content.left >= screen.left && content.top >= screen.top && content.right <= screen.right &&
+               content.bottom <= screen.bottom;
+    };
+    // It was left so high on another screen.
+    constexpr auto size = CellStyleCommand::OptionInspectorSettingsWindowSize;
+    sCellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(SetCellStylePoint(before, size, {4'800, 32'000}));
+    const auto dialog = open("high", {.geometry = {.size = size}});
+    EXPECT_TRUE(isWithinScreen(*dialog));
+
+    const NRect screen = GetScreenBoundsForWindow(dialog.get());
+    dialog->sizeTo(4'800, 4'800);
+    dialog->moveTo({screen.left, screen.bottom - dialog->contentBounds().height()});
+    dialog->complaint = NString(u"A name is wanted.");
+    dialog->staysOpen = true;
+    click(*dialog, CellTagsItem::Add);
+    EXPECT_TRUE(controlOf(*dialog, MessageLine)->isVisible());
+    EXPECT_TRUE(isWithinScreen(*dialog));
+    dialog->close();
+    ApplyGlobalOptionChanges(before);
 }
 
 // Every dialog can be used by keyboard and screen reader alone.

@@ -234,7 +234,16 @@ void NoteDialog::place()
         corner = {last.x + Step, last.y + Step};
     sizeTo(content.width(), content.height());
     moveTo(corner);
-    KeepWindowOnScreen(this);
+    stayOnScreen();
+}
+
+// Those that nobody can resize hold only what must be seen.
+void NoteDialog::stayOnScreen()
+{
+    if (hasAttribute(Resizable))
+        FitWindowOnScreen(this);
+    else
+        KeepWindowOnScreen(this);
 }
 
 bool NoteDialog::isPlacedByUser() const
@@ -380,8 +389,10 @@ void NoteDialog::showMessage()
     const QSize now = contentView()->widget()->size();
     const int height = layout->hasHeightForWidth() ? layout->totalHeightForWidth(now.width())
                                                    : layout->totalMinimumSize().height();
-    if (height > now.height())
+    if (height > now.height()) {
         sizeTo(now.width() * FixCoordsPerPoint, height * FixCoordsPerPoint);
+        stayOnScreen();
+    }
     QAccessibleEvent alert(line.controlWidget(), QAccessible::Alert);
     QAccessible::updateAccessibility(&alert);
 }

@@ -111,6 +111,7 @@ protected:
 private:
     void attach(Request const& request);
     void place();
+    void stayOnScreen();
     void showBeside(QWidget& typedInto);
     bool isPlacedByUser() const;
     void recordPlace();
