@@ -13,6 +13,7 @@
 #include "Notebook/NotebookDialog.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Options/FrontEndValues.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
 #include "Resources/ResourceExpressions.h"
@@ -250,11 +251,13 @@ private:
         const bool hasContext = name.find('`') != name.npos;
         const ExprRef symbol =
             ParseStringToExpr(hasContext ? name : "FrontEnd`" + name, TextEncoding::LinkText, UnparsedAsNull);
-        if (!symbol || !symbol->isSymbol() || name.empty())
+        const bool isOption = OptionNumberFromName(name) != NMenuCommand::None;
+        if (!symbol || !symbol->isSymbol() || (!isOption && !FindFrontEndValue(symbol->text())))
             return refuse(CreateOptionValueItem::Name, TextResource::wantsOptionName);
-        char const* const head =
-            OptionNumberFromName(name) == NMenuCommand::None ? "ValueBox" : "OptionValueBox";
-        return InsertInTextOrFormula(changed, boxOf(head, symbol, tags.tag()));
+        const std::string tag = tags.tag();
+        if (!tag.empty() && !FindTaggedCell(changed, tag))
+            return refuse(CreateOptionValueItem::Tag, TextResource::unknownTagChosen);
+        return InsertInTextOrFormula(changed, boxOf(isOption ? "OptionValueBox" : "ValueBox", symbol, tag));
     }
 
     TagPicker tags{*this,
