@@ -120,11 +120,19 @@ BoxSlot convert(BoxSlot box, BoxContext from, BoxContext to)
 {
     if (from == to || !isTrueContext(from) || !isTrueContext(to))
         return box;
+    Box* const inset = StripWrapperBoxes(box.get());
     if (from == BoxContext::Graphics2D && to != BoxContext::GraphicsRoot &&
-        box->is(BoxTypeNumber::InsetBox)) {
-        BoxSlot content = unwrapInset(std::move(box));
+        inset->is(BoxTypeNumber::InsetBox)) {
+        Box* const styled = inset == box.get() ? nullptr : inset->parent; // what it shows keeps that style
+        const int index = styled ? styled->childIndex(inset) : 0;
+        BoxSlot content = unwrapInset(std::move(styled ? styled->children()[std::size_t(index)] : box));
         const BoxContext inside = OwnContext(*content);
-        return convert(std::move(content), inside, to);
+        content = convert(std::move(content), inside, to);
+        if (!styled)
+            return content;
+        styled->setChild(index, std::move(content));
+        BoxChildrenChanged(styled);
+        return box;
     }
     if (from == BoxContext::Graphics2D || from == BoxContext::Graphics3D)
         box = carryDirectives(std::move(box));
@@ -188,5 +196,6 @@ BoxSlot OutsideOfGraphics(BoxSlot box)
 
 bool IsGraphicOutside(Box const& box)
 {
-    return StripWrapperBoxes(&box)->isGraphicsRoot() || (isElement(box) && !box.is(BoxTypeNumber::InsetBox));
+    Box const& content = *StripWrapperBoxes(&box);
+    return content.isGraphicsRoot() || (isElement(box) && !content.is(BoxTypeNumber::InsetBox));
 }

@@ -23,6 +23,9 @@ TEST(BoxContextsTest, LeadsFromOneToAnother)
     EXPECT_EQ(converted(u"PointBox[{0, 0}]", Graphics2D, GraphicsRoot), "GraphicsBox[PointBox[{0, 0}]]");
     EXPECT_EQ(converted(u"Point3DBox[{0, 0, 0}]", Graphics3D, Graphics2D),
               "InsetBox[Graphics3DBox[Point3DBox[{0, 0, 0}]]]");
+    EXPECT_EQ(converted(u"InsetBox[\"x\", {0, 0}]", Graphics2D, Typeset), "\"x\"");
+    EXPECT_EQ(converted(u"StyleBox[InsetBox[\"x\", {0, 0}], FontSize -> 18]", Graphics2D, Typeset),
+              "StyleBox[\"x\", FontSize->18]");
 }
 
 TEST(BoxContextsTest, TakesDirectivesAlong)
