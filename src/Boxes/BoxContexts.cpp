@@ -6,11 +6,14 @@
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Writing/GraphicsDirectives.h"
 #include "Editing/Selection.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
+#include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
+#include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -81,12 +84,28 @@ void addExtent(Box const& box, NRect& around)
             addExtent(*child, around);
 }
 
+// They are as long as the graphic is wide.
+bool hasUsualArrowheads(Box const& box)
+{
+    if (box.is(BoxTypeNumber::ArrowBox))
+        return !box.cstyle ||
+               GetCellStyleExpr(box.cstyle, CellStyleCommand::Arrowheads) == BuiltinSymbol(Symbol::Automatic);
+    return std::ranges::any_of(box.children(),
+                               [](BoxSlot const& child) { return child && hasUsualArrowheads(*child); });
+}
+
 // What was drawn in a graphic stays as large in one of its own.
 BoxSlot graphicAround(BoxSlot element)
 {
     NRect extent = InvertedNRect;
     addExtent(*element, extent);
     sCellStyle const* const style = element->cstyle;
+    if (hasUsualArrowheads(*element)) {
+        const ExprRef fixed = MakeSymbolExpr("Medium");
+        element = MakeStyleBox(std::move(element),
+                               SetCellStyleExpr(CellStyleWithoutValues(GetBaseCellStyle()),
+                                                CellStyleCommand::Arrowheads, fixed.get(), true));
+    }
     BoxSlot graphic = CreateBoxAround(BoxTypeNumber::GraphicsBox, std::move(element));
     if (extent == InvertedNRect)
         return graphic;
