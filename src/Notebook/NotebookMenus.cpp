@@ -94,7 +94,7 @@ Items languages(MacWindow* window)
     const std::string present = GetTextLanguage(notebook->ownStyle()).name;
     Items items;
     for (std::string_view const name : KnownLanguages()) {
-        if (name != present && FindHyphenationFile(name).empty())
+        if (name != present && FindHyphenationFile(name).empty() && !FindSpellingFiles(name))
             continue;
         items.push_back(item(name, NMenuCommand::DefaultNaturalLanguage, MakeStringExpr(name)));
         items.back().record.scope = OptionScope::NotebookDefault;
