@@ -43,6 +43,7 @@ struct Part
     bool isCalled = false;      // by a bracket behind it: li[2](x)
     bool isApart = false;       // by a blank from what comes next
     std::string arguments = {}; // what it is behind a function: f(x)² is the square of f(x)
+    std::string series = {}; // of ∑ and ∏ with limits, what takes all behind them: sum(…,n,1,5) has it for …
 };
 
 bool isWord(char c)
@@ -235,9 +236,15 @@ Part takePart()
             SYDisownSymbol(program, name);
         }
         Part row;
-        for (; count > 0; --count)
-            append(row, takePart());
-        return row;
+        std::string series;
+        for (; count > 0; --count) {
+            Part part = takePart();
+            if (!part.series.empty() && row.text.empty() && series.empty())
+                series = part.series;
+            else
+                append(row, std::move(part));
+        }
+        return series.empty() ? row : Part{series.replace(series.find("…"), 3, row.text)};
     }
     // The lines of an input, which are inputs of their own.
     if (int lines = 0; head == "BoxData" && SYTestHead(program, "List", &lines)) {
@@ -278,6 +285,12 @@ Part takePart()
     }
     if (is("SubscriptBox", 2))
         return {parts[0] + "[" + parts[1] + "]"};
+    bool const isSum = !parts.empty() && parts[0] == "∑", isProduct = !parts.empty() && parts[0] == "∏";
+    if ((isSum || isProduct) && (is("UnderoverscriptBox", 3) || is("SubsuperscriptBox", 3)))
+        if (std::size_t const sign = parts[1].find('='); sign != std::string::npos)
+            return {.text = unknown(parts[0]),
+                    .series = (isSum ? "sum(…," : "product(…,") + parts[1].replace(sign, 1, ",") + "," +
+                              parts[2] + ")"};
     if (is("SubsuperscriptBox", 3))
         return {"(" + parts[0] + "[" + parts[1] + "]^(" + parts[2] + "))"};
     if (is("GridBox", 1))

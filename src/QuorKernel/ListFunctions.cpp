@@ -232,20 +232,44 @@ ExprRef select(ExprObject const* call, Data&)
     return MakeListExpr(std::span(values));
 }
 
-// Its parts are those of a table.
-ExprRef sum(ExprObject const* call, Data&)
+// The parts of a sum or product, which are those of a table; null without them.
+ExprRef termsOf(ExprObject const* call)
 {
     if (call->length() < 2)
         return nullptr;
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
-    const ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
-    return terms->isList() ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
+    ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
+    return terms->isList() ? terms : nullptr;
+}
+
+ExprRef sum(ExprObject const* call, Data&)
+{
+    const ExprRef terms = termsOf(call);
+    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
+}
+
+ExprRef product(ExprObject const* call, Data&)
+{
+    const ExprRef factors = termsOf(call);
+    return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get()) : nullptr;
 }
 
 constexpr FunctionRow rows[] = {
-    {"Part", part}, {"First", endPart<1>}, {"Last", endPart<-1>}, {"Length", length},   {"Range", range},
-    {"Map", map},   {"Apply", apply},      {"Join", join},        {"Reverse", reverse}, {"Total", total},
-    {"Mean", mean}, {"Sum", sum, true},    {"Sort", sort},        {"Select", select},
+    {"Part", part},
+    {"First", endPart<1>},
+    {"Last", endPart<-1>},
+    {"Length", length},
+    {"Range", range},
+    {"Map", map},
+    {"Apply", apply},
+    {"Join", join},
+    {"Reverse", reverse},
+    {"Total", total},
+    {"Mean", mean},
+    {"Sum", sum, true},
+    {"Product", product, true},
+    {"Sort", sort},
+    {"Select", select},
 };
 
 }
