@@ -134,6 +134,7 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2\u2211")), "\u2211");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2*'diff(y,x)")), "'diff(y,x)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a-(n+1)!")), "(n+1)!");

@@ -11,6 +11,7 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
 #include <vector>
@@ -621,6 +622,9 @@ bool isArithmetic(std::u16string_view text)
 
 std::u16string_view LastOperandOf(std::u16string_view text)
 {
+    LexicalInfo const* const last = text.empty() ? nullptr : LexicalInfoFor(text.back());
+    if (last && last->marked)
+        return text.substr(text.size() - 1); // limits belong to the ∑ of 2∑ alone
     for (std::size_t start = 0; start < text.size(); ++start) {
         const bool cutsWord = start > 0 && isWordCharacter(text[start - 1]);
         if (!cutsWord && isOperandWithSigns(text.substr(start)))
