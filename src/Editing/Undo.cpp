@@ -23,7 +23,7 @@ UndoType runOf(UndoType type)
 class JoinedSteps final : public UndoStep
 {
 public:
-    explicit JoinedSteps(std::vector<std::unique_ptr<UndoStep>> steps) : steps(std::move(steps)) {}
+    void add(std::unique_ptr<UndoStep> step) { steps.push_back(std::move(step)); }
 
     void exchange() override
     {
@@ -130,10 +130,16 @@ void UndoHistory::endChange(std::size_t formerSteps)
     const std::size_t count = done.size() - formerSteps;
     const Steps outdated = std::exchange(undone, {});
     if (count > 1) {
+        // A command that goes on adds to what it has, thousands of times in a long notebook.
         const auto first = done.begin() + std::ptrdiff_t(formerSteps);
-        Steps steps(std::make_move_iterator(first), std::make_move_iterator(done.end()));
-        done.erase(first, done.end());
-        done.push_back(std::make_unique<JoinedSteps>(std::move(steps)));
+        auto* joined = dynamic_cast<JoinedSteps*>(first->get());
+        if (!joined) {
+            auto made = std::make_unique<JoinedSteps>();
+            joined = made.get();
+            joined->add(std::exchange(*first, std::move(made)));
+        }
+        std::for_each(first + 1, done.end(), [=](auto& step) { joined->add(std::move(step)); });
+        done.erase(first + 1, done.end());
     }
     dropOldSteps();
 }

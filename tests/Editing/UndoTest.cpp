@@ -142,4 +142,24 @@ TEST(Undo, KeepsThePlaceOfWhatComesLater)
     EXPECT_EQ(document.texts(), "a|");
 }
 
+// As the answers to what was asked for thousands of cells at once.
+TEST(Undo, TakesBackInOneStepWhatACommandHasDoneByAndBy)
+{
+    Document document;
+    document.write(0, "a");
+    constexpr int command = 1, answers = 100'000;
+    for (int i = 0; i < answers; ++i) {
+        const UndoScope answer(document.changes, command);
+        document.write(1, std::to_string(i));
+    }
+    const std::string last = document.texts();
+    EXPECT_TRUE(document.changes.undo());
+    EXPECT_EQ(document.texts(), "a|");
+    EXPECT_TRUE(document.changes.redo());
+    EXPECT_EQ(document.texts(), last);
+    EXPECT_TRUE(document.changes.undo());
+    EXPECT_TRUE(document.changes.undo());
+    EXPECT_EQ(document.texts(), "|");
+}
+
 }
