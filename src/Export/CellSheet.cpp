@@ -6,6 +6,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/Port.h"
 #include "Notebook/CellList.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/View/CellDrawing.h"
 
 #include <algorithm>
@@ -36,7 +37,12 @@ CellSheet::CellSheet(CellList const& list, bool showsBrackets) : showsBrackets(s
 {
     const bool isAlone = list.size() == 1;
     FixCoord top = 0;
+    CommandProgress progress(std::size_t(list.size()));
     for (cellRecord& cell : list) {
+        if (!progress.goesOn()) {
+            placed.clear();
+            return;
+        }
         if (cell.isHidden)
             continue;
         ValidateCell(cell);
@@ -89,7 +95,10 @@ void CellSheet::draw(NGraphics& graphics, NRect const& area) const
 {
     const PortScope port(graphics);
     const NRect shown = {0, 0, area.width(), area.height()};
+    CommandProgress progress(placed.size());
     for (auto const& [cell, corner] : placed) {
+        if (!progress.goesOn())
+            return;
         const NPoint place = {corner.x - area.left, corner.y - area.top};
         DrawCellOnPaper(graphics, *cell, place, shown);
         if (showsBrackets)

@@ -1,5 +1,6 @@
 // Cells laid out for a picture of them: one alone, its content at the origin, or several below one another as
-// in a notebook. The cells stay where they are, and live as long as the sheet.
+// in a notebook. The cells stay where they are, and live as long as the sheet. The user may stop what takes
+// long with many: the sheet is empty then, or its drawing a part.
 #pragma once
 
 #include "Foundation/Geometry.h"

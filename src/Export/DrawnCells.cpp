@@ -13,6 +13,7 @@
 #include "Files/WriteCell.h"
 #include "Images/NBitmap.h"
 #include "Notebook/CopyNotebook.h"
+#include "Platform/UserInterrupt.h"
 
 namespace {
 
@@ -101,7 +102,8 @@ std::string DrawnCells::document(FileFormat format) const
     if (isEmpty())
         return {};
     const DrawingPurposeScope purpose(format == FileFormat::PNG ? pixelPurpose() : DrawingPurpose::CellPDF);
-    return DrawPage(format, atOrigin(area()), [this](NGraphics& graphics) { draw(graphics); });
+    return WholeOrNothing(
+        [&] { return DrawPage(format, atOrigin(area()), [this](NGraphics& graphics) { draw(graphics); }); });
 }
 
 std::string DrawnCells::writtenBy(ConversionGraphics&& graphics, char const* cellName) const
@@ -109,10 +111,12 @@ std::string DrawnCells::writtenBy(ConversionGraphics&& graphics, char const* cel
     if (isEmpty())
         return {};
     const DrawingPurposeScope purpose(DrawingPurpose::CellPostScript);
-    return DrawDocument(graphics, atOrigin(area()), [&](NGraphics& onto) {
-        if (const std::string cell = cellName ? carriedCell() : std::string(); !cell.empty())
-            onto.includeCommentText(cell, cellName);
-        draw(onto);
+    return WholeOrNothing([&] {
+        return DrawDocument(graphics, atOrigin(area()), [&](NGraphics& onto) {
+            if (const std::string cell = cellName ? carriedCell() : std::string(); !cell.empty())
+                onto.includeCommentText(cell, cellName);
+            draw(onto);
+        });
     });
 }
 
@@ -133,10 +137,13 @@ FERef<NBitmap> DrawnCells::bitmap() const
     if (settings.hasAlpha)
         bitmap->pixels->clear({}, 0);
     const DrawingPurposeScope purpose(pixelPurpose());
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
-    draw(*graphics);
-    graphics->flush();
-    return bitmap;
+    return WholeOrNothing([&] {
+        const std::unique_ptr<NGraphics> graphics =
+            CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+        draw(*graphics);
+        graphics->flush();
+        return bitmap;
+    });
 }
 
 std::function<std::string()> DrawCellContent(cellRecord& cell, FixCoord top, FixCoord bottom)

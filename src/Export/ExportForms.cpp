@@ -43,6 +43,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
+#include "Platform/UserInterrupt.h"
 #include "PostScript/EPSHeader.h"
 
 #include <algorithm>
@@ -386,10 +387,12 @@ std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)
 
 std::string ExportForm::make(Clipboard const& clipboard, ExportUse use) const
 {
-    if (write)
-        return write(clipboard);
-    const bool isForPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
-    return draw(DrawnCells(clipboard.notebook(), {.isForPaper = isForPaper}));
+    return WholeOrNothing([&] {
+        if (write)
+            return write(clipboard);
+        const bool isForPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
+        return draw(DrawnCells(clipboard.notebook(), {.isForPaper = isForPaper}));
+    });
 }
 
 ExportForm const* FindExportForm(ClipboardFormat format)

@@ -10,6 +10,17 @@ void RequestUserInterrupt();
 // How often the answer was yes: who gets nothing from a long operation knows by it whether that has failed.
 int UserInterruptCount();
 
+// What an operation has made, unless the user has stopped it: a part would look like the whole.
+template <class Make>
+auto WholeOrNothing(Make const& make) -> decltype(make())
+{
+    const int interrupts = UserInterruptCount();
+    auto made = make();
+    if (interrupts != UserInterruptCount())
+        return {};
+    return made;
+}
+
 // An operation that is to take no longer: what passes the limit is interrupted as if the user had asked for
 // it.
 class TimeLimitScope

@@ -12,6 +12,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/UserInterrupt.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
@@ -140,6 +141,20 @@ TEST(ExportForms, GiveOldProgramsThePicturesAsPrograms)
     const std::string cells = NotebookTextOfVersion2(old->data);
     EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!PS-Adobe)"), cells.npos) << cells;
     EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"])"), cells.npos) << cells;
+}
+
+// A part could be taken for the whole.
+TEST(ExportForms, AreNothingOnceTheUserStopsThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(std::string(Formula) + "," + Formula);
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    using enum ClipboardFormat;
+    for (const ClipboardFormat format : {RTF, PDF, EPS, SVG, PICT}) {
+        RequestUserInterrupt();
+        EXPECT_FALSE(RenderForm(copied, format)) << int(format);
+        EXPECT_TRUE(RenderForm(copied, format)) << int(format);
+    }
 }
 
 TEST(ExportForms, KeepPicturesInTheirOwnLanguage)

@@ -36,7 +36,9 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <utility>
@@ -221,12 +223,20 @@ public:
                 return {};
             progress.show(++done, cells.size());
         }
-        return header() + bodyWithPictures() + "}";
+        const auto goesOn = [&] {
+            progress.show(done, cells.size());
+            return !IsUserInterrupting();
+        };
+        std::string text = header();
+        if (!appendBody(text, goesOn))
+            return {};
+        text += "}";
+        return text;
     }
 
 private:
     std::string header() const;
-    std::string bodyWithPictures() const;
+    bool appendBody(std::string& text, std::function<bool()> const& goesOn) const;
     void writeCell(cellRecord& cell);
     void writeLabelled(cellRecord& cell);
     void writeContent(cellRecord& cell, bool isAlone = false);
@@ -312,16 +322,21 @@ std::string RTFWriter::header() const
     return text + "}\n";
 }
 
-std::string RTFWriter::bodyWithPictures() const
+// With the pictures, which may have to be awaited.
+bool RTFWriter::appendBody(std::string& text, std::function<bool()> const& goesOn) const
 {
-    std::string text;
+    constexpr std::chrono::milliseconds moment(50);
     std::size_t done = 0;
     for (auto const& [place, digits] : pictures) {
+        while (!IsReady(digits, moment))
+            if (!goesOn())
+                return false;
         text.append(body, done, place - done);
         text += digits.get();
         done = place;
     }
-    return text.append(body, done);
+    text.append(body, done);
+    return true;
 }
 
 std::string RTFWriter::fontWords(sNoteFont const* font, sNoteFont const* named)

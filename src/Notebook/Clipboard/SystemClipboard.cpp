@@ -9,6 +9,7 @@
 #include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Platform/UserInterrupt.h"
 
 ClipboardFormat ClipboardFormatOf(MenuCommandRecord const& record, ClipboardFormat otherwise)
 {
@@ -36,9 +37,11 @@ bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
 {
     Clipboard shown;
     const bool hidesCells = IsForReaders(format) && CopyShownCells(copied, shown);
+    const int interrupts = UserInterruptCount();
     std::optional<RenderedForm> form = RenderForm(hidesCells ? shown : copied, format);
     if (!form || !form->flavor) {
-        ReportError(TextResource::nothingToSaveAs);
+        if (interrupts == UserInterruptCount())
+            ReportError(TextResource::nothingToSaveAs);
         return false;
     }
     MacDragItem item;

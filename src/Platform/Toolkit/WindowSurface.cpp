@@ -195,6 +195,7 @@ void WindowSurface::drawInvalid(MacView& view, QRegion const& area)
         return;
     invalid_ -= area;
     const PortScope port(&window_, GetWindowGraphics(&window_));
+    const DrawingPurposeScope purpose(DrawingPurpose::Screen); // whatever is being printed meanwhile
     for (QRect const& cluster : clustersOf(area))
         drawRect(view, cluster);
 }
