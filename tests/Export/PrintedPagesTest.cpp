@@ -451,13 +451,18 @@ TEST(PrintedPages, EndOnPaperOfAnySize)
 
 TEST(PrintedPages, BecomeADocumentThatOthersRead)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        (paragraphs(100) + R"(, Cell[BoxData[RowBox[{UnderoverscriptBox["\:2211", "i", "n"], "=", )" +
+         R"(RowBox[{SubsuperscriptBox["\:222b", "a", "b"], "x"}]}]], "DisplayFormula"])")
+            .c_str());
     const int pages = PrintedPages(*notebook, PrintedPart::All).pageCount();
     const std::string path = testing::TempDir() + "printed.PDF";
     ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
     const std::string text = outputOf("pdftotext -layout '" + path + "' -");
     EXPECT_EQ(countOf(text, "Paragraph"), 100);
     EXPECT_EQ(countOf(text, "\f"), pages);
+    for (char const* const sign : {"∑", "∫"})
+        EXPECT_EQ(countOf(text, sign), 1) << sign;
     std::filesystem::remove(path);
     EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, "/nowhere/at/all.pdf"));
 }

@@ -39,8 +39,13 @@ std::uint8_t pieceFlagsOf(StretchGlyphs const& glyphs)
 
 StretchGlyphs GetStretchGlyphs(char32_t character, bool vertical, bool isLargeOperator)
 {
-    FormulaFont* const formulas = FontFace::get(FormulaFamily(), {}).formulaFont();
-    return formulas ? formulas->stretchGlyphs(character, vertical, isLargeOperator) : StretchGlyphs();
+    FontFace& face = FontFace::get(FormulaFamily(), {});
+    FormulaFont* const formulas = face.formulaFont();
+    if (!formulas)
+        return {};
+    const StretchGlyphs glyphs = formulas->stretchGlyphs(character, vertical, isLargeOperator);
+    face.noteSizes(character, std::span(glyphs.sizes).first(std::size_t(glyphs.sizeCount)));
+    return glyphs;
 }
 
 void AddSpanChar(Unicode character, SpanKind kind, int fontIndex, StretchGlyphs const& glyphs, double minSize,

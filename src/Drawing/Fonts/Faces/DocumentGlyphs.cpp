@@ -39,8 +39,10 @@ std::string withCharacters(std::string_view table, std::map<int, char32_t> const
             inBlock = std::min(left, mostInBlock);
             whole += std::to_string(inBlock) + " beginbfchar\n";
         }
-        whole += "<" + hexadecimal(char32_t(number)) + "> <" + hexadecimal(QChar::highSurrogate(character)) +
-                 hexadecimal(QChar::lowSurrogate(character)) + ">\n";
+        whole += "<" + hexadecimal(char32_t(number)) + "> <";
+        for (const char16_t unit : QChar::fromUcs4(character))
+            whole += hexadecimal(unit);
+        whole += ">\n";
         --left;
         if (--inBlock == 0)
             whole += "endbfchar\n";

@@ -1,5 +1,6 @@
-// What the glyphs in a PDF document mean. The toolkit writes that down for characters up to U+FFFF only, so
-// script and double-struck letters could be neither found nor copied. For the sources of this floor only.
+// What the glyphs in a PDF document mean. The toolkit writes that down for characters up to U+FFFF in their
+// usual size only, so script letters, sums and integrals could be neither found nor copied. For the sources
+// of this floor only.
 #pragma once
 
 #include <map>

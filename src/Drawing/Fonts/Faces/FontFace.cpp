@@ -146,6 +146,14 @@ char32_t FontFace::rareCharacterOf(quint32 glyph) const
     return known == rareCharacters_.end() ? 0 : known->second;
 }
 
+void FontFace::noteSizes(char32_t character, std::span<std::uint16_t const> glyphs)
+{
+    const quint32 usual = glyphOf(character);
+    for (const std::uint16_t glyph : glyphs)
+        if (glyph != usual)
+            rareCharacters_[glyph] = character;
+}
+
 FontFace::Glyph const& FontFace::measure(quint32 glyph) const
 {
     const auto [place, isNew] = glyphs_.try_emplace(glyph);

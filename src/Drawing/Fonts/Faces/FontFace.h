@@ -7,6 +7,7 @@
 #include <memory>
 #include <QPainterPath>
 #include <QRawFont>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -39,8 +40,10 @@ public:
     // 0 for a character that it lacks.
     quint32 glyphOf(char32_t character) const;
 
-    // The character beyond U+FFFF that was asked for and has this glyph; 0 for none.
+    // What the toolkit can't tell by this glyph: a character beyond U+FFFF that was asked for, or one of
+    // which it is a larger size. 0 for others.
     char32_t rareCharacterOf(quint32 glyph) const;
+    void noteSizes(char32_t character, std::span<std::uint16_t const> glyphs);
 
     struct Glyph
     {
