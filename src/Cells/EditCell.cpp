@@ -25,6 +25,7 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/EventTracker.h"
 #include "Platform/MenuRefresh.h"
+#include "Text/VXRec.h"
 
 void LetGoOfStoredText(cellRecord& cell)
 {
@@ -114,10 +115,24 @@ static bool duplicateBeforeEdit(cellRecord& cell)
     return true;
 }
 
+// To the texts around it a cell is one of their characters, which changes with it: what they keep for Undo
+// has it as it was.
+static void noteInTextsAround(cellRecord& cell)
+{
+    for (cellRecord* inside = &cell; inside->isInline() && inside->parentCell; inside = inside->parentCell) {
+        const CellScope scope(*inside->parentCell);
+        VXRec* const text = scope.shown().styledText();
+        const ContentSelection::Range place = scope.shown().rangeOfInlineCell(*inside);
+        if (text && place.start < place.end)
+            text->past().textChanges(*text, place.start, place.end);
+    }
+}
+
 // Null when it was refused, and whether anything differs otherwise.
 static std::optional<bool> changeContent(cellRecord& cell, UndoType type,
                                          std::function<bool(CellContent&, ContentSelection&)> const& change)
 {
+    noteInTextsAround(cell);
     const CellScope scope(cell);
     CellContent& content = scope.shown();
     UndoScope undo(cell.notebook().changes(), type, cell.number,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Files/Opening/Documents.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/Notebook.h"
 #include "Platform/Exchange/MacDrag.h"
@@ -22,6 +23,7 @@ inline void loadDocuments()
             while (RunOnePendingTask()) {
             }
             PutSystemScrap({});
+            ResetMessageCounts();
             NoDialogMode = true;
         });
         return true;
