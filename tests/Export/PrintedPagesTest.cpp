@@ -327,6 +327,21 @@ TEST(PrintedPages, KeepHeadingsWithWhatFollows)
     }
 }
 
+// Half of a matrix would be another one.
+TEST(PrintedPages, KeepFormulasWhole)
+{
+    for (std::string const& style : {"DisplayFormula", "DisplayFormulaNumbered"})
+        for (int height = 700; height < 880; height += 10) {
+            const std::string text = pagesOf(
+                "Notebook[{Cell[\"\", \"Text\", CellSize -> {Automatic, " + std::to_string(height) +
+                "}], Cell[BoxData[GridBox[{{\"first\"}, {\"2\"}, {\"3\"}, {\"4\"}, {\"last\"}}]], \"" +
+                style + "\"]}]");
+            const std::size_t first = text.find("first"), last = text.find("last");
+            ASSERT_LT(first, last);
+            EXPECT_EQ(text.substr(first, last - first).find("end of page"), text.npos) << height;
+        }
+}
+
 TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
 {
     const std::string text = pagesOf(
