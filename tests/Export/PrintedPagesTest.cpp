@@ -4,6 +4,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Export/Looks.h"
 #include "Expressions/ParseExpr.h"
@@ -325,6 +326,22 @@ TEST(PrintedPages, KeepHeadingsWithWhatFollows)
         ASSERT_LT(heading, behind);
         EXPECT_EQ(text.substr(heading, behind - heading).find("end of page"), text.npos) << height;
     }
+}
+
+TEST(PrintedPages, EndBetweenTheRowsOfATableInAText)
+{
+    std::string rows;
+    for (int i = 0; i < 100; ++i)
+        rows += std::string(i > 0 ? ", " : "") + R"({"1", FractionBox["x", "2"]})";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[TextData[{"All values:\n", Cell[BoxData[GridBox[{)" + rows + R"(}]]]}], "Text"])");
+    cellRecord& cell = *notebook->cells.first();
+    constexpr FixCoord page = 600 * FixCoordsPerPoint;
+    const std::vector<FixCoord> breaks = CellPageBreaks(cell, page, 0);
+    ASSERT_GT(breaks.size(), 2u);
+    EXPECT_GT(breaks[0], page / 2) << "it begins on the page";
+    for (std::size_t i = 1; i < breaks.size(); ++i)
+        EXPECT_LT(breaks[i] - breaks[i - 1], page) << "where a row ends";
 }
 
 // Half of a matrix would be another one.

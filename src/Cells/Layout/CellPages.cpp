@@ -4,20 +4,34 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Text/VXRec.h"
+
+#include <algorithm>
 
 namespace {
 
 constexpr FixCoord LeastPage = 20 * FixCoordsPerPoint;
 constexpr FixCoord UsualPage = 648 * FixCoordsPerPoint;
 
-// The tops of the lines, and the bottom of the last one.
-std::vector<FixCoord> linesOf(cellRecord& cell)
+// The tops of the lines, and the bottom of the last one. A table that stands in a line, and that no page can
+// hold, has lines of its own.
+std::vector<FixCoord> linesOf(cellRecord& cell, FixCoord pageHeight)
 {
     const CellScope scope(cell);
     std::vector<FixCoord> places = scope.shown().pageBreaks();
     const FixCoord top = cell.frame.content.top;
     for (FixCoord& place : places)
         place += top;
+    VXRec const* const text = scope.shown().styledText();
+    for (cellRecord* const inside : text ? scope.shown().inlineCells() : std::vector<cellRecord*>()) {
+        if (inside->measures.contentHeight <= pageHeight)
+            continue;
+        const FixCoord start = top + text->objectRect(scope.shown().rangeOfInlineCell(*inside).start).top;
+        std::vector<FixCoord> const rows = linesOf(*inside, pageHeight);
+        for (std::size_t i = 1; i + 1 < rows.size(); ++i)
+            places.push_back(start + rows[i]);
+    }
+    std::ranges::sort(places);
     return places;
 }
 
@@ -85,7 +99,7 @@ std::vector<FixCoord> CellPageBreaks(cellRecord& cell, FixCoord pageHeight, FixC
     if (pageHeight <= LeastPage)
         pageHeight = UsualPage;
     PageCutter cutter(pageHeight, placeOnPage);
-    const std::vector<FixCoord> lines = linesOf(cell);
+    const std::vector<FixCoord> lines = linesOf(cell, pageHeight);
     const bool hasManyLines = lines.size() > fewPlaces;
     if (hasManyLines || cell.measures.contentHeight < pageHeight)
         cutter.cutBetween(lines, hasManyLines);
