@@ -170,6 +170,7 @@ bool AdjustCell(LiveRef<cellRecord> cell, UndoScope::StepMaker const& record,
 {
     if (!cell)
         return false;
+    noteInTextsAround(*cell);
     const CellScope scope(*cell);
     CellContent& content = scope.shown();
     const UndoScope undo(cell->notebook().changes(), UndoType::Moving, cell->number,
