@@ -29,7 +29,7 @@ struct Asked
 {
     KernelTask const& task;
     Notebook& notebook;
-    sCellStyle* output; // the notebook's style "Output"
+    sCellStyle* output; // the notebook's style "Output", or its own where there is none
     sCellStyle* style;  // of the cell, else of the notebook
     Kernel& kernel;
 
@@ -207,8 +207,10 @@ void QueueChangedSettings(Kernel& kernel, KernelTask& task)
     std::vector<ExprRef> commands;
     if (ExprRef context = SwitchCellContext(kernel, CellContextName(task.place)))
         commands.push_back(std::move(context));
-    sCellStyle* const output =
+    sCellStyle* output =
         GetNamedCellStyle({.place = notebook, .name = InternCString("Output"), .inherit = true});
+    if (!output)
+        output = notebook.style();
     sCellStyle* const style = task.place.cell ? task.place.cell->style() : notebook.style();
     const Asked asked = {task, notebook, output, style, kernel};
     for (std::size_t i = 0; i < std::size(Settings); ++i) {
