@@ -464,6 +464,7 @@ std::vector<ControlBox*> ControlsForKeys(cellRecord& cell)
 
 bool SelectFirstControl(cellRecord& cell)
 {
+    LayoutCell(cell); // its window may not have been drawn yet
     const std::vector<ControlBox*> controls = ControlsForKeys(cell);
     return !controls.empty() && SelectControl(cell, *controls.front());
 }
