@@ -7,11 +7,15 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/TextFormulas.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
+#include "Text/VXRec.h"
 
 namespace {
 
@@ -55,6 +59,19 @@ BoxSlot CellEvaluationInput(cellRecord& cell)
     char const* const form = formOf(*selected, root->cstyle);
     return selected->is(BoxTypeNumber::BoxDataBox) ? std::move(selected)
                                                    : MakeBoxDataBox(std::move(selected), form);
+}
+
+bool SelectionIsPartOfFormula(NoteSelection& selection)
+{
+    cellRecord& cell = *selection.theCell;
+    if (Selection const* const boxes = SelectionInBoxes(selection)) {
+        const BoxSlot selected = CellEvaluationInput(cell);
+        return !selected || IsPart(*selected, NeighboursInCode(cell, *boxes));
+    }
+    const CellScope scope(cell);
+    VXRec const* const text = cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
+    const ContentSelection::Range range = selection.content->range();
+    return !text || IsPartOfCode(*text, range.start, range.end);
 }
 
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers)

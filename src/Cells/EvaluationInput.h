@@ -5,10 +5,13 @@
 
 class SYLink;
 struct cellRecord;
+struct NoteSelection;
 
 // The boxes that the selection in the cell means: all of them, copies of what is selected in their form, or
 // empty content without a selection. Null for a cell without boxes.
 BoxSlot CellEvaluationInput(cellRecord& cell);
+// Whether the operators beside what is selected in a cell leave it whole: b + c is no part of a - b + c.
+bool SelectionIsPartOfFormula(NoteSelection& selection);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
 void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers = false);

@@ -1,5 +1,6 @@
-// Formulas are typed, pasted into each other, raised, divided and evaluated in place. Whatever is done, they
-// have the number that the same steps give when each formula stands in brackets.
+// Formulas are typed, pasted into each other, raised, divided, evaluated in place and put
+// into other forms. Whatever is done, they have the number that the same steps give when each formula stands
+// in brackets.
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Expressions/ParseExpr.h"
@@ -75,7 +76,7 @@ public:
             plain = "(" + plain + ")^2";
             return;
         case 2:
-            return evaluatePart(*typeset);
+            return replacePart(*typeset);
         default:
             play(selectAll() + " !Cut");
             plain = pasteAmongOthers();
@@ -88,8 +89,8 @@ public:
         return pasteAmongOthers(*text);
     }
 
-    // A part around some place, of a text what stands in brackets; its value stays.
-    void evaluatePart(cellRecord& cell)
+    // By what it gives or by another form of it: a part around some place, of a text what stands in brackets.
+    void replacePart(cellRecord& cell)
     {
         play(cell, "!MoveCellBeginning Right*" + std::to_string(1 + random() % 12));
         cellRecord& inside = *notebook->selection.theCell; // a text may have formulas of its own
@@ -97,8 +98,12 @@ public:
                                                    : "!ExpandSelection*" + std::to_string(1 + random() % 3));
         if (notebook->selection.type != NoteSelection::Content)
             return; // further out is the whole cell
-        trace += "evaluate in place\n";
-        EvaluateSelectedCells(*notebook, {.inPlace = true});
+        if (std::string const form = pick({"", "InputForm", "StandardForm"}); form.empty()) {
+            trace += "evaluate in place\n";
+            EvaluateSelectedCells(*notebook, {.inPlace = true});
+        } else {
+            play(inside, "!SelectionConvert:" + form);
+        }
         ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     }
 
@@ -173,7 +178,7 @@ TEST(FormulaValue, StaysWhateverIsDone)
         }
         const std::string among = formula.pasteIntoText();
         formula.check(*formula.text, among);
-        formula.evaluatePart(*formula.text);
+        formula.replacePart(*formula.text);
         formula.check(*formula.text, among);
     }
 }

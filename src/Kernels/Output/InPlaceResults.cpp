@@ -1,8 +1,11 @@
 #include "Kernels/Output/InPlaceResults.h"
 
 #include "Cells/CellOperations.h"
+#include "Cells/EvaluationInput.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
@@ -77,6 +80,9 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     NoteRestoreSelection(notebook, task.savedSelection);
     if (notebook.selection.type != NoteSelection::Content)
         return;
+    // Other forms have brackets, or none, as the formula needs them by itself.
+    if (task.kind == TaskKind::Conversion && !SelectionIsPartOfFormula(notebook.selection))
+        return ReportError(TextResource::valueChangesFormula);
     const UndoScope whole(notebook.changes());
     if (task.kind == TaskKind::Selection && std::exchange(task.replacesOldOutput, false))
         keepCopy(OutermostCell(cell));

@@ -6,9 +6,6 @@
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/EvaluationInput.h"
-#include "Cells/Styled/TextFormulas.h"
-#include "Cells/Typeset/BoxSelection.h"
-#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -25,7 +22,7 @@
 #include "Platform/EventLoop.h"
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/LinkText.h"
-#include "Text/VXRec.h"
+#include "Text/TextCharacters.h"
 
 #include <algorithm>
 #include <functional>
@@ -154,28 +151,21 @@ bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function
     return true;
 }
 
-void takeSelection(KernelTask& task, cellRecord& cell)
+// False, after a message, for blanks, of which a kernel would make a word.
+bool takeSelection(KernelTask& task, cellRecord& cell)
 {
+    const std::u16string text =
+        CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get());
+    if (std::ranges::all_of(text, IsBlankCharacter)) {
+        ReportError(TextResource::nothingToEvaluate);
+        return false;
+    }
     task.savedSelection = NoteSaveSelection(cell.notebook());
     if (BoxSlot boxes = CellEvaluationInput(cell))
         task.content = std::move(boxes);
     else
-        task.content = EncodeLinkText(
-            CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get()));
-}
-
-// In the place of anything else its value would change that of the formula around it.
-bool isPartOfFormula(NoteSelection& selection, KernelTask const& task)
-{
-    cellRecord& cell = *selection.theCell;
-    if (Selection const* const boxes = SelectionInBoxes(selection)) {
-        auto const* const selected = std::get_if<BoxSlot>(&task.content);
-        return !selected || !*selected || IsPart(**selected, NeighboursInCode(cell, *boxes));
-    }
-    const CellScope scope(cell);
-    VXRec const* const text = cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
-    const ContentSelection::Range range = selection.content->range();
-    return !text || IsPartOfCode(*text, range.start, range.end);
+        task.content = EncodeLinkText(text);
+    return true;
 }
 
 // The answer comes in the place of what is selected.
@@ -190,8 +180,10 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
     task->placement = placement;
-    takeSelection(*task, *cell);
-    if (!isPartOfFormula(selection, *task))
+    if (!takeSelection(*task, *cell))
+        return;
+    // In the place of anything else its value would change that of the formula around it.
+    if (!SelectionIsPartOfFormula(selection))
         return ReportError(TextResource::valueChangesFormula);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
@@ -264,8 +256,8 @@ bool QueueConversion(cellRecord& cell, std::string_view form)
         return false;
     NoteSelection const& selection = cell.notebook().selection;
     if (selection.type == NoteSelection::Content && selection.theCell == &cell &&
-        !selection.content->range().isCaret())
-        takeSelection(*task, cell);
+        !selection.content->range().isCaret() && !takeSelection(*task, cell))
+        return false;
     task->command = commandOfConversion(*task);
     QueueTask(*kernel, std::move(task));
     return true;
