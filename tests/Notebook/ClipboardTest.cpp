@@ -20,6 +20,8 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/PastedText.h"
+#include "Notebook/Clipboard/SelectedText.h"
+#include "Notebook/Input/NoteClick.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -196,6 +198,24 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
         const std::string text = written(*notebook);
         EXPECT_NE(text.find(each.input), text.npos) << each.steps << ": " << text;
         EXPECT_EQ(written(*test::makeNotebook(text)), text) << "read again";
+    }
+}
+
+TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
+{
+    for (auto const& [text, input] : {std::pair("b+a", "3*(b+a)"), std::pair("c+d", "3*c+d")}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["b+a", "Output"], Cell["3*", "Input"])");
+        useOtherLanguage(*notebook);
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->view().update();
+        test::runNotebookSteps(*notebook, "@1 Home Shift-End");
+        OfferSelectedText(*notebook);
+        cellRecord& cell = *notebook->cells.last();
+        const NPoint behind = {cell.frame.bracket.left - 10 * FixCoordsPerPoint, cell.measures.height / 2};
+        PasteSelectedText(*notebook, {&cell, behind}, text);
+        EXPECT_NE(WriteCellText(cell).find(std::string{'"'} + input + '"'), std::string::npos)
+            << WriteCellText(cell);
     }
 }
 

@@ -33,29 +33,43 @@ std::string selectedText(Notebook& notebook)
     return text;
 }
 
+LiveRef<Notebook> offering; // the text that was selected last
+
+// The formula, or part of one, that was selected here as this text; false for what is no more than text.
+bool copyFormula(std::string const& text, Clipboard& clipboard)
+{
+    const bool isOffered = offering && offering->selection.content && hasSelected(*offering);
+    return isOffered && selectedText(*offering) == text && CopySelection(*offering, clipboard) &&
+           HoldsFormula(*clipboard.cells().first());
+}
+
 }
 
 void OfferSelectedText(Notebook& notebook)
 {
     if (!hasSelected(notebook))
         return;
+    offering = notebook;
     PutSelectedText([asked = LiveRef<Notebook>(notebook)]() -> std::optional<std::string> {
         return asked && hasSelected(*asked) ? std::optional(selectedText(*asked)) : std::nullopt;
     });
 }
 
-void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click)
+void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click, std::string const& text)
 {
     // The click takes away what is selected here.
-    const std::optional<std::string> text = GetSelectedText();
-    if (!text || text->empty())
-        return;
+    Clipboard formula;
+    const bool isFormula = copyFormula(text, formula);
     const LiveRef<Notebook> open = notebook;
     NoteClick(notebook, click);
     if (!open)
         return;
     const UndoScope whole(notebook.changes());
-    OfferText(*text, [&](OfferedData const& offered) {
+    if (isFormula) {
+        PasteFromClipboard(notebook, formula, {.keepsValue = KeepsValue::Formulas});
+        return;
+    }
+    OfferText(text, [&](OfferedData const& offered) {
         Clipboard clipboard;
         TakeOutsideContent(offered, clipboard, {notebook});
         PasteFromClipboard(notebook, clipboard, {});

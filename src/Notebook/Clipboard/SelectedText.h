@@ -2,9 +2,12 @@
 // so comes here what was selected there.
 #pragma once
 
+#include <string>
+
 class Notebook;
 struct NoteMouseDown;
 
 // Called when the user has selected something.
 void OfferSelectedText(Notebook& notebook);
-void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click);
+// Formulas of this program keep their value where the click is.
+void PasteSelectedText(Notebook& notebook, NoteMouseDown const& click, std::string const& text);

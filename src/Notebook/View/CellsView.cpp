@@ -7,6 +7,7 @@
 #include "Notebook/View/ContextMenus.h"
 #include "Platform/EventTracker.h"
 #include "Platform/EventUtilities.h"
+#include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MousePress.h"
 
@@ -58,8 +59,10 @@ NPoint CellsView::wheelMovement(MacEvent const& event)
 void CellsView::pasteSelectedText(MacEvent const& event)
 {
     const NPoint point = pointOf(event);
-    if (cellRecord* const cell = cellAt(point))
-        PasteSelectedText(notebook, {cell, inCell(*cell, point)});
+    cellRecord* const cell = cellAt(point);
+    const std::optional<std::string> text = cell ? GetSelectedText() : std::nullopt;
+    if (text && !text->empty())
+        PasteSelectedText(notebook, {cell, inCell(*cell, point)}, *text);
 }
 
 // Trackers and event functions may close the notebook.
