@@ -6,6 +6,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/ControlClicks.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Undo.h"
 #include "Foundation/Everlasting.h"
@@ -23,6 +24,7 @@
 #include "Notebook/OptionCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Platform/MacWindow.h"
 
 #include <algorithm>
 
@@ -30,11 +32,9 @@ namespace {
 
 bool isEditable(Notebook& notebook)
 {
-    if (!notebook.isOn(CellStyleCommand::Editable))
-        return false;
     NoteSelection const& selection = notebook.selection;
     if (!selection.content)
-        return true;
+        return notebook.isOn(CellStyleCommand::Editable);
     const CellScope scope(*selection.theCell);
     return scope.shown().isEditable(*selection.content);
 }
@@ -105,7 +105,14 @@ constexpr Need Needs[] = {
 
 class DocumentRules final : public CommandRules
 {
-    MacWindow* documentWindow() const override { return GetFrontDocumentWindow(); }
+    // Who types in a field of a palette means that field, also with Select All, Cut and Undo.
+    MacWindow* documentWindow() const override
+    {
+        MacWindow* const focus = GetFocusMacWindow();
+        Notebook* const notebook = WindowNotebook(focus);
+        const bool isTypedIn = notebook && notebook->selection.content && !IsControlSelected(*notebook);
+        return isTypedIn ? focus : GetFrontDocumentWindow();
+    }
     bool hasWhatItNeeds(CommandCall const& call) const override
     {
         Notebook* const notebook = call.notebook();

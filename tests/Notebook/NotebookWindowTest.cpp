@@ -475,6 +475,31 @@ TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
     EXPECT_NE(test::cellsText(*document), before);
 }
 
+TEST(NotebookWindow, CommandsAreForTheFieldOfAPaletteWhileItIsTypedIn)
+{
+    const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["words", "Text"])"),
+                              palette = test::makeNotebook(
+                                  R"(Cell[BoxData[InputFieldBox["12", String]], "Input"])");
+    setOption(*palette, NMenuCommand::WindowClickSelect, "False");
+    setOption(*palette, NMenuCommand::Editable, "False"); // as palettes are made, and their fields are not
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*document),
+                                tools = FERef<NotebookWindow>::make(*palette);
+    window->setVisible(true);
+    test::runNotebookSteps(*document, "@1:5,5");
+    tools->setVisible(true);
+    tools->select();
+    QCoreApplication::processEvents();
+    const std::string before = test::cellsText(*document);
+    test::pressInCell(*tools, *palette->cells.first());
+    ASSERT_TRUE(palette->selection.content);
+    for (const NMenuCommand command : {NMenuCommand::SelectAll, NMenuCommand::Cut})
+        EXPECT_TRUE(DispatchMenuCommand({command}));
+    EXPECT_EQ(test::cellsText(*document), before);
+    NoteDeselect(*palette);
+    EXPECT_TRUE(DispatchMenuCommand({NMenuCommand::Paste}));
+    EXPECT_NE(test::cellsText(*document).find("12"), std::string::npos) << test::cellsText(*document);
+}
+
 TEST(NotebookWindow, ArrowsLeadThroughTheRowsOfPalettes)
 {
     std::string rows;

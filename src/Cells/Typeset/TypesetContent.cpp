@@ -407,8 +407,12 @@ NRect TypesetContent::selectionRect(ContentSelection const& selection) const
 
 bool TypesetContent::isEditable(ContentSelection const& selection) const
 {
+    const auto isLocked = [](Box const* box) {
+        return box && box->cstyle && !GetCellStyleBool(box->cstyle, CellStyleCommand::Editable);
+    };
     Box const* const around = boxesOf(selection).enclosingBox();
-    return !around || !around->cstyle || GetCellStyleBool(around->cstyle, CellStyleCommand::Editable);
+    // All that a field holds can be changed as any part of it.
+    return !isLocked(around) || (around->childCount() == 1 && !isLocked(around->child(0)));
 }
 
 PointedContent TypesetContent::pointAt(NPoint point) const
