@@ -8,6 +8,7 @@
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
+#include <map>
 #include <QAccessible>
 #include <QApplication>
 #include <QMenu>
@@ -74,6 +75,33 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     typed->selection(0, &start, &end);
     EXPECT_EQ(typed->text(start, end).toStdString(), "Ann");
     EXPECT_EQ(view->child(4)->textInterface()->text(0, 99).toStdString(), "two");
+}
+
+// Readers ask each once for its role and name.
+TEST(ReadableControls, AreOthersInOtherCells)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{CheckboxBox[False], "soup", CheckboxBox[False], "bread"}]], "Output"], )"
+        R"(Cell[BoxData[RowBox[{ButtonBox["soup"], CheckboxBox[True], "sure"}]], "Output"])");
+    ServeScreenReaders();
+    notebook->filePath = "/Form.nb";
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    window->view().update();
+    QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
+    std::map<QAccessible::Id, std::string> heard;
+    for (cellRecord* const cell :
+         {notebook->cells.first(), notebook->cells.last(), notebook->cells.first()}) {
+        NoteSelectContent(*notebook, *cell, 0, 0);
+        ASSERT_EQ(view->childCount(), 2);
+        for (int i = 0; i < 2; ++i) {
+            QAccessibleInterface* const control = view->child(i);
+            const std::string present =
+                std::to_string(control->role()) + control->text(QAccessible::Name).toStdString();
+            EXPECT_EQ(heard.emplace(QAccessible::uniqueId(control), present).first->second, present);
+        }
+        QApplication::processEvents();
+    }
 }
 
 TEST(ReadableControls, HaveNamesForWhatIsOnlyDrawn)

@@ -65,17 +65,46 @@ struct ToldText
     int caret = 0;
 };
 
-// The control of that number, whichever it is at the time.
+// One control as long as it stands at its place: readers keep what they have asked, and ask about others
+// anew.
 class ReadableChild final : public QAccessibleInterface,
                             public QAccessibleActionInterface,
                             public QAccessibleValueInterface,
                             public FollowedText
 {
 public:
-    ReadableChild(ViewWidget* widget, int number) : widget(widget), number(number) {}
+    ReadableChild(ViewWidget* widget, int number, ReadableControl control)
+        : widget(widget), number(number), told(std::move(control))
+    {}
 
     int place() const { return number; }
-    bool isValid() const override { return widget && std::size_t(number) < controlsIn(widget).size(); }
+    bool isAbout(ReadableControl const& control) const
+    {
+        return control.role == told.role && control.name == told.name;
+    }
+    bool isValid() const override
+    {
+        const std::vector<ReadableControl> controls = controlsIn(widget);
+        return std::size_t(number) < controls.size() && isAbout(controls[std::size_t(number)]);
+    }
+
+    // What readers keep, which others change too: who chooses one of three leaves another one.
+    void tellChanges(ReadableControl const& present)
+    {
+        const ReadableControl before = std::exchange(told, present);
+        QAccessible::State changed;
+        changed.checked = before.isOn != present.isOn;
+        changed.disabled = before.isEnabled != present.isEnabled;
+        if (changed.checked || changed.disabled) {
+            QAccessibleStateChangeEvent state(this, changed);
+            QAccessible::updateAccessibility(&state);
+        }
+        if (before.value == present.value || hasText(present))
+            return;
+        QAccessibleEvent description(this, QAccessible::DescriptionChanged);
+        QAccessibleValueChangeEvent value(this, text(QAccessible::Value));
+        QAccessible::updateAccessibility(valueInterface() ? &value : &description);
+    }
     QObject* object() const override { return nullptr; }
     QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(widget); }
@@ -86,11 +115,12 @@ public:
 
     QString text(QAccessible::Text kind) const override
     {
-        const ReadableControl told = control();
-        return kind == QAccessible::Name                            ? ToQString(told.name)
-               : kind == QAccessible::Value                         ? ToQString(told.value)
-               : kind == QAccessible::Description && !hasText(told) ? ToQString(told.value)
-                                                                    : QString();
+        const ReadableControl present = control();
+        const bool isDescribed = !hasText(present) && present.role != ReadableControl::Role::Slider;
+        return kind == QAccessible::Name                         ? ToQString(present.name)
+               : kind == QAccessible::Value                      ? ToQString(present.value)
+               : kind == QAccessible::Description && isDescribed ? ToQString(present.value)
+                                                                 : QString();
     }
     void setText(QAccessible::Text, QString const&) override {}
     QRect rect() const override
@@ -108,26 +138,26 @@ public:
     }
     QAccessible::State state() const override
     {
-        const ReadableControl told = control();
+        const ReadableControl present = control();
         QAccessible::State state;
         state.focusable = true;
-        state.focused = told.hasKeys;
-        state.disabled = !told.isEnabled;
-        state.checkable =
-            told.role == ReadableControl::Role::CheckBox || told.role == ReadableControl::Role::RadioButton;
-        state.checked = told.isOn;
-        state.editable = told.role == ReadableControl::Role::Field;
-        state.hasPopup = told.role == ReadableControl::Role::Menu;
+        state.focused = present.hasKeys;
+        state.disabled = !present.isEnabled;
+        state.checkable = present.role == ReadableControl::Role::CheckBox ||
+                          present.role == ReadableControl::Role::RadioButton;
+        state.checked = present.isOn;
+        state.editable = present.role == ReadableControl::Role::Field;
+        state.hasPopup = present.role == ReadableControl::Role::Menu;
         return state;
     }
     void* interface_cast(QAccessible::InterfaceType type) override
     {
         if (type == QAccessible::ActionInterface)
             return static_cast<QAccessibleActionInterface*>(this);
-        const ReadableControl told = control();
-        if (type == QAccessible::TextInterface && hasText(told))
+        const ReadableControl present = control();
+        if (type == QAccessible::TextInterface && hasText(present))
             return static_cast<QAccessibleTextInterface*>(this);
-        return type == QAccessible::ValueInterface && told.role == ReadableControl::Role::Slider
+        return type == QAccessible::ValueInterface && present.role == ReadableControl::Role::Slider
                    ? static_cast<QAccessibleValueInterface*>(this)
                    : nullptr;
     }
@@ -141,9 +171,9 @@ public:
     int selectionCount() const override { return control().start != control().end; }
     void selection(int, int* start, int* end) const override
     {
-        const ReadableControl told = control();
-        *start = told.start;
-        *end = told.end;
+        const ReadableControl present = control();
+        *start = present.start;
+        *end = present.end;
     }
     QRect characterRect(int) const override { return rect(); }
 
@@ -203,6 +233,7 @@ private:
 
     QPointer<ViewWidget> const widget;
     int const number;
+    ReadableControl told; // as readers have last heard of it
 };
 
 class ReadableView final : public QAccessibleWidget, public FollowedText
@@ -218,12 +249,9 @@ public:
     int childCount() const override { return int(controlsIn(view()).size()); }
     QAccessibleInterface* child(int number) const override
     {
-        if (number < 0 || number >= childCount())
-            return nullptr;
-        while (int(children.size()) <= number)
-            children.push_back(
-                QAccessible::registerAccessibleInterface(new ReadableChild(view(), int(children.size()))));
-        return QAccessible::accessibleInterface(children[std::size_t(number)]);
+        const std::vector<ReadableControl> controls = controlsIn(view());
+        return number < 0 || number >= int(controls.size()) ? nullptr
+                                                            : childFor(number, controls[std::size_t(number)]);
     }
     int indexOfChild(QAccessibleInterface const* child) const override
     {
@@ -271,45 +299,62 @@ public:
     }
     QRect characterRect(int) const override { return rect(); }
 
-    // What has changed, of the control with the keys or, without one, of the text.
+    // What has changed of the controls, and of what has the keys: one of them, or the text.
     void tellChanges()
     {
         const std::vector<ReadableControl> controls = controlsIn(view());
+        for (std::size_t i = 0; i < std::min(controls.size(), children.size()); ++i)
+            if (ReadableChild* const known = knownChild(i); known && known->isAbout(controls[i]))
+                known->tellChanges(controls[i]);
         const auto found = std::ranges::find_if(controls, &ReadableControl::hasKeys);
         const bool hasControl = found != controls.end();
-        const ReadableControl present = hasControl ? *found : ReadableControl();
-        const int number = hasControl ? int(found - controls.begin()) : -1;
-        const bool isOther = std::exchange(toldNumber, number) != number || told.name != present.name;
-        const ReadableControl before = std::exchange(told, present);
-        QAccessibleInterface* const teller = hasControl ? child(number) : this;
-        const QString text = ToQString(hasControl ? present.value : std::u16string(readable().text.view()));
-        if (isOther) {
+        QAccessibleInterface* const teller = hasControl ? childFor(int(found - controls.begin()), *found)
+                                                        : static_cast<QAccessibleInterface*>(this);
+        const QString text = ToQString(hasControl ? found->value : std::u16string(readable().text.view()));
+        const QAccessible::Id id = QAccessible::uniqueId(teller);
+        if (std::exchange(toldTeller, id) != id) {
             toldText = {text, -1};
             QAccessibleEvent focus(teller, QAccessible::Focus);
             QAccessible::updateAccessibility(&focus);
         }
         if (teller->textInterface())
-            toldText.tell(teller, text, hasControl ? present.end : readable().end,
-                          present.role == ReadableControl::Role::Menu);
-        else if (before.isOn != present.isOn && !isOther) {
-            QAccessible::State changed;
-            changed.checked = true;
-            QAccessibleStateChangeEvent state(teller, changed);
-            QAccessible::updateAccessibility(&state);
-        } else if (before.value != present.value && !isOther) {
-            QAccessibleEvent description(teller, QAccessible::DescriptionChanged);
-            QAccessibleValueChangeEvent value(teller, teller->text(QAccessible::Value));
-            QAccessible::updateAccessibility(teller->valueInterface() ? &value : &description);
-        }
+            toldText.tell(teller, text, hasControl ? found->end : readable().end,
+                          hasControl && found->role == ReadableControl::Role::Menu);
+    }
+
+    // Readers were at a menu, or have heard from the toolkit that keys are for the view.
+    void tellFocus(bool isAfterMenu)
+    {
+        toldTeller = isAfterMenu ? 0 : QAccessible::uniqueId(this);
+        tellChanges();
     }
 
 private:
     ViewWidget* view() const { return static_cast<ViewWidget*>(widget()); }
     ReadableText readable() const { return view()->view() ? view()->view()->readableText() : ReadableText(); }
 
+    ReadableChild* knownChild(std::size_t number) const
+    {
+        return static_cast<ReadableChild*>(QAccessible::accessibleInterface(children[number]));
+    }
+    QAccessibleInterface* childFor(int number, ReadableControl const& control) const
+    {
+        const std::size_t place = std::size_t(number);
+        if (children.size() <= place)
+            children.resize(place + 1);
+        if (ReadableChild* const known = knownChild(place); known && known->isAbout(control))
+            return known;
+        // It may be asked at this moment.
+        QMetaObject::invokeMethod(
+            qApp, [old = children[place]] { QAccessible::deleteAccessibleInterface(old); },
+            Qt::QueuedConnection);
+        children[place] =
+            QAccessible::registerAccessibleInterface(new ReadableChild(view(), number, control));
+        return knownChild(place);
+    }
+
     mutable std::vector<QAccessible::Id> children; // made when somebody asks
-    ReadableControl told;                          // as a reader has last heard of it
-    int toldNumber = -1;
+    QAccessible::Id toldTeller = 0;                // whom a reader has last heard of
     ToldText toldText;
 };
 
@@ -318,6 +363,14 @@ QAccessibleInterface* readerOf(QString const&, QObject* object)
     auto* const widget = dynamic_cast<ViewWidget*>(object);
     const bool hasText = widget && widget->view() && !widget->view()->readableText().name.isEmpty();
     return hasText ? new ReadableView(widget) : nullptr;
+}
+
+// Null where nobody reads.
+ReadableView* readableViewOf(QWidget* widget)
+{
+    return widget && IsScreenReaderActive()
+               ? dynamic_cast<ReadableView*>(QAccessible::queryAccessibleInterface(widget))
+               : nullptr;
 }
 
 }
@@ -334,9 +387,18 @@ bool IsScreenReaderActive()
 
 void TellScreenReaders(MacView const& view)
 {
-    if (!IsScreenReaderActive() || !view.widget())
-        return;
-    if (auto* const reader =
-            dynamic_cast<ReadableView*>(QAccessible::queryAccessibleInterface(view.widget())))
+    if (ReadableView* const reader = readableViewOf(view.widget()))
         reader->tellChanges();
+}
+
+void TellScreenReadersOfFocus(QWidget& widget, bool isAfterMenu)
+{
+    if (!IsScreenReaderActive())
+        return;
+    const auto tell = [&widget, isAfterMenu] {
+        ReadableView* const reader = widget.hasFocus() ? readableViewOf(&widget) : nullptr;
+        if (reader)
+            reader->tellFocus(isAfterMenu);
+    };
+    QMetaObject::invokeMethod(&widget, tell, Qt::QueuedConnection); // the toolkit tells at the end
 }

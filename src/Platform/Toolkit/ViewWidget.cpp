@@ -5,6 +5,7 @@
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/DeadKeys.h"
 #include "Platform/Toolkit/InputQueue.h"
+#include "Platform/Toolkit/ReadableView.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -118,6 +119,7 @@ bool ViewWidget::event(QEvent* event)
         // When keys have led out of the menus the toolkit activates the window anew, and that raises it.
         if (view_->window())
             WindowOrder::keepPalettesAbove(*view_->window());
+        TellScreenReadersOfFocus(*this, static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason);
         [[fallthrough]];
     case QEvent::FocusOut:
         // Behind an open menu the view stays what keys are for.
