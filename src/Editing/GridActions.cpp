@@ -160,6 +160,12 @@ bool hasPlaceholderAhead(Box& item, int place)
     });
 }
 
+// Between the sides of equations below each other there is nothing to fill in.
+bool holdsOnlySign(Box const& item)
+{
+    return item.childCount() == 0 && item.getLexInfo()->type() == eInfix;
+}
+
 // In the grid, what is selected stands in that item.
 int itemWith(Selection const& selection, FoundGrid const& found)
 {
@@ -183,7 +189,8 @@ int MoveToGridItem(Selection& selection, bool isForward)
         return 0;
     do
         item += isForward ? 1 : -1;
-    while (item >= 0 && item < found.grid->childCount() && found.grid->nextRealItem(item) != item);
+    while (item >= 0 && item < found.grid->childCount() &&
+           (found.grid->nextRealItem(item) != item || holdsOnlySign(*found.grid->child(item))));
     if (item < 0 || item >= found.grid->childCount())
         return 0;
     selection.selectBox(found.grid->child(item), false);

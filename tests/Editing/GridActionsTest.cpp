@@ -5,6 +5,7 @@
 #include "Editing/EditingActions.h"
 #include "Editing/FormulaEditor.h"
 #include "Expressions/WriteExpr.h"
+#include "Options/CommandNumbers.h"
 
 #include <gtest/gtest.h>
 
@@ -52,6 +53,17 @@ TEST(GridActions, AddRowsAndColumns)
     EXPECT_EQ(after(uR"(FractionBox["a", "b"])", 5, 5, NewRow),
               (Outcome{"GridBox[{{FractionBox[a, b]}, {#}}]", 7, 8}));
     EXPECT_EQ(after(u"\"a\"", 0, 1, NewColumn), (Outcome{"GridBox[{{a, #}}]", 3, 4}));
+}
+
+TEST(GridActions, GoFromSideToSideOfEquations)
+{
+    constexpr char16_t equations[] = uR"(GridBox[{{"a", "=", "b"}, {"c", "=", "d"}}])";
+    constexpr std::pair<int, int> stops[] = {{1, 5}, {5, 7}, {7, 11}};
+    for (auto const& [from, to] : stops) {
+        EXPECT_EQ(after(equations, from, from + 1, FindEditingAction(NMenuCommand::Tab)).left, to);
+        EXPECT_EQ(after(equations, to, to + 1, FindEditingAction(NMenuCommand::MovePreviousPlaceHolder)).left,
+                  from);
+    }
 }
 
 TEST(GridActions, MergeAndSplitItems)

@@ -359,6 +359,32 @@ TEST(PrintedPages, KeepFormulasWhole)
         }
 }
 
+// Each stays with what is above, but all of them together would leave pages nearly empty.
+TEST(PrintedPages, AreFullInLongDerivations)
+{
+    std::minstd_rand random(7);
+    for (int round = 0; round < 20; ++round) {
+        std::string cells = paragraphs(1 + int(random() % 9));
+        if (round % 4 == 0)
+            cells += R"(, Cell[BoxData["x"], "Output", CellSize -> {100, 120}])";
+        for (auto count = 15 + random() % 30; count > 0; --count)
+            cells += R"(, Cell[BoxData[FractionBox["1", "x"]], "DisplayFormula"])";
+        const LiveOwner<Notebook> notebook = notebookOf("Notebook[{" + cells + "}]");
+        for (cellRecord& cell : notebook->cells)
+            LayoutCell(cell);
+        constexpr FixCoord page = 400 * FixCoordsPerPoint;
+        const PageBreaks breaks(*notebook, *notebook->cells.last(), page);
+        FixCoord top = 0, pageTop = 0;
+        for (cellRecord const& cell : notebook->cells) {
+            for (const FixCoord place : breaks.in(cell)) {
+                EXPECT_GT(top + place - pageTop, page * 2 / 3) << round << cells;
+                pageTop = top + place;
+            }
+            top += cell.measures.height;
+        }
+    }
+}
+
 TEST(PrintedPages, StandSideBySideWhereTheTextIsWide)
 {
     const std::string text = pagesOf(

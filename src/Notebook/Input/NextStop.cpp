@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <ranges>
-#include <tuple>
 #include <vector>
 
 namespace {

@@ -27,10 +27,25 @@ bool isForced(cellRecord const* before, cellRecord const& cell)
            says(before, CellStyleCommand::PageBreakBelow, OptionCode::True);
 }
 
-bool isForbidden(cellRecord const* before, cellRecord const& cell)
+bool staysWithCellAbove(cellRecord const& cell)
 {
-    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::False) ||
-           says(before, CellStyleCommand::PageBreakBelow, OptionCode::False);
+    return says(&cell, CellStyleCommand::PageBreakAbove, OptionCode::False);
+}
+
+// Whether a formula stays with whatever is above, or only with the text that introduces it, but not with a
+// picture or another formula.
+enum class Ties
+{
+    All,
+    ToText
+};
+
+bool isForbidden(cellRecord const& before, cellRecord const& cell, Ties ties)
+{
+    const bool isText =
+        !staysWithCellAbove(before) && !says(&before, CellStyleCommand::PageBreakWithin, OptionCode::False);
+    return says(&before, CellStyleCommand::PageBreakBelow, OptionCode::False) ||
+           (staysWithCellAbove(cell) && (ties == Ties::All || isText));
 }
 
 FixCoord heightOfGroup(cellRecord& head)
@@ -100,18 +115,25 @@ PageBreaks::PageBreaks(Notebook& notebook, cellRecord const& last, FixCoord heig
         std::size_t first;
         FixCoord within = 0;
     };
-    const auto placeToBreak = [&](cellRecord& cell) {
+    const auto lastPlace = [&](cellRecord& cell, Ties ties) {
         cellRecord const* below = &cell;
         FixCoord top = offset;
         for (std::size_t i = onPage.size(); i-- > 0; below = onPage[i]) {
             const bool isGroup = isKeptTogether(onPage[i], *below, height);
-            if (!isForbidden(onPage[i], *below) && !isGroup)
+            if (!isForbidden(*onPage[i], *below, ties) && !isGroup)
                 return End{i + 1};
             top -= onPage[i]->measures.height;
             if (const FixCoord place = isGroup ? 0 : lastPlaceWithin(*onPage[i], top))
                 return End{i, place};
         }
         return End{onPage.size()};
+    };
+    const auto placeToBreak = [&](cellRecord& cell) {
+        const End end = lastPlace(cell, Ties::All);
+        FixCoord moved = -end.within;
+        for (std::size_t i = end.first; i < onPage.size(); ++i)
+            moved += onPage[i]->measures.height;
+        return moved > height / 4 ? lastPlace(cell, Ties::ToText) : end;
     };
     // A text behind a heading begins there, when lines of it fit.
     const auto beginsOnPage = [&](cellRecord& cell) {
