@@ -1,14 +1,17 @@
 #include "Editing/BoxSplit.h"
 
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/FormatInfo.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
+#include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 #include "Editing/EditWindow.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LineRows.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/Parse.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/Syntax/Tokenize.h"
@@ -105,6 +108,7 @@ private:
     bool replaceInWindow(EditWindow const& window, int left, int right, BoxSlot replacement);
     BoxSlot prepare(BoxSlot replacement) const;
     void takeApart(BoxSlot box, int left, int right, BoxSlot& replacement);
+    int keepTogether(BoxSlot& rest, int start, std::span<BoxSlot> following);
     void layOut(BoxSlot& slot, int left, FixCoord width);
 
     CharacterRange& selected;
@@ -115,6 +119,7 @@ private:
     LineDEQueue line;
     int shift = 0;
     int changeStart = 0;
+    bool isDeletion = false;
     bool parsesAnew = false; // also what lies far from the edit
 };
 
@@ -159,6 +164,7 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
     const EditWindow window = style && slot->cstyle && info.keepBare == 0
                                   ? FindEditWindow(*slot, left, right, replacement.get())
                                   : EditWindow();
+    isDeletion = !replacement;
     replacement = prepare(std::move(replacement));
     if (!window) {
         replaceInAll(slot, left, right, std::move(replacement));
@@ -170,8 +176,35 @@ void Split::replace(BoxSlot& slot, int left, int right, BoxSlot replacement)
     layOut(slot, left, width);
 }
 
+// What is left of a deleted structure, as the numerator of a fraction, was one operand in it. Answers where
+// it starts then: in front of the line's gap where the caret stays before it.
+int Split::keepTogether(BoxSlot& rest, int start, std::span<BoxSlot> following)
+{
+    std::vector<BoxSlot> parts;
+    for (BoxSlot const& box : line.leftBoxes())
+        parts.push_back(box->clone());
+    int place = 0;
+    for (BoxSlot const& box : parts)
+        place += box->nChars;
+    parts.push_back(MakeEmptyOperand());
+    const int end = place + parts.back()->nChars;
+    for (int i = 0; i < line.rightCount(); ++i)
+        parts.push_back(line.rightBox(i)->clone());
+    for (BoxSlot const& box : following)
+        parts.push_back(box->clone());
+    const int length = rest->nChars;
+    rest->parent = nullptr;
+    KeepTogether(rest, NeighboursOf(*CreateBox(BoxTypeNumber::RowBox, parts), place, end));
+    const int added = rest->nChars - length;
+    if (added > 0)
+        rest = prepare(std::move(rest));
+    return start < place ? start - added : start;
+}
+
 BoxSlot Split::parseLine(int start, BoxSlot replacement, std::span<BoxSlot> following)
 {
+    if (isDeletion && replacement)
+        start = keepTogether(replacement, start, following);
     SplicedRegion region = {.start = start};
     SplitEdges(line, std::move(replacement), language, !update || update->autoReplace, region);
     line.append(following);

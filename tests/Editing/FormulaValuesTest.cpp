@@ -67,6 +67,8 @@ constexpr Step Steps[] = {
     {R"(!SelectAll Command-^ "2")", nullptr, [](double value, double) { return value * value; }},
     {R"(!SelectAll !CellParenthesize !MoveCellEnd "*#")", nullptr,
      [](double value, double digit) { return value * digit; }},
+    {R"(!MoveCellBeginning "#*" !SelectCellEnd Command-/ Backspace)", nullptr,
+     [](double value, double digit) { return digit * value; }},
     {"!SelectAll", R"(FractionBox["#","\[SelectionPlaceholder]"])",
      [](double value, double digit) { return digit / value; }},
     {"!SelectAll", R"(SuperscriptBox["\[SelectionPlaceholder]","2"])",

@@ -181,6 +181,10 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
          R"~(TextData[{"a+",Cell[BoxData[SuperscriptBox["x","2"]]],"*",Cell[BoxData[FractionBox["b","3"]]]}])~"},
         {"", R"~("a+x" Command-^ "2" Right*2 "+b" Shift-Home Command-/ "3")~",
          R"~(FractionBox[RowBox[{"a","+",SuperscriptBox["x","2"],"+","b"}],"3"])~"},
+        {"", R"~("2*r+1" Shift-Left*3 Command-/ Backspace)~",
+         R"~(TextData[{"2*",Cell[BoxData[RowBox[{"(",RowBox[{"r","+","1"}],")"}]]]}])~"},
+        {"", R"~("2+r+1" Shift-Left*3 Command-/ Backspace)~",
+         R"~(TextData[{"2+",Cell[BoxData[RowBox[{"r","+","1"}]]]}])~"},
         {"", R"~("2*sin(x)" Shift-Left*3 Command-^ "3")~",
          R"~(TextData[{"2*",Cell[BoxData[SuperscriptBox[RowBox[{"sin","(","x",")"}],"3"]]]}])~"},
     };

@@ -216,6 +216,12 @@ struct CodeAround
     int place = 0;
 };
 
+bool isOneOperand(Box const& boxes)
+{
+    const std::u16string outline = OutlineOf(*StripWrapperBoxes(&boxes), std::numeric_limits<int>::max());
+    return LastOperandOf(outline).size() == outline.size();
+}
+
 // Formulas of this program's own language know no 2.5e-3.
 std::u16string withPowersOfTen(std::u16string typed)
 {
@@ -369,6 +375,15 @@ bool IsPartOfCode(VXRec const& text, int start, int end)
     return IsPart(code, partStart, partEnd);
 }
 
+bool IsOperandInCode(cellRecord& formula)
+{
+    if (!CodeAround(formula).text)
+        return false;
+    const CellScope scope(formula);
+    Box const* const boxes = scope.native()->boxTree();
+    return boxes && isOneOperand(*boxes);
+}
+
 std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written, std::u16string_view code,
                              int place)
 {
@@ -376,8 +391,7 @@ std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written,
     Box const* const boxes = scope.native()->boxTree();
     if (!boxes)
         return written;
-    const std::u16string outline = OutlineOf(*StripWrapperBoxes(boxes), std::numeric_limits<int>::max());
-    if (LastOperandOf(outline).size() == outline.size())
+    if (isOneOperand(*boxes))
         return KeptTogether(written, code, place, place + 1);
     // Two signs side by side would be another one.
     const bool joinsSigns = place > 0 && !written.empty() &&

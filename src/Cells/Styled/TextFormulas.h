@@ -35,6 +35,8 @@ void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);
 // of the formula.
 Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection);
 bool IsPartOfCode(VXRec const& text, int start, int end);
+// Whether all of it is one operand among code, as a fraction is.
+bool IsOperandInCode(cellRecord& formula);
 // What was written for the formula at that place of code. A fraction, or what stands in brackets, stays one
 // operand there.
 std::u16string FormulaInCode(cellRecord& formula, std::u16string const& written, std::u16string_view code,

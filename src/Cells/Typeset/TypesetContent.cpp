@@ -18,6 +18,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
 #include "Cells/Typeset/ControlClicks.h"
@@ -37,6 +38,7 @@
 #include "Editing/SelectionDrawing.h"
 #include "Editing/SelectionPainting.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Files/PutFileOptions.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -581,6 +583,22 @@ static bool isAtEndOfInset(Selection const& caret, NMenuCommand command)
            caret.left() == inset.left + inset.box->ncharOffsetToChild(0) + edge;
 }
 
+// What a deleted structure leaves of all the formula goes on among the code around it.
+static void keepOneOperand(cellRecord const& cell, Selection& selection)
+{
+    Selection all = selection;
+    all.setRange(0, all.root->nChars);
+    BoxSlot content = SelectionToBoxCopy(all);
+    const int length = content ? content->nChars : 0;
+    KeepTogether(content, NeighboursInCode(cell, all));
+    if (!content || content->nChars == length)
+        return;
+    const bool isCaretBefore = selection.left() == 0;
+    selection = all;
+    PlaceAfterInsert(selection, std::move(content),
+                     isCaretBefore ? PostSelectionType::Before : PostSelectionType::After);
+}
+
 int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command, int count)
 {
     flash.end();
@@ -604,7 +622,10 @@ int TypesetContent::doCommand(ContentSelection& selection, NMenuCommand command,
                             (command == NMenuCommand::DeleteNext && entersCellBeside(selection, true));
     if (!action || entersCell)
         return count;
+    const bool wasOperand = isDeleting && IsOperandInCode(cell);
     const int done = action(boxesOf(selection), count);
+    if (wasOperand)
+        keepOneOperand(cell, boxesOf(selection));
     if (!IsMovementCommand(command) && !IsSelectionCommand(command))
         showJump(boxesOf(selection));
     return count - done;
