@@ -168,7 +168,11 @@ std::string SpelledInEncoding(std::u16string_view characters, char const* name)
 {
     FontEncoding const& encoding = FontEncoding::named(*name ? name : "ISOLatin1");
     const auto isPrivate = [](char16_t c) { return c >= 0xE000 && c <= 0xF8FF; };
-    const auto isWritten = [&](char16_t c) { return c < 0x80 || (encoding.codeOf(c) >= 0 && !isPrivate(c)); };
+    // Carriage returns and zeros in the pictures of a program would end its lines, or be no text.
+    const auto isPlain = [](char16_t c) { return c >= ' ' || c == '\t' || c == '\n' || c == '\f'; };
+    const auto isWritten = [&](char16_t c) {
+        return c < 0x80 ? isPlain(c) : encoding.codeOf(c) >= 0 && !isPrivate(c);
+    };
     std::string bytes;
     while (!characters.empty()) {
         const auto length = std::size_t(std::ranges::find_if_not(characters, isWritten) - characters.begin());

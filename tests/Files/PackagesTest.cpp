@@ -4,6 +4,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/NotebookText.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
@@ -240,6 +241,28 @@ TEST_F(Packages, KeepFormulasOfNotebooks)
     EXPECT_NE(picture.find(R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"])"), picture.npos)
         << picture;
     EXPECT_EQ(textOf(read->cells.last()), R"(Cell[BoxData[GridBox[{{"a", "b"}}]], "DisplayFormula"])");
+}
+
+TEST_F(Packages, KeepEveryByteOfPictures)
+{
+    std::string data = "*) (* \\\\( (";
+    for (char16_t byte = 0; byte <= 0xFF; ++byte)
+        AppendToLiteral(data, byte);
+    for (int repeated = 0; repeated < 3; ++repeated)
+        data += data; // several lines
+    const std::string picture = "GraphicsData[\"PDF\", \"" + data + "\"]";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[" + picture + ", \"Graphics\"], Cell[TextData[{\"a \", Cell[" + picture + "]}], \"Text\"]");
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "b.q"));
+    const LiveOwner<Notebook> read = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*read, folder / "b.q"));
+    const std::string expected = ExprToString(ParseStringToExpr(picture).get());
+    for (cellRecord& cell : read->cells) {
+        LayoutCell(cell); // the boxes are read then
+        const std::string text =
+            ExprToString(ParseStringToExpr(WriteCellText(cell, {.copiesStored = false})).get());
+        EXPECT_NE(text.find(expected), text.npos) << text;
+    }
 }
 
 TEST_F(Packages, GetTheirFormByTheirName)

@@ -163,9 +163,15 @@ std::u16string formulaText(Box const& formula)
 {
     PutFileOptions options;
     options.lineWidth = -1;
-    return WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
-        WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
-    })));
+    std::u16string text =
+        WithResolvedCharacterEscapes(FromUTF8(WriteToText(options, [&](sNoteStream* stream) {
+            WriteBoxAsLinearSyntax(&formula, BoxTextMode::LinearSyntax, stream, true);
+        })));
+    // It stands in comments, whose marks may be anywhere in a picture.
+    for (auto const& [mark, escaped] : {std::pair(u"(*", u"(\\:002a"), {u"*)", u"*\\:0029"}})
+        for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;)
+            text.replace(at, 2, escaped);
+    return text;
 }
 
 // What stands in the comments of a cell already, by what it would be written as now.
