@@ -91,7 +91,7 @@ void useColorsOfScreen(QImage& image)
     image.setColorSpace(QColorSpace());
 }
 
-// The toolkit calls a GIF opaque that has lost its end, with pixels that nobody has set.
+// The toolkit calls a file opaque that has lost its end, with pixels that nobody has set.
 void showThroughWhatIsMissing(QImage& image)
 {
     constexpr int opaque = 255;
@@ -110,20 +110,20 @@ QImage decode(QImageReader& reader, double mostPixels = MostPixels)
 {
     if (!isKnown(reader))
         return {};
-    const bool isGIF = reader.format() == nameOf(FileFormat::GIF); // unknown once it is read
     reader.setAutoTransform(true);
     const QSize size = reader.size(), fitting = size.isValid() ? fittingSize(size, mostPixels) : size;
     reader.setScaledSize(fitting == size ? QSize() : fitting);
-    QImage image = reader.read();
-    if (image.isNull() || fittingSize(image.size()) != image.size())
+    // Some decoders leave what a file lacks as it was in memory, where anything may have stood.
+    QImage image = fitting == size ? QImage(size, reader.imageFormat()) : QImage();
+    std::fill_n(image.bits(), image.sizeInBytes(), std::uint8_t(0));
+    if (!reader.read(&image) || fittingSize(image.size()) != image.size())
         return {};
     if (fitting != size) {
         const double scale = double(fitting.width()) / size.width();
         image.setDotsPerMeterX(int(std::lround(image.dotsPerMeterX() * scale)));
         image.setDotsPerMeterY(int(std::lround(image.dotsPerMeterY() * scale)));
     }
-    if (isGIF)
-        showThroughWhatIsMissing(image);
+    showThroughWhatIsMissing(image);
     // Grey ones too have pixels of 32 bits, as whoever takes them apart expects.
     image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     useColorsOfScreen(image);

@@ -212,6 +212,18 @@ TEST(Bitmap, GoesThroughOtherFormats)
     });
 }
 
+// Not what stood in memory before.
+TEST(Bitmap, IsClearWhereItsFileIsCutOff)
+{
+    const std::unique_ptr<NData> whole =
+        ExportBitmapToData(NBitmap::create(64, 64, false).get(), FileFormat::WindowsBitmap);
+    const NData half(whole->text().substr(0, whole->text().size() / 2));
+    const FERef<NBitmap> read = ImportBitmapFromData(&half);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(GetBitmapPixel(read.get(), 0, 63) >> 24, 0xFFu); // it begins below
+    EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0u);
+}
+
 TEST(Bitmap, LiesOnWhiteWhereAFormatKnowsNoOpacity)
 {
     const FERef<NBitmap> clear = NBitmap::create(8, 8, true);
