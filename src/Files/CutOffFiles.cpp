@@ -1,5 +1,7 @@
 #include "Files/CutOffFiles.h"
 
+#include "Drawing/Pictures/PICTPicture.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
@@ -119,18 +121,43 @@ bool isWholeOldNotebook(std::string_view bytes)
     return bytes.rfind("^*)") != bytes.npos;
 }
 
+// Nobody has to write the comment at the end, but who leaves it away ends his last line.
+bool isWholePostScript(std::string_view bytes)
+{
+    constexpr std::string_view endOfPage = "showpage", endsOfLines = "\n\r\f\4";
+    return bytes.find("%%EOF") != bytes.npos || bytes.ends_with(endOfPage) ||
+           endsOfLines.find(bytes.back()) != endsOfLines.npos;
+}
+
+bool isWholePostScriptWithPreview(std::string_view bytes)
+{
+    for (const std::size_t part : {4, 12, 20}) // the program, a metafile, a bitmap
+        if (std::uint64_t(numberAt(bytes, part, 4)) + numberAt(bytes, part + 4, 4) > bytes.size())
+            return false;
+    return true;
+}
+
 constexpr struct
 {
-    std::string_view beginning;
+    std::string_view mark;
     bool (*isWhole)(std::string_view bytes);
-} Formats[] = {{"\xFF\xD8\xFF"sv, isWholeJPEG}, {"GIF8"sv, isWholeGIF},        {"BM"sv, isWholeBMP},
-               {"RIFF"sv, isWholeWave},         {"{\\rtf"sv, isWholeRichText}, {"(*^"sv, isWholeOldNotebook}};
+    std::size_t place = 0; // of the mark
+} Formats[] = {{"\xFF\xD8\xFF"sv, isWholeJPEG},
+               {"GIF8"sv, isWholeGIF},
+               {"BM"sv, isWholeBMP},
+               {"RIFF"sv, isWholeWave},
+               {"{\\rtf"sv, isWholeRichText},
+               {"(*^"sv, isWholeOldNotebook},
+               {"%!PS"sv, isWholePostScript},
+               {"\xC5\xD0\xD3\xC6"sv, isWholePostScriptWithPreview},
+               {"\0\x11\x02\xFF"sv, IsWholePICT, 522}};
 
 }
 
 bool EndsTooEarly(std::string_view bytes)
 {
     return std::ranges::any_of(Formats, [&](auto const& format) {
-        return bytes.starts_with(format.beginning) && !format.isWhole(bytes);
+        return bytes.substr(std::min(format.place, bytes.size())).starts_with(format.mark) &&
+               !format.isWhole(bytes);
     });
 }

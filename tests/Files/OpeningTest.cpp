@@ -4,6 +4,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/Pictures/MovieFile.h"
+#include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileText.h"
@@ -29,6 +30,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
+#include "PostScript/EPSHeader.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -284,6 +286,10 @@ TEST_F(Opening, TellsOfTheMissingEndOfForeignFiles)
         {"a.gif", WriteGIF(*bitmap, {})},
         {"a.bmp", picture(FileFormat::WindowsBitmap)},
         {"a.wav", WaveOfSound(Sound(8000, {Sound::Channel(100, 0.5F)}))},
+        {"a.pict", std::string(512, '\0') + WritePICT(*bitmap, 1, {})},
+        {"a.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill\n"},
+        {"b.eps", WriteEPSFile("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill\n",
+                               picture(FileFormat::TIFF))},
         {"a.rtf", "{\\rtf1 one \\{ {\\b two}\\par three}\n"},
         {"a.qa", "(*^\n:[font = text]\none\ntwo\n^*)\n"}};
     for (auto const& [name, whole] : files) {

@@ -254,6 +254,12 @@ FERef<Picture> OpenPICT(std::string_view bytes)
     return isPicture(picture) ? FERef<PICTPicture>::make(picture) : FERef<PICTPicture>();
 }
 
+bool IsWholePICT(std::string_view bytes)
+{
+    QuickdrawProcs procs;
+    return PlayPicture(withoutFileHead(bytes), procs);
+}
+
 std::string CellsInPICT(std::string_view bytes)
 {
     QuickdrawCommentProcs procs;

@@ -153,6 +153,7 @@ public:
         }
         return true;
     }
+    bool isComplete() const { return isOver && !data.isCut(); }
 
 private:
     // In the first version operations are bytes, in the second words at even places.
@@ -652,7 +653,14 @@ bool PicturePlayer::goOn(double seconds)
     return reader->goOn(seconds);
 }
 
-void PlayPicture(std::string_view picture, QuickdrawProcs& procs)
+bool PicturePlayer::isComplete() const
 {
-    PicturePlayer(picture, procs).goOn(std::numeric_limits<double>::infinity());
+    return reader->isComplete();
+}
+
+bool PlayPicture(std::string_view picture, QuickdrawProcs& procs)
+{
+    PicturePlayer player(picture, procs);
+    player.goOn(std::numeric_limits<double>::infinity());
+    return player.isComplete();
 }

@@ -67,9 +67,12 @@ public:
 
     // For so many seconds; true at the end, which is also where the picture is damaged.
     bool goOn(double seconds);
+    // It has found the mark of the end.
+    bool isComplete() const;
 
 private:
     struct Reader;
     const std::unique_ptr<Reader> reader;
 };
-void PlayPicture(std::string_view picture, QuickdrawProcs& procs);
+// False for a picture that breaks off.
+bool PlayPicture(std::string_view picture, QuickdrawProcs& procs);
