@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace {
 
@@ -141,6 +142,29 @@ TEST(ExportForms, GiveOldProgramsThePicturesAsPrograms)
     const std::string cells = NotebookTextOfVersion2(old->data);
     EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!PS-Adobe)"), cells.npos) << cells;
     EXPECT_NE(cells.find(R"(Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"])"), cells.npos) << cells;
+}
+
+TEST(ExportForms, GiveOldProgramsEveryPictureInItsSize)
+{
+    constexpr char picture[] =
+        R"(GraphicsData["PostScript", "%!PS\n%%BoundingBox: 0 0 90 30\n0 0 9 9 rectfill"])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        "Cell[CellGroupData[{Cell[\"A\", \"Section\"], Cell[" + std::string(picture) +
+        ", \"Graphics\"], Cell[TextData[{\"a\", Cell[" + picture + "], \"b\"}], \"Text\"]}, Open]]");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    const std::optional<RenderedForm> old = RenderForm(copied, ClipboardFormat::V20Notebook, ExportUse::File);
+    ASSERT_TRUE(old);
+    std::vector<std::string> headers;
+    for (std::istringstream lines(old->data); std::getline(lines, headers.emplace_back());)
+        if (!headers.back().starts_with(":["))
+            headers.pop_back();
+    headers.pop_back();
+    const std::string place =
+        "; PostScript; pictureLeft = 0; pictureTop = 0; pictureWidth = 90; pictureHeight = 30";
+    EXPECT_EQ(headers,
+              (std::vector<std::string>{":[font = section; startGroup]", ":[font = postscript" + place + "]",
+                                        ":[font = text]", ":[font = postscript" + place + "; endGroup]"}));
 }
 
 // A part could be taken for the whole.

@@ -5,6 +5,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Files/Packages/StandardForms.h"
 #include "Files/TextEncodings.h"
@@ -33,36 +34,49 @@ bool isOfStyle(cellRecord const& cell, std::string_view name)
     return cell.styleName && cell.styleName == name;
 }
 
-std::string placeOfPicture(cellRecord const& cell)
+// Without the magnification of the window. Old programs find that of a plot themselves.
+NPoint sizeOfPicture(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    auto* const content = dynamic_cast<PictureContent*>(&scope.shown());
+    Picture const* const picture = content ? content->getPicture() : nullptr;
+    return picture ? SizeOfPicture(picture->size(), cell, {.style = GetGlobalCellStyle()}) : NPoint{};
+}
+
+std::string placeOfPicture(cellRecord& cell)
 {
     const NRect margins = ScaledSides(cell.style(), CellStyleCommand::ImageMargins);
-    const NPoint size = GetCellStylePoint(cell.style(), CellStyleCommand::ImageSize);
+    const NPoint size = sizeOfPicture(cell);
     std::string fields;
     for (auto const& [name, length] : {std::pair("pictureLeft", margins.left),
                                        {"pictureTop", margins.top},
                                        {"pictureWidth", size.x},
                                        {"pictureHeight", size.y}}) {
         constexpr int most = 16374;
-        const int points = std::clamp(length / FixCoordsPerPoint, 0, most); // automatic ones lie below
+        const int points = std::clamp(length / FixCoordsPerPoint, 0, most);
         fields += "; " + std::string(name) + " = " + std::to_string(points);
     }
     return fields;
 }
 
-std::string headerOf(cellRecord const& cell, bool isPostScript)
+std::string headerOf(cellRecord& cell, bool isPostScript)
 {
     std::string header = ":[font = " + CurrentStyleNameToVersion2(cell.styleName ? cell.styleName : "Text");
     if (isPostScript)
         header += "; PostScript";
     if (isOfStyle(cell, "Graphics"))
         header += placeOfPicture(cell);
-    if (CellIsGroupHead(cell))
-        header += "; startGroup";
-    // Of every group whose last cell it is.
+    return header;
+}
+
+// Of every group whose last cell it is.
+std::string groupsEndedBy(cellRecord const& cell)
+{
+    std::string fields;
     for (cellRecord* head = CellIsGroupHead(cell) ? nullptr : cell.parentCell;
          head && &LastCellOfGroup(*head) == &cell; head = head->parentCell)
-        header += "; endGroup";
-    return header + "]\n";
+        fields += "; endGroup";
+    return fields;
 }
 
 // The looks of a text, and from which character on it has them.
@@ -163,7 +177,18 @@ std::string WriteVersion2(CellList const& cells, std::function<std::string(cellR
     std::string text = Beginning;
     for (cellRecord& cell : cells) {
         const std::string postScript = postScriptOf(cell);
-        text += headerOf(cell, !postScript.empty()) + contentOf(cell, postScript);
+        std::string header =
+                        headerOf(cell, !postScript.empty()) + (CellIsGroupHead(cell) ? "; startGroup" : ""),
+                    content = contentOf(cell, postScript);
+        // Texts had no room for pictures: they follow.
+        if (postScript.empty())
+            for (cellRecord* const inside : CellScope(cell).shown().inlineCells())
+                if (std::string picture = postScriptOf(*inside); !picture.empty()) {
+                    text += header + "]\n" + content;
+                    header = ":[font = postscript; PostScript" + placeOfPicture(*inside);
+                    content = contentOf(*inside, picture);
+                }
+        text += header + groupsEndedBy(cell) + "]\n" + content;
     }
     return text + "^*)\n";
 }
