@@ -3,7 +3,9 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
+#include "Files/NamedFiles.h"
 #include "Files/NotebookScanner.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -14,6 +16,7 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
 #include <algorithm>
@@ -94,6 +97,15 @@ void writeGroupOption(ExprObject const& option, sNoteStream* stream)
 }
 
 }
+
+NotebookWriter::NotebookWriter(Notebook& notebook, PutFileOptions const& options)
+    : NotebookWriter(notebook, options, SplitPath(notebook.filePath).directory)
+{}
+
+NotebookWriter::NotebookWriter(Notebook& notebook, PutFileOptions const& options, std::string folder)
+    : notebook(notebook), options(options), folder(std::move(folder)),
+      namesFilesAnew(!NamesFilesAsSeenFrom(notebook, this->folder))
+{}
 
 ReferringText NotebookWriter::writeReferring()
 {
@@ -231,11 +243,27 @@ void NotebookWriter::writeCell(cellRecord& cell)
 {
     const FilePosition start = text.position();
     const std::string_view copied = CopiedCellText(cell, options);
-    if (copied.empty())
+    const std::string named = withFilesNamedAnew(copied);
+    const bool isCopied = named.empty() && !copied.empty();
+    if (isCopied)
+        text.refer(cell.stored.source->shared(cell.stored.start, cell.stored.length));
+    else if (named.empty())
         writeAnew(cell);
     else
-        text.refer(cell.stored.source->shared(cell.stored.start, cell.stored.length));
-    cellPlaces.push_back({&cell, start, text.position() - start, !copied.empty()});
+        text.write(named);
+    cellPlaces.push_back({&cell, start, text.position() - start, isCopied});
+}
+
+// Empty where nothing changes. What is found from there keeps its name, for whole books are saved elsewhere
+// one notebook after the other.
+std::string NotebookWriter::withFilesNamedAnew(std::string_view cellText) const
+{
+    if (!namesFilesAnew)
+        return {};
+    return NameFilesFrom(folder, cellText, [this](std::string const& name) {
+        const bool isFound = !IsAbsoluteFileName(name) && IsRegularFile(AppendPathComponent(folder, name));
+        return isFound ? std::string() : FileMeantBy(notebook, name);
+    });
 }
 
 void NotebookWriter::writeAnew(cellRecord& cell)
@@ -243,7 +271,9 @@ void NotebookWriter::writeAnew(cellRecord& cell)
     std::vector<LongText> longTexts;
     PutFileOptions without = options;
     without.longTexts = cell.type == CellType::Bitmap ? &longTexts : nullptr;
-    const std::string written = WriteCellText(cell, without);
+    std::string written = WriteCellText(cell, without);
+    if (std::string named = longTexts.empty() ? withFilesNamedAnew(written) : std::string(); !named.empty())
+        written = std::move(named);
     std::size_t done = 0;
     for (auto const& [place, inside] : longTexts) {
         text.write(std::string_view(written).substr(done, place - done));

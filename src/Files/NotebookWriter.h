@@ -19,8 +19,9 @@ struct sCellStyle;
 class NotebookWriter
 {
 public:
-    NotebookWriter(Notebook& notebook, PutFileOptions const& options) : notebook(notebook), options(options)
-    {}
+    NotebookWriter(Notebook& notebook, PutFileOptions const& options);
+    // For a file in that folder, from which cells then name others.
+    NotebookWriter(Notebook& notebook, PutFileOptions const& options, std::string folder);
 
     std::string write() { return WholeText(writeReferring()); }
     // Cells that nobody has changed stay where they stand, for another thread to copy.
@@ -47,6 +48,7 @@ private:
     void writeCells();
     void writeCell(cellRecord& cell);
     void writeAnew(cellRecord& cell);
+    std::string withFilesNamedAnew(std::string_view cellText) const;
     void writeGroupEnds(cellRecord const& cell);
     void writeGroupEnd(GroupState const* group);
     void writeOptions();
@@ -61,6 +63,8 @@ private:
 
     Notebook& notebook;
     PutFileOptions options;
+    std::string const folder;
+    bool const namesFilesAnew;
     NotebookText text;
     std::size_t notebookStart = 0, notebookEnd = 0;
     bool isInComment = false;

@@ -155,6 +155,8 @@ void belongTo(Notebook& notebook, std::string const& path)
     const bool isRenamed = notebook.filePath != path;
     if (isRenamed)
         ForgetStyleSheetEdits(notebook.filePath);
+    if (SplitPath(notebook.filePath).directory != SplitPath(path).directory)
+        RememberFolder(notebook);
     notebook.filePath = path;
     notebook.needsNewName = false;
     notebook.setModified(false);
@@ -176,7 +178,10 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     PutFileOptions options;
     options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
     options.copiesStored = !IgnoresFileCache(notebook.style());
-    NotebookWriter writer(notebook, options);
+    const std::string folder = SplitPath(path).directory;
+    if (takesOver && folder != FolderOfNotebook(notebook))
+        KeepStyleSheetFrom(notebook, folder);
+    NotebookWriter writer(notebook, options, folder);
     const FERef<NotebookFile> file = writeFile(path, writer.writeReferring(), known, {}, place);
     if (!file || !takesOver)
         return bool(file);

@@ -2,6 +2,7 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookVariables.h"
@@ -70,7 +71,7 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
     LiveOwner<Notebook> copy = LiveOwner<Notebook>::make();
     BecomeCopyOf(*original, *copy);
     copy->name = original->name;
-    copy->filePath = original->filePath;
+    PutBeside(*copy, *original);
     copy->fileKind = original->fileKind;
     for (const NMenuCommand option : NotebookVariables::Options)
         if (const ExprRef value = original->variables().option(option))

@@ -369,6 +369,19 @@ std::string StyleSheetOfNotebook(Notebook const& notebook)
     return {};
 }
 
+std::vector<std::string> SheetsBelow(Notebook const& sheet)
+{
+    std::vector<std::string> names;
+    for (cellRecord& cell : sheet.cells) {
+        if (cell.type != CellType::StyleData)
+            continue;
+        const ExprRef definition = ParseStringToExpr(WriteCellText(cell));
+        if (ExprObject const* const below = referenceIn(*definition))
+            names.push_back(NamedStyleSheet(below));
+    }
+    return names;
+}
+
 bool HasOwnStyleDefinitions(Notebook const& notebook)
 {
     return std::ranges::any_of(ownDefinitions(notebook),
@@ -387,6 +400,23 @@ void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
         return CellListEdit(notebook).setStyleDefinitions(sheet);
     cells.insert(cells.begin(), referenceTo(sheet));
     setOwnDefinitions(notebook, std::move(cells));
+}
+
+void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder)
+{
+    const std::string name = StyleSheetOfNotebook(notebook);
+    const std::string path = FindStyleSheetFile(name, FolderOfNotebook(notebook));
+    ExprObject const* const definitions = notebook.getStyleDefinitions();
+    if (!definitions || path.empty() || !FindStyleSheetFile(name, folder).empty())
+        return;
+    const ExprRef sheet = FileNameToExpression(path);
+    if (!definitions->isCallOf("Notebook"))
+        return notebook.setStyleDefinitions(sheet.get());
+    std::vector<ExprRef> cells = ownDefinitions(notebook);
+    for (ExprRef& cell : cells)
+        if (referenceIn(*cell))
+            cell = referenceTo(sheet);
+    notebook.setStyleDefinitions(MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))).get());
 }
 
 void InitStyleSheetFiles()

@@ -8,6 +8,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <vector>
 
 class Notebook;
 
@@ -34,10 +35,15 @@ void SetOwnPageStyle(Notebook& notebook, sCellStyle* style);
 std::string FolderOfNotebook(Notebook const& notebook);
 // The sheet on which its own definitions stand, as the notebook names it.
 std::string StyleSheetOfNotebook(Notebook const& notebook);
+// Those on which the definitions in a style sheet stand, as it names them.
+std::vector<std::string> SheetsBelow(Notebook const& sheet);
 // Whether the notebook itself says anything about styles, besides which sheet it has.
 bool HasOwnStyleDefinitions(Notebook const& notebook);
 // With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again.
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
+// Its file is about to lie in that folder. A sheet beside the notebook that it would not find from there is
+// named by its path.
+void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder);
 
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.
 void RefreshStyleSheetOf(Notebook& notebook);

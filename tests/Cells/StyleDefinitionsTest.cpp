@@ -1,6 +1,7 @@
 #include "Notebook/StyleDefinitions.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/StyleSheetMenu.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
@@ -197,14 +198,35 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
     const test::TemporaryDirectory folder;
     folder.write("Base of House.nb", sheetWithFontSize(41));
     folder.write("House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base of House.nb"]]}])");
-    for (std::string const name :
-         {R"("House.nb")", R"(FrontEnd`FileName[{$RootDirectory, "gone"}, "House.nb"])"}) {
+    folder.write("else/own.nb", "Notebook[{}]");
+    for (
+        std::string const name :
+        {R"("House.nb")", R"(FrontEnd`FileName[{$RootDirectory, "gone"}, "House.nb"])",
+         R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]], Cell[StyleData["Text"], FontSize -> 9]}])"}) {
         const std::string path = folder.write(
             "chapter.nb", R"(Notebook[{Cell["a", "Section"]}, StyleDefinitions -> )" + name + "]");
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ASSERT_TRUE(ReadNoteFile(*notebook, path));
         EXPECT_EQ(fontSize(*notebook), 41) << name;
+        ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/chapter.nb"));
+        FindStyleSheetsAgain();
+        EXPECT_EQ(fontSize(*notebook), 41) << name;
     }
+}
+
+TEST(StyleDefinitions, ComeWithTheSheetThatIsKept)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("sent/Base.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
+        Cell[StyleData["Section"], FontSize -> 41]}])");
+    const std::string path =
+        folder.write("sent/House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base.nb"]]}])");
+    folder.write("kept/own.nb", "Notebook[{}]");
+    ASSERT_TRUE(CopyStyleSheet(path, folder / "kept", "House 2.nb"));
+    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
+    SetStyleSheetOfNotebook(*notebook, folder / "kept/House 2.nb");
+    EXPECT_EQ(fontSize(*notebook), 41);
 }
 
 TEST(StyleDefinitions, HoldWhileTheyShowAsText)

@@ -344,7 +344,51 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
 
     const test::TemporaryDirectory elsewhere;
     ASSERT_TRUE(SaveNotebookToPath(*notebook, elsewhere / "own.nb"));
-    EXPECT_TRUE(shows(other, "XXX"));
+    EXPECT_TRUE(shows(other, "2"));
+}
+
+// Whatever was changed before it was saved there, and comes back by Undo. Only where that folder has one of
+// the same name the notebook goes with that, as all of a book does.
+TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("book/basics.nb",
+                 R"(Notebook[{Cell["One", "Section"], Cell["a", "Section", CellTags -> "there"]}])");
+    folder.write("second/basics.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    folder.write("else/empty.nb", "Notebook[{}]");
+    const auto cells = [](std::string const& name) {
+        return R"(Cell[TextData[{"see ", CounterBox["Section", {")" + name + R"(", "there"}], " in ",
+            ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {")" +
+               name + R"(", None}]}], "Text"])";
+    };
+    const LiveOwner<Notebook> isNew = test::makeNotebook(cells(folder / "book/basics.nb"));
+    const LiveOwner<Notebook> known = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*known, folder.write("book/own.nb", "Notebook[{" + cells("basics.nb") + "}]")));
+    struct
+    {
+        std::string path, name, number;
+    } const places[] = {{"book/a.nb", "basics.nb", "2"},
+                        {"else/a.nb", "../book/basics.nb", "2"},
+                        {"a.nb", "book/basics.nb", "2"},
+                        {"second/a.nb", "basics.nb", "1"}};
+    for (Notebook* const notebook : {isNew.get(), known.get()})
+        for (auto const& [path, name, number] : places) {
+            SCOPED_TRACE(path);
+            if (notebook == isNew.get() && number == "1")
+                continue; // it was told the whole path
+            cellRecord& cell = *notebook->cells.first();
+            NoteSelectContent(*notebook, cell, 0, 0);
+            RunNotebookSteps(*notebook, "\"new \"");
+            for (char const* const steps : {"", "!Undo", "!Redo"}) {
+                RunNotebookSteps(*notebook, steps);
+                ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / path));
+                EXPECT_TRUE(shows(*notebook->cells.first(), number));
+                const std::string text = test::readFile(folder / path);
+                EXPECT_NE(text.find("{\"" + name + "\", \"there\"}"), text.npos) << text;
+                EXPECT_NE(text.find("\"" + name + "\", None}"), text.npos) << text;
+            }
+        }
 }
 
 TEST(CellCounters, CountThePagesOfOtherNotebooksFromTheirFirst)

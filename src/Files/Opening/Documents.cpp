@@ -295,12 +295,12 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
         return path;
     if (const std::string url = URLOfLink(notebook, name); !url.empty())
         return FetchURLToCache({url});
-    const std::string folder =
-        notebook ? std::filesystem::path(notebook->filePath).parent_path().string() : std::string();
-    const std::string beside = AppendPathComponent(folder, name);
-    return !IsAbsoluteFileName(name) && IsFileOrOutOfReach(beside)
-               ? beside
-               : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    std::string beside;
+    if (notebook)
+        beside = FindFileBeside(*notebook, name, IsFileOrOutOfReach);
+    else if (!IsAbsoluteFileName(name) && IsFileOrOutOfReach(name))
+        beside = name;
+    return beside.empty() ? FindFileInPaths(name, CellStyleCommand::NotebookPath) : beside;
 }
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)

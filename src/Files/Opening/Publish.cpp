@@ -1,7 +1,6 @@
 #include "Files/Opening/Publish.h"
 
 #include "Export/ExportForms.h"
-#include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Everlasting.h"
@@ -19,13 +18,15 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 namespace {
 
 // What was published last, until the user has said where it goes.
 struct Published
 {
-    std::string file, name;
+    LiveOwner<Notebook> copy;
+    std::string name;
 };
 Published& published()
 {
@@ -36,13 +37,6 @@ Published& published()
 std::string ending()
 {
     return "." + RowOfFormat(FileFormat::ViewerNotebook).ending();
-}
-
-void forget()
-{
-    std::error_code ignored;
-    std::filesystem::remove(published().file, ignored);
-    published() = {};
 }
 
 void removeHiddenCells(Notebook& notebook)
@@ -66,19 +60,14 @@ bool publish(Notebook& notebook)
         return false;
     const std::string name =
         notebook.filePath.empty() ? notebook.name : std::filesystem::path(notebook.filePath).stem().string();
-    const LiveOwner<Notebook> copy = CopyNotebook(notebook);
+    LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;
     if (hidden == NoteDialogButton::No)
         removeHiddenCells(*copy);
-    forget();
-    copy->filePath.clear();
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
     copy->setOwnStyle(SetCellStyleBool(copy->ownStyle(), CellStyleCommand::Saveable, false));
-    const std::string file = MakeTemporaryFileName(ending());
-    if (!SaveNotebookCopy(*copy, file))
-        return false;
-    published() = {file, name};
+    published() = {std::move(copy), name};
     return OpenNotebookFile(GetStartupDirectories().top +
                             "/SystemFiles/FrontEnd/Documents/PublishToDialog.nb");
 }
@@ -93,10 +82,9 @@ bool saveCopy(Notebook& dialog)
                                     {pattern},
                                     RowOfFormat(FileFormat::ViewerNotebook).ending()}},
                        .parent = dialog.window()};
-    if (published().file.empty() || !where.run() ||
-        !SaveForOthers(where.paths.front(), ReadFileText(published().file).text))
+    if (!published().copy || !where.run() || !SaveNotebookCopy(*published().copy, where.paths.front()))
         return false;
-    forget();
+    published() = {};
     CloseNotebook(open);
     return true;
 }

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -60,6 +61,30 @@ std::unordered_set<std::string>& missingFiles()
     return *only;
 }
 
+// By the numbers of notebooks, the newest first.
+std::unordered_map<int, std::vector<std::string>>& formerFolders()
+{
+    static Everlasting<std::unordered_map<int, std::vector<std::string>>> only;
+    return *only;
+}
+
+std::vector<std::string> formerFoldersOf(Notebook const& notebook)
+{
+    const auto known = formerFolders().find(notebook.number);
+    return known == formerFolders().end() ? std::vector<std::string>() : known->second;
+}
+
+std::string folderOf(Notebook const& notebook)
+{
+    return SplitPath(notebook.filePath).directory;
+}
+
+// Until it had a file it named others by their whole paths.
+bool beganWithoutFile(Notebook const& notebook)
+{
+    return notebook.filePath.empty() || std::ranges::count(formerFoldersOf(notebook), std::string()) > 0;
+}
+
 // Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
 // out.
 Notebook* unseenNotebook(std::string const& path)
@@ -99,12 +124,47 @@ static bool mayLookFor(Notebook const& from, std::string const& name)
     return name.find('/') == std::string::npos || MayReachOut(from);
 }
 
-std::string FileBeside(Notebook const& notebook, std::string const& name)
+std::string FindFileBeside(Notebook const& notebook, std::string const& name,
+                           bool (*isThere)(std::string const& path))
 {
-    if (notebook.filePath.empty() || IsAbsoluteFileName(name) || !mayLookFor(notebook, name))
+    if (IsAbsoluteFileName(name))
         return {};
-    std::string path = AppendPathComponent(SplitPath(notebook.filePath).directory, name);
-    return IsRegularFile(path) ? path : std::string();
+    std::vector<std::string> folders = formerFoldersOf(notebook);
+    std::erase(folders, std::string()); // where it had no file
+    folders.insert(folders.begin(), folderOf(notebook));
+    for (std::string const& folder : folders)
+        if (std::string path = AppendPathComponent(folder, name); isThere(path))
+            return path;
+    return {};
+}
+
+void RememberFolder(Notebook const& notebook)
+{
+    std::vector<std::string>& folders = formerFolders()[notebook.number];
+    const std::string folder = folderOf(notebook);
+    std::erase(folders, folder);
+    folders.insert(folders.begin(), folder);
+}
+
+void PutBeside(Notebook& copy, Notebook const& original)
+{
+    copy.filePath = original.filePath;
+    if (std::vector<std::string> folders = formerFoldersOf(original); !folders.empty())
+        formerFolders()[copy.number] = std::move(folders);
+}
+
+bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder)
+{
+    return folder == folderOf(notebook) && formerFoldersOf(notebook).empty();
+}
+
+std::string FileMeantBy(Notebook const& notebook, std::string const& name)
+{
+    if (!mayLookFor(notebook, name))
+        return {};
+    if (name.starts_with('/'))
+        return beganWithoutFile(notebook) && IsRegularFile(name) ? name : std::string();
+    return notebook.filePath.empty() ? std::string() : FindFileBeside(notebook, name, IsRegularFile);
 }
 
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
@@ -113,12 +173,12 @@ Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)
         return nullptr;
     // A document may name any number, and each look takes a moment.
     constexpr std::size_t mostMissing = 2000;
-    const std::string beside = AppendPathComponent(SplitPath(from.filePath).directory, name);
+    const std::string beside = AppendPathComponent(folderOf(from), name);
     if (missingFiles().contains(beside) || missingFiles().size() >= mostMissing)
         return nullptr;
-    const std::string path = !IsAbsoluteFileName(name) && IsRegularFile(beside)
-                                 ? beside
-                                 : FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    std::string path = FindFileBeside(from, name, IsRegularFile);
+    if (path.empty())
+        path = FindFileInPaths(name, CellStyleCommand::NotebookPath);
     if (path.empty())
         missingFiles().insert(beside);
     return NotebookInFile(path);

@@ -24,6 +24,7 @@
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -117,15 +118,6 @@ bool holdsForeignCode(std::string const& path)
     return ReadNoteFile(*sheet, path) && MarkOfForeignCode(*sheet);
 }
 
-// Code that others have written into it stays marked as theirs.
-bool copySheet(std::string const& path, std::string const& target)
-{
-    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    if (!ReadNoteFile(*sheet, path))
-        return false;
-    return MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target);
-}
-
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay.
 // Empty when the user gives up, or after a message when it can't stand there.
 std::string install(std::string const& path, MacWindow* window)
@@ -143,7 +135,7 @@ std::string install(std::string const& path, MacWindow* window)
         if (answer == NoteDialogButton::No)
             name = nameThatIsFree(name);
     }
-    if (MakeDirectories(folder) && copySheet(path, AppendPathComponent(folder, name))) {
+    if (MakeDirectories(folder) && CopyStyleSheet(path, folder, name)) {
         FindStyleSheetsAgain();
         return name;
     }
@@ -213,6 +205,21 @@ constexpr CommandHandler Commands[] = {
 };
 constexpr MenuListHandler Lists[] = {{NMenuCommand::StyleDefinitions, sheets}};
 
+}
+
+// Code that others have written into it stays marked as theirs.
+bool CopyStyleSheet(std::string const& path, std::string const& folder, std::string const& name)
+{
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    const std::string target = AppendPathComponent(folder, name);
+    if (!ReadNoteFile(*sheet, path) ||
+        !(MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target)))
+        return false;
+    return std::ranges::all_of(SheetsBelow(*sheet), [&](std::string const& below) {
+        const std::string beside = FindStyleSheetFile(below, SplitPath(path).directory);
+        return beside.empty() || !FindStyleSheetFile(below, folder).empty() ||
+               CopyStyleSheet(beside, folder, FileDisplayName(beside));
+    });
 }
 
 void InitStyleSheetMenu()

@@ -5,6 +5,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
 #include "Files/WriteCell.h"
@@ -70,7 +71,7 @@ void Clipboard::setCopyOf(Clipboard const& other)
 void Clipboard::takeLookOf(Notebook const& source)
 {
     BecomeCopyOf(source, *room);
-    room->filePath = source.filePath; // beside which lies what it refers to
+    PutBeside(*room, source);
     display.setWidth(source.cellAreaWidth());
 }
 

@@ -31,6 +31,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Dialogs/MacAlert.h"
+#include "Resources/Paths.h"
 
 #include <optional>
 #include <string_view>
@@ -396,7 +397,8 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     if (code == PastedCode::LeftOut)
         TakeWithoutCode(clipboard, harmless);
     Clipboard const& taken = code == PastedCode::LeftOut ? harmless : clipboard;
-    return replaceSelection(notebook, TakeWithFilesSeenFrom(notebook, taken, moved) ? moved : taken, use);
+    const std::string folder = SplitPath(notebook.filePath).directory;
+    return replaceSelection(notebook, TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken, use);
 }
 
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)

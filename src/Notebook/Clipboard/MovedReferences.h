@@ -4,5 +4,6 @@
 
 #include "Notebook/Clipboard/Clipboard.h"
 
-// Copies of the same, which name the files as seen from the notebook. False where that changes nothing.
-bool TakeWithFilesSeenFrom(Notebook const& notebook, Clipboard const& copied, Clipboard& moved);
+// Copies of the same, which name the files as seen from the folder of a notebook, empty for one without a
+// file. False where that changes nothing.
+bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, Clipboard& moved);

@@ -15,6 +15,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Clipboard/MovedReferences.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
@@ -24,6 +25,7 @@
 #include "Platform/UserInterrupt.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
+#include "Resources/Paths.h"
 
 #include <algorithm>
 #include <utility>
@@ -151,7 +153,11 @@ bool save(SavedCells const& cells, std::string const& path, ClipboardFormat form
     if (answer == NoteDialogButton::Cancel)
         return false;
     const int interrupts = UserInterruptCount();
-    std::string data = cells.render(answer == NoteDialogButton::No ? shown : cells.copied, format);
+    Clipboard const& written = answer == NoteDialogButton::No ? shown : cells.copied;
+    Clipboard moved;
+    const bool isMoved = format == ClipboardFormat::CompleteNotebook &&
+                         TakeWithFilesSeenFrom(SplitPath(path).directory, written, moved);
+    std::string data = cells.render(isMoved ? moved : written, format);
     if (!data.empty())
         return SaveForOthers(path, std::move(data));
     if (interrupts == UserInterruptCount())
