@@ -4,6 +4,7 @@
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 
@@ -54,5 +55,10 @@ int ReplaceParent(Selection& selection, int)
     const FoundBox around = FindSelectableBox(*selection.root, left, right, [=](Box const& box) {
         return box.nChars > right - left && (!box.cstyle || IsFreelySelectable(box.cstyle));
     });
-    return around ? replaceRange(selection, around, std::move(content)) : refuse();
+    if (!around)
+        return refuse();
+    // Who takes away brackets wants none.
+    if (!around.box->is(BoxTypeNumber::RowBox))
+        KeepTogether(content, NeighboursOf(*selection.root, around.left, around.right));
+    return replaceRange(selection, around, std::move(content));
 }
