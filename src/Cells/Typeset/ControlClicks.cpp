@@ -12,6 +12,7 @@
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/FieldEditing.h"
+#include "Cells/Typeset/SpokenControls.h"
 #include "Controls/ControlBox.h"
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicModuleBox.h"
@@ -32,6 +33,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -332,6 +335,64 @@ private:
     ExprRef const call;
 };
 
+bool isChecked(ControlBox const& control)
+{
+    return control.is(BoxTypeNumber::RadioButtonBox) || control.is(BoxTypeNumber::CheckboxBox) ||
+           control.is(BoxTypeNumber::OpenerBox);
+}
+
+// What stands before it in its row but for blanks; null when that is none.
+ControlBox* controlBefore(Box const& box)
+{
+    const std::span<BoxSlot const> row = std::as_const(*box.parent).children();
+    auto each = std::ranges::find(row, &box, &BoxSlot::get);
+    while (each != row.begin()) {
+        --each;
+        ControlBox* const control = AsControl(each->get());
+        if (control || !SpokenText(**each).empty())
+            return control;
+    }
+    return nullptr;
+}
+
+// The one that is checked and has its label there, right behind it. In code people click there to type.
+PointedControl controlLabelledAt(cellRecord& cell, NPoint point)
+{
+    cellRecord& inside = PointedCellAt(cell, point);
+    const CellScope scope(inside);
+    BoxDataBox* const root = inside.isOn(CellStyleCommand::Evaluatable) ? nullptr : scope.shown().boxTree();
+    Box const* box = root ? root->boxAtPoint(PointFromOutermostCell(inside, point)) : nullptr;
+    for (; box && box->parent && !box->is(BoxTypeNumber::GridBox) && !AsControl(const_cast<Box*>(box));
+         box = box->parent) {
+        ControlBox* const control = box->parent->is(BoxTypeNumber::RowBox) ? controlBefore(*box) : nullptr;
+        if (control)
+            return isChecked(*control) && TakesKeys(*control) ? PointedControl{&inside, control}
+                                                              : PointedControl();
+    }
+    return {};
+}
+
+class LabelPress final : public ReleasedPress
+{
+public:
+    LabelPress(cellRecord& cell, PointedControl const& labelled)
+        : cell(cell), control(labelled.control->handle())
+    {}
+
+    void dragTo(NPoint) override {}
+    void release(NPoint point) override
+    {
+        const PointedControl labelled = cell && control ? controlLabelledAt(*cell, point) : PointedControl();
+        if (labelled && labelled.control == &control->control &&
+            SelectControl(*labelled.cell, *labelled.control))
+            OperateSelectedControl(cell->notebook(), KeyAction::Press);
+    }
+
+private:
+    LiveRef<cellRecord> const cell;
+    ControlRef const control;
+};
+
 // The one under the pointer looks different.
 void markHot(PointedControl const& pointed, NPoint point)
 {
@@ -415,6 +476,8 @@ std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int c
 {
     const PointedControl pointed = FindControlAt(cell, point);
     if (!pointed) {
+        if (const PointedControl labelled = controlLabelledAt(cell, point))
+            return std::make_unique<LabelPress>(cell, labelled);
         ExprRef reference = referenceAt(cell, point);
         return reference ? std::make_unique<ReferencePress>(cell, std::move(reference)) : nullptr;
     }

@@ -55,6 +55,6 @@ bool IsControlSelected(Notebook& notebook);
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
 // To the nearest value that it can have.
 void SetSelectedSlider(Notebook& notebook, double value);
-// The button went down there, on a control or on a counter or value that leads to another place. Null when
-// that selects, as everywhere else.
+// The button went down there, on a control, on the label of one that is checked, or on a counter or value
+// that leads to another place. Null when that selects, as everywhere else.
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);
