@@ -776,6 +776,18 @@ TEST(CellDrag, DroppedNotebooksBringTheirCells)
                                           "      Cell[\"x\", \"Text\"]\n");
 }
 
+// They ask once the drag is over.
+TEST(CellDrag, GivesOtherProgramsWhatItHasOffered)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one two", "Text"])");
+    test::runNotebookSteps(*notebook, "Down Shift-Right*3");
+    const MacDrag drag = SelectionDrag(*notebook).offered();
+    ASSERT_EQ(drag.items.size(), 1U);
+    EXPECT_EQ(drag.keepPromise(Flavor::Text), "one");
+    for (MacDragFlavor const& offered : drag.items.front().flavors)
+        EXPECT_FALSE(drag.keepPromise(offered.flavor).value_or("").empty()) << int(offered.flavor);
+}
+
 TEST(CellDrag, MovesTheSelectionWithinItsNotebook)
 {
     const auto dragged = [](std::string_view selecting, int cellIndex, int position, bool isCopying = false) {

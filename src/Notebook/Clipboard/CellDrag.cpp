@@ -23,6 +23,7 @@
 #include "Options/GlobalStyles.h"
 
 #include <algorithm>
+#include <memory>
 #include <sstream>
 #include <utility>
 
@@ -31,7 +32,7 @@ namespace {
 // What the program itself drags now.
 struct CurrentDrag
 {
-    Clipboard content;
+    std::shared_ptr<Clipboard const> content; // null without any
     LiveRef<Notebook> source;
 };
 
@@ -94,7 +95,8 @@ bool moveWithinCell(Notebook& notebook, int target)
                             return false;
                         const int place = target < end ? target : target - (length - content.length());
                         content.select(selection, place, place);
-                        return content.insertContents(selection, currentDrag().content.cells(), DroppedPiece);
+                        return content.insertContents(selection, currentDrag().content->cells(),
+                                                      DroppedPiece);
                     });
 }
 
@@ -104,7 +106,7 @@ bool moveIntoOther(Notebook& notebook, DropPlace const& place)
     const UndoScope whole(notebook.changes());
     const SavedSelection source = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
-    if (!PasteFromClipboard(notebook, currentDrag().content, DroppedPiece)) {
+    if (!PasteFromClipboard(notebook, *currentDrag().content, DroppedPiece)) {
         NoteRestoreSelection(notebook, source);
         return false;
     }
@@ -119,7 +121,7 @@ bool moveCells(Notebook& notebook, DropPlace const& place)
 {
     const std::vector<cellRecord*> originals = SelectedCells(notebook);
     selectPlace(notebook, place);
-    return ReplaceCells(notebook, originals, currentDrag().content, PlaceForNewCell(notebook),
+    return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook),
                         PostSelectionType::All);
 }
 
@@ -177,24 +179,30 @@ bool IsOnDraggableSelection(Notebook& notebook, cellRecord& cell, NPoint point)
 
 SelectionDrag::SelectionDrag(Notebook& notebook)
 {
-    if (CopySelection(notebook, currentDrag().content))
-        currentDrag().source = notebook;
+    const auto content = std::make_shared<Clipboard>();
+    if (CopySelection(notebook, *content))
+        currentDrag() = {content, notebook};
 }
 
 SelectionDrag::~SelectionDrag()
 {
-    currentDrag().content.clear();
-    currentDrag().source = {};
+    currentDrag() = {};
+}
+
+MacDrag SelectionDrag::offered() const
+{
+    const std::shared_ptr<Clipboard const> content = currentDrag().content;
+    MacDragItem item;
+    for (const Flavor flavor : content ? FlavorsOf(*content) : std::vector<Flavor>())
+        item.addFlavor(flavor);
+    if (item.flavors.empty())
+        return {};
+    return {{std::move(item)}, [content](Flavor flavor) { return RenderFlavor(*content, flavor); }};
 }
 
 void SelectionDrag::run(MacView* view)
 {
-    MacDragItem item;
-    for (const Flavor flavor : FlavorsOf(currentDrag().content))
-        item.addFlavor(flavor);
-    if (!item.flavors.empty())
-        TrackDrag(view, {{std::move(item)},
-                         [](Flavor flavor) { return RenderFlavor(currentDrag().content, flavor); }});
+    TrackDrag(view, offered());
 }
 
 // A formula in the text of an input takes what is dropped on it, unless it is itself dragged. In prose the
@@ -244,15 +252,15 @@ DropPlace FindDropPlace(cellRecord* cell, NPoint point)
 DropAction ActionOfDrop(Notebook const& notebook, bool isCopying)
 {
     CurrentDrag const& drag = currentDrag();
-    const bool isWithin = !drag.content.isEmpty() && drag.source.get() == &notebook;
+    const bool isWithin = drag.content && drag.source.get() == &notebook;
     return isWithin && !isCopying ? DropAction::Move : DropAction::Copy;
 }
 
 DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedData const& offered,
                           bool isCopying)
 {
-    CurrentDrag& drag = currentDrag();
-    const bool isOwn = !drag.content.isEmpty();
+    CurrentDrag const& drag = currentDrag();
+    const bool isOwn = drag.content != nullptr;
     if (isOwn && drag.source.get() == &notebook && isOntoItself(notebook, place))
         return DropAction::None;
     if (ActionOfDrop(notebook, isCopying) == DropAction::Move)
@@ -263,7 +271,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     Clipboard outside;
     if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
         TakeOutsideContent(offered, outside, {notebook});
-    Clipboard const& dropped = isOwn ? drag.content : outside;
+    Clipboard const& dropped = isOwn ? *drag.content : outside;
     const bool isTaken =
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
                    PasteFromClipboard(*target, dropped, DroppedPiece));

@@ -17,6 +17,8 @@ public:
     SelectionDrag(SelectionDrag const&) = delete;
     SelectionDrag& operator=(SelectionDrag const&) = delete;
 
+    // Other programs ask for it when the button is released and all this is over.
+    MacDrag offered() const;
     // Until the button is released.
     void run(MacView* view);
 };
