@@ -166,6 +166,16 @@ bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return openPicture(notebook, file);
 }
 
+bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    if (GetPictureConverters().canImport(file.path))
+        return openPicture(notebook, file);
+    const auto document = CallOnFileThread(TextResource::readingFileProgress,
+                                           [drawing = file.bytes] { return ConvertSVGToPDF(drawing); });
+    file.bytes = document.value_or("");
+    return notebook && openPDF(notebook, file);
+}
+
 bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     const FERef<Sound> sound = SoundFromWave(file.bytes);
@@ -240,6 +250,7 @@ void InitFileOpeners()
         {FileFormat::RichText, "{\\rtf", NotebookHome::Nowhere, openRichText},
         {FileFormat::PDF, "%PDF-", NotebookHome::Nowhere, openPDF},
         {FileFormat::EPS, "", NotebookHome::Nowhere, openPostScript},
+        {FileFormat::SVG, "", NotebookHome::Nowhere, openSVG},
         {FileFormat::Wave, "", NotebookHome::Nowhere, openSound},
     };
     AddFileOpeners(Rows);

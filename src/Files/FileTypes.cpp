@@ -16,7 +16,7 @@ bool CanOpenFormat(FileFormat format)
     switch (RowOfFormat(format).family) {
     case FileFamily::Pictures:
     case FileFamily::Films:
-        return picture && picture->open;
+        return (picture && picture->open) || format == FileFormat::SVG; // which becomes a PDF
     case FileFamily::Sounds:
         return format == FileFormat::Wave;
     default:

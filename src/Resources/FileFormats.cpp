@@ -19,7 +19,7 @@ constexpr FileFormatRow Rows[] = {
     {Text, FileFamily::Texts, "Text", {"txt", "csv"}},
     {RichText, FileFamily::Texts, "RichText", {"rtf"}, "Rich Text"},
     {MathML, FileFamily::None, "MathML", {"mml"}},
-    {SVG, FileFamily::None, "SVG", {"svg"}},
+    {SVG, FileFamily::Pictures, "SVG", {"svg"}},
     {PNG, FileFamily::Pictures, "PNG", {"png"}},
     {JPEG, FileFamily::Pictures, "JPEG", {"jpg", "jpeg"}},
     {GIF, FileFamily::Pictures, "GIF", {"gif"}},

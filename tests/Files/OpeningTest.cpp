@@ -600,6 +600,8 @@ TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
     const std::tuple<char const*, std::string, CellType> files[] = {
         {"a.mov", WriteMovie(frames, 10), CellType::Movie},
         {"a.wav", WaveOfSound(Sound(8000, {{0, 0.5F}})), CellType::PICT},
+        {"a.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><path d='M0 0L9 9'/></svg>",
+         CellType::PDF},
         {"a.bmp", std::string(ExportBitmapToData(frame.get(), FileFormat::WindowsBitmap)->text()),
          CellType::Bitmap}};
     for (auto const& [name, bytes, type] : files) {

@@ -14,8 +14,13 @@ constexpr std::uint64_t Read = ReadFile | LANDLOCK_ACCESS_FS_READ_DIR;
 // All that the first version of the interface knows.
 constexpr std::uint64_t Everything = (LANDLOCK_ACCESS_FS_MAKE_SYM << 1) - 1;
 
-constexpr char const* SystemFolders[] = {
-    "/usr", "/lib", "/lib64", "/etc/fonts", "/etc/ghostscript", "/var/lib/ghostscript"};
+constexpr char const* SystemFolders[] = {"/usr",
+                                         "/lib",
+                                         "/lib64",
+                                         "/etc/fonts",
+                                         "/var/cache/fontconfig",
+                                         "/etc/ghostscript",
+                                         "/var/lib/ghostscript"};
 constexpr char const* SystemFiles[] = {"/etc/ld.so.cache", "/dev/null", "/dev/urandom"};
 
 void allow(int rules, char const* path, std::uint64_t access)

@@ -28,6 +28,8 @@ constexpr rlim_t MostMemory = rlim_t(2) << 30;
 constexpr rlim_t LargestFile = rlim_t(256) << 20;
 constexpr qint64 MostMessages = 64 << 10;
 
+const QString OneDocument = QStringLiteral("document");
+
 // Pages stay as they stand, whichever way most of their text runs.
 QStringList pdfDevice()
 {
@@ -90,20 +92,18 @@ private:
 
 // The one directory that a program may use is its own. There also lies what it reads and writes, so that
 // nobody has to listen to it.
-class GhostscriptRun
+class ConverterRun
 {
 public:
-    static inline const QString OneDocument = QStringLiteral("document");
-
-    GhostscriptRun(std::string_view input, QStringList device, QString const& output = OneDocument)
-        : outputFile(scratch.filePath(output)), device(std::move(device))
+    ConverterRun(QString converter, QStringList arguments, std::string_view input)
+        : converter(std::move(converter)), arguments(std::move(arguments))
     {
         OpenFolders::add(scratch.path());
         QFile program(inputFile);
         isWritten = program.open(QIODevice::WriteOnly) &&
                     program.write(input.data(), qint64(input.size())) == qint64(input.size());
     }
-    ~GhostscriptRun()
+    ~ConverterRun()
     {
         OpenFolders::forget(scratch.path());
         if (!isRunning)
@@ -156,11 +156,7 @@ private:
             limit(RLIMIT_CORE, 0);
             KeepToOwnFiles(folder.c_str());
         });
-        process.start(QStringLiteral("gs"),
-                      QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dBATCH"),
-                                  QStringLiteral("-dNOPAUSE"), QStringLiteral("-sstdout=%stderr"),
-                                  QStringLiteral("-sOutputFile=") + outputFile} +
-                          device + QStringList{QStringLiteral("-")});
+        process.start(converter, arguments);
     }
 
     static inline std::atomic<int> runs = 0;
@@ -168,13 +164,25 @@ private:
     const QTemporaryDir scratch;
     const QString inputFile = scratch.filePath(QStringLiteral("program")),
                   messageFile = scratch.filePath(QStringLiteral("messages"));
-    const QString outputFile;
-    const QStringList device;
+    const QString converter;
+    const QStringList arguments; // which name files in its directory
     QProcess process;
     bool isWritten = false, isRunning = false;
 };
 
 namespace {
+
+std::unique_ptr<ConverterRun> runGhostscript(std::string_view program, QStringList const& device,
+                                             QString const& output = OneDocument)
+{
+    return std::make_unique<ConverterRun>(QStringLiteral("gs"),
+                                          QStringList{QStringLiteral("-q"), QStringLiteral("-dSAFER"),
+                                                      QStringLiteral("-dBATCH"), QStringLiteral("-dNOPAUSE"),
+                                                      QStringLiteral("-sstdout=%stderr"),
+                                                      QStringLiteral("-sOutputFile=") + output} +
+                                              device + QStringList{QStringLiteral("-")},
+                                          program);
+}
 
 // What does not fit on the largest page is no box.
 std::optional<FloatRect> usableBox(std::optional<FloatRect> const& box)
@@ -199,7 +207,7 @@ std::optional<FloatRect> markedBox(std::string_view messages)
     return all;
 }
 
-std::unique_ptr<GhostscriptRun> startConversion(std::string_view program, std::optional<FloatRect> const& box)
+std::unique_ptr<ConverterRun> startConversion(std::string_view program, std::optional<FloatRect> const& box)
 {
     QStringList device = pdfDevice();
     if (box)
@@ -209,7 +217,7 @@ std::unique_ptr<GhostscriptRun> startConversion(std::string_view program, std::o
                << QStringLiteral("-c")
                << QStringLiteral("<</PageOffset [%1 %2]>> setpagedevice").arg(-box->left).arg(-box->bottom)
                << QStringLiteral("-f");
-    return std::make_unique<GhostscriptRun>(program, device);
+    return runGhostscript(program, device);
 }
 
 // Of "Error: /undefined in name". The program writes there as well, whatever it would like people to read:
@@ -243,7 +251,7 @@ PostScriptConversion::PostScriptConversion(std::string_view program)
         run = startConversion(program, box);
     } else {
         this->program = program;
-        run = std::make_unique<GhostscriptRun>(program, QStringList{QStringLiteral("-sDEVICE=bbox")});
+        run = runGhostscript(program, {QStringLiteral("-sDEVICE=bbox")});
     }
     isOver();
 }
@@ -281,17 +289,28 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
     QStringList numbers;
     for (const int page : pages)
         numbers.push_back(QString::number(page));
-    GhostscriptRun separator(
+    const std::unique_ptr<ConverterRun> separator = runGhostscript(
         document,
         pdfDevice() + QStringList{QStringLiteral("-dPreserveAnnots=false"), QStringLiteral("-dUseCropBox"),
                                   QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
         QStringLiteral("page%d"));
-    separator.isOver(Forever);
+    separator->isOver(Forever);
     std::vector<std::string> separate;
     for (std::size_t i = 1; i <= pages.size(); ++i) {
-        separate.push_back(separator.output(QStringLiteral("page%1").arg(i)));
+        separate.push_back(separator->output(QStringLiteral("page%1").arg(i)));
         if (separate.back().empty())
             return {};
     }
     return separate;
+}
+
+std::string ConvertSVGToPDF(std::string_view drawing)
+{
+    // A pixel is a point, as in other pictures.
+    ConverterRun run(QStringLiteral("rsvg-convert"),
+                     {QStringLiteral("--format=pdf"), QStringLiteral("--dpi-x=72"),
+                      QStringLiteral("--dpi-y=72"), QStringLiteral("--output=") + OneDocument},
+                     drawing);
+    run.isOver(Forever);
+    return run.output();
 }

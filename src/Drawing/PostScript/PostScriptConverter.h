@@ -17,7 +17,7 @@ struct ConvertedPostScript
     std::string error;
 };
 
-class GhostscriptRun;
+class ConverterRun;
 
 // Pages are as large as the program's bounding box or, when it tells none, as all that it marks. Two run at a
 // time; others begin when somebody waits for them, or asks again later.
@@ -36,7 +36,7 @@ public:
 private:
     // Until its bounds are known.
     std::string program;
-    std::unique_ptr<GhostscriptRun> run;
+    std::unique_ptr<ConverterRun> run;
     ConvertedPostScript result;
 };
 
@@ -46,3 +46,6 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
 // Each of these pages, which count from 1 and rise, as a PDF document of its own, with notes and forms as
 // parts of what it shows; none when that failed.
 std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
+
+// In the same way a drawing of that form, which is none of this program's; empty when that failed.
+std::string ConvertSVGToPDF(std::string_view drawing);
