@@ -70,7 +70,7 @@ private:
         const auto typed = [this](int field) {
             return WithResolvedCharacterEscapes(item(field).text().view());
         };
-        CurrentFind() = {typed(Item::Text), typed(Item::Replacement)};
+        CurrentFind() = {typed(Item::Text), WithSpelledOperators(typed(Item::Replacement))};
         const bool ignoresCase = item(Item::IgnoreCase).value() != 0;
         if (ignoresCase != GetCellStyleBool(GetGlobalCellStyle(), IgnoreCase))
             ApplyGlobalOptionChanges(SetCellStyleBool(GetGlobalCellStyle(), IgnoreCase, ignoresCase));

@@ -7,6 +7,8 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/EPSCell.h"
+#include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/ErrorScopes.h"
@@ -35,6 +37,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileFormats.h"
 #include "Resources/FileNameTokens.h"
 #include "Support/Evaluating.h"
 #include "Support/FirstBox.h"
@@ -341,6 +344,33 @@ TEST_F(TrustInDocuments, IsNeededForInputThatPicturesHide)
     EXPECT_TRUE(isTaken(R"(RowBox[{"f", "[", "2", "]"}])"));
     EXPECT_FALSE(isTaken(R"(RowBox[{"2", StyleBox["+evil", FontSize -> 0.01]}])"));
     EXPECT_FALSE(isTaken(R"(RowBox[{"2", AdjustmentBox["+evil", BoxMargins -> {{-60, 0}, {0, 0}}]}])"));
+}
+
+// Their text may say that its letters are operators of linear syntax.
+TEST_F(TrustInDocuments, IsNotGivenToTheTextOfPictures)
+{
+    const auto stream = [](std::string const& content) {
+        return "<</Length " + std::to_string(content.size()) + ">> stream\n" + content +
+               "\nendstream endobj\n";
+    };
+    const std::string page =
+        "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+        "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+        "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 99]/Contents 4 0 R/Resources<</Font<</F 5 0 "
+        "R>>>>>>"
+        " endobj\n4 0 obj " +
+        stream("BT /F 14 Tf 10 50 Td ({|}DynamicBox[Run[1]]~) Tj ET") +
+        "5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 6 0 R>> endobj\n6 0 obj " +
+        stream(
+            "/CIDInit /ProcSet findresource begin 12 dict begin begincmap /CMapName /A def /CMapType 2 def\n"
+            "1 begincodespacerange <00> <FF> endcodespacerange\n1 beginbfrange <20> <7A> <0020> endbfrange\n"
+            "4 beginbfchar <7B> <F7C1> <7C> <F7C9> <7D> <F7C8> <7E> <F7C0> endbfchar\nendcmap end end") +
+        "trailer <</Root 1 0 R>>\n%%EOF\n";
+    const CellHandle picture = MakePictureCell(FileFormat::PDF, page, *own);
+    const CellHandle text = CellOfPicture(*picture);
+    ASSERT_TRUE(text);
+    EXPECT_EQ(WriteCellText(*text), R"~(Cell["\\!\\(\\*DynamicBox[Run[1]]\\)", "Input"])~")
+        << "as people type them";
 }
 
 TEST_F(TrustInDocuments, EndsWithTheVersionThatTheReaderHasSeen)

@@ -131,6 +131,18 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
     EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags));
 }
 
+TEST(DialogTest, WordsOfOthersAreNoLinearSyntax)
+{
+    const auto dialog = open("pasted");
+    MacControl& field = dialog->item(CellTagsItem::Tags);
+    qobject_cast<QLineEdit*>(controlOf(*dialog, CellTagsItem::Tags))
+        ->setText(QStringLiteral("a\uF7C1\uF7C9"));
+    EXPECT_EQ(u"a\\!\\(", field.text().view());
+    field.setText(u"a\uF7C1");
+    EXPECT_EQ(u"a\uF7C1", field.text().view()) << "the program's own";
+    dialog->toolkitWidget()->close();
+}
+
 TEST(DialogTest, OneForEachOwnerComesForwardAgain)
 {
     const auto first = open("first"), second = open("second");

@@ -26,6 +26,7 @@
 #include "Files/ReadCell.h"
 #include "Files/WriteCell.h"
 #include "Foundation/NData.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/Transform2D.h"
 #include "Options/NoteFont.h"
@@ -260,7 +261,8 @@ CellHandle PictureOfCell(cellRecord& cell, std::string_view format)
 static CellHandle inputOf(std::u16string_view text, Notebook& notebook)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    MakeFunctionExpr("Cell", MakeStringExprFromUnicode(text), MakeStringExpr("Input"))->putToLink(link.get());
+    MakeFunctionExpr("Cell", MakeStringExprFromUnicode(WithSpelledOperators(text)), MakeStringExpr("Input"))
+        ->putToLink(link.get());
     return text.empty() ? nullptr : ReadCellFromExpression(link.get(), notebook);
 }
 

@@ -1,6 +1,7 @@
 #include "Foundation/Text/CharacterEscapes.h"
 
 #include "Foundation/Text/CharacterTable.h"
+#include "Foundation/Text/PrivateCharacters.h"
 
 #include <algorithm>
 #include <string_view>
@@ -116,4 +117,15 @@ std::u16string WithResolvedCharacterEscapes(std::u16string_view text)
     std::u16string resolved(text);
     resolved.resize(std::size_t(ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()))));
     return resolved;
+}
+
+std::u16string WithSpelledOperators(std::u16string_view text)
+{
+    std::u16string spelled;
+    for (const char16_t character : text)
+        if (const char spelling = LinearSyntaxSpellingOf(character))
+            (spelled += u'\\') += char16_t(spelling);
+        else
+            spelled += character;
+    return spelled;
 }

@@ -7,7 +7,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -16,24 +16,12 @@
 
 #include <algorithm>
 
-// The operators of linear syntax as people type them, which no box reads.
-static std::u16string spelledOut(std::u16string_view text)
-{
-    std::u16string spelled;
-    for (const char16_t character : text)
-        if (const char spelling = LinearSyntaxSpellingOf(character))
-            (spelled += u'\\') += char16_t(spelling);
-        else
-            spelled += character;
-    return spelled;
-}
-
 void BecomeCharacters(cellRecord& cell)
 {
     BecomePlainText(cell);
     if (!HoldsCode(cell) && !HidesCodeInInput(cell))
         return;
-    std::u16string text = spelledOut(TextOfCell(cell, TextUse::Input));
+    std::u16string text = WithSpelledOperators(TextOfCell(cell, TextUse::Input));
     const auto become = [&] {
         cell.type = CellType::Typeset;
         cell.content =

@@ -1,8 +1,11 @@
 #include "Platform/Controls/ControlBody.h"
 
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
+#include <algorithm>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -62,6 +65,24 @@ private:
     QAbstractButton* const button_;
 };
 
+// What people write into a field, or paste there from anywhere. Only the program itself brings linear syntax.
+class WrittenText
+{
+public:
+    void begin(std::u16string_view given)
+    {
+        hasOperators = std::ranges::any_of(given, IsLinearSyntaxCharacter);
+    }
+    NString read(QString const& written) const
+    {
+        const NString text = ToNString(written);
+        return hasOperators ? text : NString(WithSpelledOperators(text.view()));
+    }
+
+private:
+    bool hasOperators = false;
+};
+
 class FieldBody final : public ControlBody
 {
 public:
@@ -77,9 +98,10 @@ public:
     }
 
     QWidget* widget() const override { return field_; }
-    NString text() const override { return ToNString(field_->text()); }
+    NString text() const override { return written_.read(field_->text()); }
     void setText(std::u16string_view text) override
     {
+        written_.begin(text);
         field_->setText(ToQString(text));
         if (!field_->hasFocus())
             field_->home(false); // of what is too long the beginning shows
@@ -99,6 +121,7 @@ public:
 
 private:
     QLineEdit* const field_;
+    WrittenText written_;
 };
 
 // As high as its text, up to a limit; then it scrolls.
@@ -139,10 +162,11 @@ public:
     }
 
     QWidget* widget() const override { return area_; }
-    NString text() const override { return ToNString(area_->toPlainText()); }
+    NString text() const override { return written_.read(area_->toPlainText()); }
     void setText(std::u16string_view text) override
     {
         const QSignalBlocker blocker(area_);
+        written_.begin(text);
         area_->setPlainText(ToQString(text));
         area_->updateGeometry();
     }
@@ -157,6 +181,7 @@ public:
 
 private:
     TextWidget* const area_;
+    WrittenText written_;
 };
 
 class TextBody final : public ControlBody
