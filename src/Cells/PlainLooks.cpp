@@ -189,9 +189,11 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
 bool HoldsLongGap(std::u16string_view text)
 {
     constexpr int longest = 100, line = 5;
+    constexpr std::u16string_view emptyLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
     int gap = 0;
     for (const char16_t character : text) {
-        gap = !IsBlankCharacter(character) ? 0 : gap + (character == u'\n' ? line : 1);
+        const bool isEmpty = IsBlankCharacter(character) || emptyLetters.find(character) != emptyLetters.npos;
+        gap = !isEmpty ? 0 : gap + (character == u'\n' ? line : 1);
         if (gap > longest)
             return true;
     }

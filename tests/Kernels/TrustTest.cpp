@@ -492,7 +492,12 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
     EXPECT_TRUE(hides("Notebook[{" + words + "]}, FontColor -> GrayLevel[1]]"));
     EXPECT_TRUE(
         hides("Notebook[{Cell[CellGroupData[{Cell[\"Head\", \"Section\"], " + words + "]}, Closed]]}]"));
-    EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + std::string(300, ' ') + "f[1]\"], \"Input\"]}]"));
+    for (std::string const blank : {" ", "\\:2800"}) {
+        std::string gap;
+        for (int i = 0; i < 300; ++i)
+            gap += blank;
+        EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + gap + "f[1]\"], \"Input\"]}]")) << blank;
+    }
 }
 
 TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)
