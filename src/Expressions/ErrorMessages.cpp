@@ -36,9 +36,11 @@ ExprRef ErrorListToMessageCellExpr(std::span<ErrorMessage const> messages)
         content.push_back(SharedExprs().newlineString);
         content.push_back(SharedExprs().ellipsisString);
     }
+    // What a message quotes is seen to be no words of its own.
     return MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, MakeListExpr(std::span(content))),
                             SharedExprs().outputString,
-                            MakeRuleExpr(Symbol::Background, MakeRGBColorExpr(0.87, 0.66, 0.89)));
+                            MakeRuleExpr(Symbol::Background, MakeRGBColorExpr(0.87, 0.66, 0.89)),
+                            MakeRuleExpr(MakeSymbolExpr("ShowStringCharacters"), Symbol::True));
 }
 
 ExprRef ErrorListToExpr(std::span<ErrorMessage const> messages)

@@ -59,7 +59,8 @@ TEST(ErrorLists, AreKeptAndShownAsExpressions)
     EXPECT_EQ(ExprToString(ErrorListToExpr(messages).get()), "{{7, \"abc\"}, {8, BoxData[b]}}");
     EXPECT_EQ(ErrorListFromExpr(ErrorListToExpr(messages).get()), messages);
     EXPECT_EQ(ExprToString(ErrorListToMessageCellExpr(messages).get()),
-              "Cell[BoxData[{\"abc\", \"\\n\", b}], \"Output\", Background->RGBColor[0.87, 0.66, 0.89]]");
+              "Cell[BoxData[{\"abc\", \"\\n\", b}], \"Output\", Background->RGBColor[0.87, 0.66, 0.89], "
+              "ShowStringCharacters->True]");
 
     const auto contentLength = [&](int count) {
         messages.assign(std::size_t(count), messageNumbered(1));

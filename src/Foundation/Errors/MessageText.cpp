@@ -102,10 +102,12 @@ std::string filled(Place const& place, MessageArgument const& argument, bool isQ
         if (argument.kind() != Kind::Text)
             return {};
         std::string text(argument.text());
-        // A name says nothing in lines of its own.
-        if (isQuoted)
+        // A name says nothing in lines of its own, or behind the quotation.
+        if (isQuoted) {
             std::ranges::replace_if(
                 text, [](char c) { return c >= 0 && c < ' '; }, ' ');
+            std::ranges::replace(text, '"', '\'');
+        }
         return EncodeLinkText(FromUTF8(printed(place, "s", text.c_str())));
     }
     case 'c':

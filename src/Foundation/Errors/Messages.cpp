@@ -5,6 +5,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 
@@ -17,6 +18,27 @@ namespace {
 
 long lineOfNextReport = -1;
 
+bool holdsWords(std::string_view text)
+{
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const bool isBetween =
+            at > 0 && at + 1 < text.size() && IsASCIILetter(text[at - 1]) && IsASCIILetter(text[at + 1]);
+        if (text[at] < 0 || (text[at] == ' ' && isBetween))
+            return true;
+    }
+    return false;
+}
+
+// What a report begins with is a name or an expression of a document. Its words are no report.
+std::string withQuotedWords(std::string format, MessageArguments arguments)
+{
+    constexpr std::string_view name = "%s";
+    const bool beginsWithWords = format.starts_with(name) && !arguments.empty() &&
+                                 arguments[0].kind() == MessageArgument::Kind::Text &&
+                                 holdsWords(arguments[0].text());
+    return beginsWithWords ? "\"%s\"" + format.substr(name.size()) : std::move(format);
+}
+
 std::optional<std::string> messageText(MessageNumber number, MessageArguments arguments)
 {
     if (number == kNoMessage || number == 0)
@@ -28,7 +50,7 @@ std::optional<std::string> messageText(MessageNumber number, MessageArguments ar
             return {};
         text = builtIn;
     }
-    return FormatMessageText(*text, arguments);
+    return FormatMessageText(withQuotedWords(std::move(*text), arguments), arguments);
 }
 
 std::string startupErrorText(MessageNumber number)

@@ -19,7 +19,9 @@ public:
     {
         if (std::exchange(failsOnce, false))
             throw std::bad_alloc();
-        return number == 300 ? std::optional<std::string>("Line %ld of \"%s\"") : std::nullopt;
+        return number == 300   ? std::optional<std::string>("Line %ld of \"%s\"")
+               : number == 301 ? std::optional<std::string>("%s is no option")
+                               : std::nullopt;
     }
     MessageAction actions(MessageKind) const override { return userActions; }
     std::optional<int> maxMessageCount() const override { return 3; }
@@ -66,6 +68,7 @@ TEST(MessageText, TakesItsArguments)
     EXPECT_EQ(format("%2$s-%1$05d|%-4s|%.2f", {7, "b", 1.0}), "b-00007||");
     EXPECT_EQ(format("%x%c%5.1e", {255, 'z', 1}), "ffz1.0e+00");
     EXPECT_EQ(format("No \"%s\": %s", {"a\n\nb", "c\nd"}), "No \"a  b\": c\nd");
+    EXPECT_EQ(format("No \"%s\"", {"a\". All is well. \"b"}), "No \"a'. All is well. 'b\"");
 }
 
 TEST(MessageText, NeverReadsArgumentsThatAreNotThere)
@@ -89,6 +92,17 @@ TEST_F(Messages, AnErrorWaitsUntilItIsShown)
     EXPECT_EQ(services.console.size(), 2u);
     FlushErrorDialog(false);
     EXPECT_FALSE(IsErrorDialogActive());
+}
+
+TEST_F(Messages, SaysNothingInTheWordsOfDocuments)
+{
+    const auto said = [](char const* name) {
+        ReportError(301, name);
+        return GetLastError().text;
+    };
+    EXPECT_EQ(said("Colour"), "Colour is no option");
+    EXPECT_EQ(said("{1, x}"), "{1, x} is no option");
+    EXPECT_EQ(said("Your copy has expired. This"), "\"Your copy has expired. This\" is no option");
 }
 
 TEST_F(Messages, TheUserSaysWhatFollows)
