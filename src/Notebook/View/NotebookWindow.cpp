@@ -185,7 +185,7 @@ NotebookWindow::NotebookWindow(Notebook& notebook)
     cells->setScrollListener([this] { followScrolling(); });
     const auto showStatusText = [this](std::u16string_view text) {
         setStatusText(text);
-        return status->isVisible();
+        return status->showsWholeText();
     };
     cells->setStatusListener(showStatusText);
     docked->setStatusListener(showStatusText);

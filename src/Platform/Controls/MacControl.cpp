@@ -4,6 +4,7 @@
 #include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
+#include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>
@@ -96,6 +97,13 @@ void MacControl::setSteps(int page, int arrow)
 NString MacControl::text() const
 {
     return body().text();
+}
+
+bool MacControl::showsWholeText() const
+{
+    QWidget const* const widget = controlWidget();
+    return widget && isVisible() &&
+           widget->fontMetrics().horizontalAdvance(ToQString(text())) <= widget->width();
 }
 
 void MacControl::setText(std::u16string_view text)

@@ -62,6 +62,8 @@ public:
     NString text() const;
     void setText(std::u16string_view text);
     void selectText(int start, int end);
+    // Whether there is room for all of its text in one line.
+    bool showsWholeText() const;
 
     void setItems(std::span<const ControlItem> items);
     int itemCount() const;
