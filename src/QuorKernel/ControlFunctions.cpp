@@ -7,6 +7,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -163,12 +164,19 @@ ExprRef unset(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
+// For what it does: nobody sees the value. One with letters may be worked out later.
+void carryOut(ExprObject const* part, Data& data)
+{
+    const ExprRef value = valueOf(part, data);
+    if (!FindUnsetSymbol(value.get()))
+        Kernel::running().remarkOn(value);
+}
+
 ExprRef evaluateAll(ExprObject const* call, Data& data)
 {
-    ExprRef value = Symbol::Null;
-    for (int i = 1; i <= call->length(); ++i)
-        value = valueOf(call->part(i), data);
-    return value;
+    for (int i = 1; i < call->length(); ++i)
+        carryOut(call->part(i), data);
+    return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
 }
 
 ExprRef chooseBranch(ExprObject const* call, Data& data)
@@ -275,8 +283,8 @@ ExprRef doRepeatedly(ExprObject const* call, Data& data)
     if (call->length() != 2)
         return nullptr;
     try {
-        return iterate(call->part(2), data, [&] { valueOf(call->part(1), data); }) ? ExprRef(Symbol::Null)
-                                                                                   : nullptr;
+        return iterate(call->part(2), data, [&] { carryOut(call->part(1), data); }) ? ExprRef(Symbol::Null)
+                                                                                    : nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;
     }

@@ -122,9 +122,7 @@ ExprRef executeInModule(ExprObject const* call, Data&)
     }
     const ModuleUses::Inside inside(kernel.moduleUses, module);
     VariableRecord record;
-    const unsigned formerReports = kernel.reports;
-    const ExprRef value = Evaluate(call->part(3));
-    kernel.remarkOnAction(call->part(3), value.get(), formerReports);
+    const ExprRef value = kernel.carryOutRequest(call->part(3), [call] { return Evaluate(call->part(3)); });
     for (ExprRef const& symbol : record.read)
         kernel.moduleUses.noteRead(module, symbol.get());
 

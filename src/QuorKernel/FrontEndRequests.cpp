@@ -5,6 +5,8 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/RequestNames.h"
 
+#include <algorithm>
+
 namespace {
 
 using Data = FullFormEvaluationData;
@@ -27,9 +29,15 @@ ExprRef leave(ExprObject const*, Data&)
     return nullptr;
 }
 
-constexpr char const* Objects[] = {"NotebookObject", "CellObject", "NotebookInterfaceObject",
-                                   "NotebookSelection", "FrontEndObject"};
+constexpr char const* Objects[] = {"NotebookObject",          "CellObject",           "NotebookSelection",
+                                   "NotebookInterfaceObject", "FrontEnd`InputStream", "FrontEnd`OutputStream",
+                                   "FrontEndObject"};
 
+}
+
+bool IsObjectName(std::string_view name)
+{
+    return std::ranges::find(Objects, name) != std::end(Objects);
 }
 
 void RegisterFrontEndRequests()

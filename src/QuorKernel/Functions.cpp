@@ -3,14 +3,26 @@
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
-#include <set>
+#include <map>
+#include <ranges>
 
 namespace {
 
-std::set<std::string_view>& registeredNames()
+std::map<std::string_view, EvaluatorFunction>& registered()
 {
-    static std::set<std::string_view> names;
-    return names;
+    static std::map<std::string_view, EvaluatorFunction> functions;
+    return functions;
+}
+
+// A call that nobody could evaluate is no value: who gets an answer about it, such as its length, is told.
+ExprRef answer(ExprObject const* call, FullFormEvaluationData& data)
+{
+    ExprRef value = registered().at(call->head()->text())(call, data);
+    for (int i = 1; value && i <= call->length(); ++i)
+        if (ExprObject const* const given = call->part(i);
+            !given->isAtom() && !given->isList() && !given->isRule() && !value->contains(given))
+            Kernel::running().remarkOn(given);
+    return value;
 }
 
 }
@@ -18,22 +30,22 @@ std::set<std::string_view>& registeredNames()
 void RegisterFunctions(std::span<FunctionRow const> rows)
 {
     for (FunctionRow const& row : rows) {
-        RegisterEvaluatorFunction(row.name, row.function, row.hold);
-        registeredNames().insert(row.name);
+        RegisterEvaluatorFunction(row.name, row.hold ? row.function : answer, row.hold);
+        registered()[row.name] = row.function;
     }
 }
 
 std::vector<std::string_view> FunctionNames()
 {
     std::vector<std::string_view> names;
-    std::ranges::copy_if(registeredNames(), std::back_inserter(names),
+    std::ranges::copy_if(std::views::keys(registered()), std::back_inserter(names),
                          [](std::string_view name) { return name.find('`') == std::string_view::npos; });
     return names;
 }
 
 bool IsFunctionName(std::string_view name)
 {
-    return registeredNames().contains(name);
+    return registered().contains(name);
 }
 
 ExprRef Evaluate(ExprObject const* expression)

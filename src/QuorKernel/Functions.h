@@ -31,6 +31,8 @@ void RegisterDynamicFunctions();
 // The names of System` that the kernel knows, in alphabetical order.
 std::vector<std::string_view> FunctionNames();
 bool IsFunctionName(std::string_view name);
+// Calls of it are values: they name a notebook or something else that the front end has.
+bool IsObjectName(std::string_view name);
 
 // The value of an expression here; nobody else is asked.
 ExprRef Evaluate(ExprObject const* expression);

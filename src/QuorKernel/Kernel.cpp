@@ -305,26 +305,34 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 
 void Kernel::answerInput(ExprObject const* input)
 {
-    const unsigned formerReports = reports;
-    const ExprRef value = debugger.unmarked(evaluate(input));
-    remarkOn(value.get(), formerReports);
+    const unsigned reportsBefore = reports;
+    const ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
     outputs.push_back(value);
     // What was not understood is no answer to itself.
-    if (reports == formerReports || value != debugger.unmarked(input))
+    if (reports == reportsBefore || value != debugger.unmarked(input))
         sendResult(value.get());
 }
 
-void Kernel::remarkOn(ExprObject const* value, unsigned formerReports)
+ExprRef Kernel::remarked(std::function<ExprRef()> const& work)
 {
-    const std::optional<Remark> remark = reports == formerReports ? RemarkOn(value) : std::nullopt;
+    const Temporarily explaining(formerReports, std::optional(reports));
+    const ExprRef value = work();
+    remarkOn(value);
+    return value;
+}
+
+void Kernel::remarkOn(ExprRef const& value)
+{
+    const std::optional<Remark> remark =
+        formerReports == reports ? RemarkOn(debugger.unmarked(value).get()) : std::nullopt;
     if (remark)
         report("General", remark->tag, remark->text);
 }
 
-void Kernel::remarkOnAction(ExprObject const* action, ExprObject const* value, unsigned formerReports)
+ExprRef Kernel::carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work)
 {
-    if (action->head()->isCallOf(Symbol::Function))
-        remarkOn(value, formerReports);
+    const Temporarily silent(formerReports, {});
+    return request->head()->isCallOf(Symbol::Function) ? remarked(work) : work();
 }
 
 void Kernel::enterAndReturn(ExprObject const* content)
@@ -334,9 +342,7 @@ void Kernel::enterAndReturn(ExprObject const* content)
 
 void Kernel::evaluateAndReturn(ExprObject const* content)
 {
-    const unsigned formerReports = reports;
-    const ExprRef value = evaluate(content);
-    remarkOnAction(content, value.get(), formerReports);
+    const ExprRef value = carryOutRequest(content, [&] { return evaluate(content); });
     reportUpdates();
     send("ReturnPacket", {value});
 }

@@ -13,6 +13,7 @@
 #include <chrono>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,10 +47,10 @@ public:
     ExprRef ask(char const* head, std::initializer_list<ExprRef> arguments);
     void print(std::string const& linkText);
     void report(char const* symbol, char const* tag, std::string const& text);
-    // Explains a value that nobody wants, unless something was reported behind the first `formerReports`.
-    void remarkOn(ExprObject const* value, unsigned formerReports);
-    // Who presses a button does not see what its function gives.
-    void remarkOnAction(ExprObject const* action, ExprObject const* value, unsigned formerReports);
+    // Explains a value that is not shown, or that nobody wants: one for each evaluation of the user.
+    void remarkOn(ExprRef const& value);
+    // Evaluates for the front end, which explains nothing, or for who has pressed a button.
+    ExprRef carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work);
 
     // Serves inputs inside the running evaluation until Return[] comes.
     void runDialog();
@@ -66,8 +67,7 @@ public:
     SymbolValues values;
     DynamicObjects dynamics;
     ModuleUses moduleUses{values};
-    int introduced = 0;   // the module that the front end speaks of
-    unsigned reports = 0; // made so far
+    int introduced = 0; // the module that the front end speaks of
     Debugger debugger;
     ExprRef resultForm;
     bool hasSentNames = false; // the front end knows the functions of this kernel
@@ -99,6 +99,7 @@ private:
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
+    ExprRef remarked(std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
     void sendPrompt();
     void reportUpdates();
@@ -125,6 +126,8 @@ private:
     bool isInterrupted = false, isAborted = false;
     bool isUrgentAborted = false; // what is evaluated for the preemptive link
     unsigned steps = 0;
+    unsigned reports = 0;                  // made so far
+    std::optional<unsigned> formerReports; // before the evaluation of the user that is running
     Clock::time_point lastLook;
     std::vector<TimeLimit*> limits;
 };

@@ -219,15 +219,33 @@ ExprRef sort(ExprObject const* call, Data&)
     return MakeListExpr(std::span(values));
 }
 
+bool isOfNumbers(ExprRef const& value)
+{
+    return value->fitsMachineNumber() ||
+           (value->isList() &&
+            std::ranges::all_of(ArgumentsOf(value.get()), &ExprObject::fitsMachineNumber, &ExprRef::get));
+}
+
+// Texts and gaps among measured values have no size, and are left out. Where numbers are not decided, the
+// call stays.
 ExprRef select(ExprObject const* call, Data&)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    bool isDecided = true;
     const auto rest = std::ranges::remove_if(
         values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
-            return Evaluate(MakeFunctionExpr(call->part(2), value).get()) != BuiltinSymbol(Symbol::True);
+            const ExprRef decision = Evaluate(MakeFunctionExpr(call->part(2), value).get());
+            const bool isWanted = decision == Symbol::True;
+            if (!isWanted && decision != Symbol::False && isOfNumbers(value)) {
+                isDecided = false;
+                Kernel::running().remarkOn(decision);
+            }
+            return !isWanted;
         });
+    if (!isDecided)
+        return nullptr;
     values.erase(rest.begin(), rest.end());
     return MakeListExpr(std::span(values));
 }

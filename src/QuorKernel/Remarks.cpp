@@ -178,6 +178,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"file",
                       "The calculator reads no files. Open the file by File | Open, copy what it shows, and "
                       "paste it into a calculation: columns become a list."};
+    if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
+        return std::nullopt;
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
