@@ -128,7 +128,7 @@ StyleSheet* Notebook::styleSheet()
             styleDefinitions
                 ? styleDefinitions.get()
                 : GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
-        const SheetPlaces places = {FolderOfNotebook(*this), !styleDefinitions || MayReachOut(*this)};
+        const SheetPlaces places = {FolderOfNotebook(*this), !styleDefinitions || MayReachOut(*this), isCopy};
         if (definitions->isCallOf("Notebook")) {
             privateSheet = std::make_unique<StyleSheet>();
             sheet = privateSheet.get(); // empty for what asks for it meanwhile, as messages do

@@ -3,8 +3,10 @@
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/StyleSheetMenu.h"
 #include "Files/SaveNotebook.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
@@ -256,6 +258,11 @@ TEST(StyleDefinitions, AreFoundWhenTheirSheetComes)
     SetStyleSheetOfNotebook(*user, folder / "House.nb");
     EXPECT_EQ(fontSize(*user), standard) << "it has not been sent yet";
     EXPECT_TRUE(PathsOfMissingStyleSheets().contains(folder / "House.nb"));
+    RecordError({.text = "the user knows"});
+    Clipboard copied;
+    copied.setCells({user->cells.first()});
+    EXPECT_EQ(fontSize(copied.notebook()), standard);
+    EXPECT_EQ(GetLastError().text, "the user knows");
     folder.write("House.nb", sheetWithFontSize(41));
     FindStyleSheetsAgain();
     EXPECT_EQ(fontSize(*user), 41);

@@ -6,6 +6,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
@@ -65,7 +66,12 @@ std::string NamedStyleSheet(ExprObject const* definitions)
 StyleSheet* OpenStyleSheetOfDocument(std::string_view name, SheetPlaces const& places)
 {
     const bool isFollowed = places.isAnywhere || !IsAbsoluteFileName(name);
-    return OpenStyleSheet(isFollowed ? std::string(name) : SplitPath(name).name, places.folder);
+    const std::string sheet = isFollowed ? std::string(name) : SplitPath(name).name;
+    const std::string path = IsAbsoluteFileName(sheet) ? sheet : AppendPathComponent(places.folder, sheet);
+    if (places.isForCopy && PathsOfMissingStyleSheets().contains(path))
+        return OpenStyleSheet(NamedStyleSheet(
+            GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions)));
+    return OpenStyleSheet(sheet, places.folder);
 }
 
 std::vector<StyleDefinition> ReadStyleDefinitions(ExprObject const* notebook, SheetPlaces const& places)

@@ -9,6 +9,7 @@ struct SheetPlaces
 {
     std::string folder;     // its own
     bool isAnywhere = true; // else only from there and from StyleSheetPath, where the user does not trust it
+    bool isForCopy = false; // whoever has the original knows which sheets it lacks
 };
 // The file that StyleDefinitions names, in a notebook or a sheet; empty for definitions of the notebook's
 // own.
