@@ -11,6 +11,7 @@
 #include "Notebook/SpellingSettings.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
+#include "Platform/Dialogs/MacAlert.h"
 #include "Resources/TextResources.h"
 
 namespace {
@@ -96,7 +97,9 @@ private:
         const std::optional<FoundMisspelling> next = SelectNextMisspelling(*notebook, round);
         found = next.value_or(FoundMisspelling());
         if (!next && !round.next) {
-            found.problem = TextResource::spellingDone;
+            found.language = round.unknownLanguage;
+            found.problem =
+                found.language.empty() ? TextResource::spellingDone : TextResource::noSpellingDictionary;
             NoteRestoreSelection(*notebook, before);
             round = {};
         }
@@ -157,9 +160,9 @@ private:
 
     void showItems()
     {
-        const std::optional<std::string> problem =
-            int(found.problem) ? GetTextResource(found.problem) : std::nullopt;
-        item(Item::Problem).setText(FromUTF8(problem.value_or("")));
+        const MessageArgument language = found.language;
+        item(Item::Problem)
+            .setText(int(found.problem) ? FormatAlertText(found.problem, {&language, 1}) : NString());
         item(Item::Replace).setEnabled(!found.word.empty());
         item(Item::AddToDictionary).setEnabled(!found.word.empty());
         item(Item::StopReporting).setEnabled(CanStopReporting(found.problem));

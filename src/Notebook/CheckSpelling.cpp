@@ -7,6 +7,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
 #include "Options/CommandNumbers.h"
+#include "Text/Spelling/Dictionary.h"
 #include "Text/Spelling/Letters.h"
 
 #include <utility>
@@ -54,7 +55,7 @@ int startOfWord(std::u16string_view text, int place)
     return place;
 }
 
-std::optional<FoundMisspelling> findIn(TextPosition const& place)
+std::optional<FoundMisspelling> findIn(TextPosition const& place, SpellingRound& round)
 {
     if (!IsSpellingChecked(GetCellSpellingLanguage(place.cell->style())))
         return {};
@@ -64,6 +65,8 @@ std::optional<FoundMisspelling> findIn(TextPosition const& place)
     FoundMisspelling found;
     found.language = GetCellSpellingLanguage(style);
     found.lists = GetSpellingWordLists(style);
+    if (!text.empty() && !SpellingDictionary::of(found.language))
+        round.unknownLanguage = found.language;
     const std::optional<SpellingFault> fault = SpellingFindNextProblem(
         found.language, text, place.isCaret ? startOfWord(text, place.start) : place.start,
         GetSpellingOptions(style), found.lists);
@@ -124,7 +127,7 @@ static std::optional<FoundMisspelling> selectNext(TextPosition place, SpellingRo
         }
         done += ofCell + place.cell->unreadText().size();
         const bool isLastCell = round.isFromStart && place.cell == round.cell.get();
-        while (std::optional<FoundMisspelling> found = findIn(place)) {
+        while (std::optional<FoundMisspelling> found = findIn(place, round)) {
             if (isLastCell && found->range.start >= round.place)
                 return {};
             place = {place.cell, found->range.end};

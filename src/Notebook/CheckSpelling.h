@@ -33,6 +33,7 @@ struct SpellingRound
     // After a moment in which nothing was found: the cell that the next call goes on with.
     LiveRef<cellRecord> next = nullptr;
     std::vector<OpenedCell> opened; // to show the last word
+    std::string unknownLanguage;    // of texts whose words nobody could check
 };
 // The next one behind the selection, which is then selected; what hides it is open until the round goes on.
 // Nothing when the round has ended, or has a next cell.

@@ -66,11 +66,7 @@ SpellingDictionary* SpellingDictionary::of(std::string const& language)
         entry->second.reset(new SpellingDictionary(language));
     if (entry->second)
         return entry->second.get();
-    if (!IsKnownLanguage(language))
-        return of("English");
-    if (isNew)
-        ReportStartupError(TextResource::noSpellingDictionary, language);
-    return nullptr;
+    return IsKnownLanguage(language) ? nullptr : of("English");
 }
 
 SpellingDictionary::SpellingDictionary(std::string const& language)

@@ -15,8 +15,8 @@ class Hunspell;
 class SpellingDictionary
 {
 public:
-    // Loaded once and kept. Null, after a message, when the language has no dictionary; one that nobody knows
-    // is checked as English.
+    // Loaded once and kept. Null when the language has no dictionary; one that nobody knows is checked as
+    // English.
     static SpellingDictionary* of(std::string const& language);
 
     ~SpellingDictionary();

@@ -1,6 +1,7 @@
 #include "Text/Spelling/Spelling.h"
 
 #include "Boxes/CellServices.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -335,6 +336,9 @@ void CollectMisspellings(std::u16string_view text, sCellStyle const* style, std:
 {
     constexpr std::size_t longest = 240;
     const std::string language = GetCellSpellingLanguage(style);
+    static std::set<std::string> unknown;
+    if (IsSpellingChecked(language) && !SpellingDictionary::of(language) && unknown.insert(language).second)
+        ReportStartupError(TextResource::noSpellingDictionary, language);
     const SpellingOptions options = GetSpellingOptions(style);
     const SpellingWordLists lists = GetSpellingWordLists(style);
     int start = 0;
