@@ -195,7 +195,14 @@ std::string translated(std::string const& token)
         {"\u2062", "*"}, {"−", "-"},     {"÷", "/"},    {"≤", "<="},       {"≥", ">="},
         {"≠", "#"},      {"∧", " and "}, {"∨", " or "}, {"\uF527", empty}, {"\uF528", empty}};
     auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
-    return name == std::end(names) ? token : name->second;
+    if (name != std::end(names))
+        return name->second;
+    // Results of the program's own kernel say how precise they are: 1.5`*^3.
+    std::size_t const power = token.find("*^"), end = std::min(token.find('`'), power);
+    if (end == token.npos || !std::isdigit((unsigned char)token[0]) || token.find("^^") != token.npos)
+        return token;
+    return token.substr(0, end) + (token[end - 1] == '.' ? "0" : "") +
+           (power == token.npos ? "" : 'e' + token.substr(power + 2));
 }
 
 Part takePart();

@@ -413,6 +413,7 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb(BoxData[RowBox[{RowBox[{"1.0", "e"}], "-", RowBox[{"15", "*", "3"}]}]])nb", "1.0e-15*3;"},
         {R"nb(BoxData[RowBox[{RowBox[{"2", " ", "e"}], "-", RowBox[{"3", "e"}], "-", "x"}]])nb",
          "2*e-3*e-x;"},
+        {R"nb(BoxData[RowBox[{"1.5`*^-3", "+", RowBox[{"7.`", " ", "x"}]}]])nb", "1.5e-3+7.0*x;"},
         {R"nb(BoxData[GridBox[{{"a", "b"}, {"c", "d"}}]])nb", "matrix([a,b],[c,d]);"},
         {R"nb(BoxData[RowBox[{RowBox[{UnderoverscriptBox["\[NArySummation]", RowBox[{"n", "=", "1"}], "5"],
             RowBox[{SubsuperscriptBox["\[NAryProduct]", RowBox[{"k", "=", "1"}], "n"], RowBox[{"k", " ", "n"}]}]}],

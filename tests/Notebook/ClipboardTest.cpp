@@ -223,6 +223,31 @@ TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
     }
 }
 
+// Results show fewer digits than they have, and other languages write numbers otherwise.
+TEST(Clipboard, NumbersAmongCodeKeepAllTheirDigits)
+{
+    struct
+    {
+        std::string steps, own, other;
+    } const cases[] = {
+        {R"("3*" !Paste)", R"("3*(0.3333333333333333*^-21))", R"("3*0.3333333333333333e-21")"},
+        {R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",
+         R"("0.3333333333333333e-21")"},
+    };
+    for (auto const& each : cases)
+        for (const bool isOther : {false, true}) {
+            const LiveOwner<Notebook> notebook = test::makeNotebook(
+                R"(Cell[BoxData["0.3333333333333333`*^-21"], "Output"], Cell["", "Input"], Cell["", "Text"])");
+            if (isOther)
+                useOtherLanguage(*notebook);
+            test::runNotebookSteps(*notebook, "@1 Home Shift-End !Copy @2 " + each.steps + " @3 !Paste");
+            const std::string text = WriteCellText(*notebook->cells.at(1));
+            EXPECT_NE(text.find(isOther ? each.other : each.own), text.npos) << each.steps << ": " << text;
+            const std::string prose = WriteCellText(*notebook->cells.last());
+            EXPECT_EQ(prose.find("3333333333"), prose.npos) << prose;
+        }
+}
+
 // As an evaluation in place puts them there.
 TEST(Clipboard, ResultsStayApartFromWhatIsBesideThem)
 {

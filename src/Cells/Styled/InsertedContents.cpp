@@ -6,6 +6,8 @@
 #include "Cells/CellScope.h"
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
+#include "Cells/Typeset/CodeNumbers.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalInfo.h"
 #include "Notebook/CellList.h"
@@ -89,7 +91,14 @@ bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, Piec
 bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, PieceUse const& use)
 {
     const CellScope scope(other);
-    CellContent& content = scope.shown();
+    CellContent& shown = scope.shown();
+    const bool isAmongCode = cell.isOn(CellStyleCommand::Evaluatable) && shown.boxTree();
+    BoxSlot numbers = isAmongCode ? WithNumbersOfCode(*shown.boxTree()->content(), cell.style()) : nullptr;
+    std::unique_ptr<TypesetContent> const written =
+        numbers
+            ? std::make_unique<TypesetContent>(other, MakeBoxDataBox(std::move(numbers), shown.formatName()))
+            : nullptr;
+    CellContent& content = written ? *written : shown;
     TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));

@@ -9,9 +9,11 @@
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Cells/Typeset/CodeNumbers.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Graphics/Editing/Arrange.h"
@@ -54,8 +56,12 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
-    if (content.boxTree() || !content.isPlainText())
-        return content.asBoxes();
+    if (content.boxTree() || !content.isPlainText()) {
+        BoxSlot boxes = content.asBoxes();
+        const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.cstyle);
+        BoxSlot written = isOtherLanguage ? WithNumbersOfCode(*boxes, selection.cstyle) : nullptr;
+        return written ? std::move(written) : std::move(boxes);
+    }
     std::u16string text = content.asText(TextUse::Input);
     if (takesValues(selection))
         text = ListOfValues(std::move(text));

@@ -1,0 +1,56 @@
+#include "Cells/Typeset/CodeNumbers.h"
+
+#include "Boxes/Box.h"
+#include "Boxes/BoxSearch.h"
+#include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Foundation/Text/CharacterClasses.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+bool isMarkedNumber(Box const& box)
+{
+    if (!box.is(BoxTypeNumber::NumberBox) && !box.is(BoxTypeNumber::BasicBox))
+        return false;
+    const std::u16string_view text = box.characters();
+    return !text.empty() && IsASCIIDigit(text[0]) && text.find(u"^^") == text.npos &&
+           (text.find(u'`') != text.npos || text.find(u"*^") != text.npos);
+}
+
+std::u16string inCode(std::u16string_view number, bool isOtherLanguage)
+{
+    const std::size_t power = number.find(u"*^");
+    std::u16string text(number.substr(0, std::min(number.find(u'`'), power)));
+    if (isOtherLanguage && text.ends_with(u'.'))
+        text += u'0';
+    if (power != number.npos)
+        text.append(isOtherLanguage ? u"e" : u"*^").append(number.substr(power + 2));
+    return text;
+}
+
+void rewrite(BoxSlot& slot, sCellStyle* style)
+{
+    if (isMarkedNumber(*slot)) {
+        Box* const parent = slot->parent;
+        slot = CreateBoxFromCString(inCode(slot->characters(), IsOtherLanguage(style)), style);
+        slot->parent = parent;
+        return;
+    }
+    for (BoxSlot& child : slot->children())
+        if (child)
+            rewrite(child, style);
+}
+
+}
+
+BoxSlot WithNumbersOfCode(Box const& root, sCellStyle* style)
+{
+    if (!FindOuterBox(root, 0, root.nChars, isMarkedNumber))
+        return nullptr;
+    BoxSlot written = root.clone();
+    rewrite(written, style);
+    return written;
+}
