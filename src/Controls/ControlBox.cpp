@@ -191,15 +191,27 @@ void ControlBox::refreshValues(EvaluationContext& context)
 // A variable without a value gets what the control shows.
 void ControlBox::initializeUnsetValue(EvaluationContext& context)
 {
-    FullFormPlusCache const& value = *values[OwnValue];
-    if (isInitialized || !isDynamic(value))
+    FullFormPlusCache const& present = *values[OwnValue];
+    if (isInitialized || !isDynamic(present))
         return;
-    const bool isUnset = value.hasValue() ? IsUnsetDynamicValue(value.written(), value.value(), hasPairs())
-                                          : isUnsetModuleVariable(context, value.written()->part(1));
-    isInitialized = isUnset || value.hasValue();
+    const bool isUnset = present.hasValue()
+                             ? IsUnsetDynamicValue(present.written(), present.value(), hasPairs())
+                             : isUnsetModuleVariable(context, present.written()->part(1));
+    isInitialized = isUnset || present.hasValue();
     ExprRef const shown = isUnset ? shownValue() : nullptr;
-    if (shown && assign(context, shown.get(), ChangePhase::AllAtOnce))
-        refreshValues(context);
+    if (!shown || !assign(context, shown.get(), ChangePhase::AllAtOnce))
+        return;
+    refreshValues(context);
+    // The others have asked before, and would each set it again.
+    Box* root = this;
+    while (root->parent)
+        root = root->parent;
+    FindInTree(root, [&](Box& box) {
+        ControlBox* const other = AsControl(&box);
+        if (other && other != this && other->value() && other->value()->written() == value()->written())
+            other->storeAnswer(OwnValue, shown.get(), false);
+        return false;
+    });
 }
 
 bool ControlBox::isEnabled() const
