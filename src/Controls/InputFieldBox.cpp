@@ -79,13 +79,14 @@ void InputFieldBox::refreshValues(EvaluationContext& context)
 
 void InputFieldBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
 {
-    outdated = nullptr;
+    outdated.reset();
     ControlBox::takeAnswer(subID, answer, isSettled);
 }
 
 void InputFieldBox::valueRefused()
 {
-    shown = outdated = nullptr;
+    shown = nullptr;
+    outdated.reset();
     ControlBox::valueRefused();
 }
 
@@ -111,8 +112,8 @@ ExprRef InputFieldBox::shownBoxes() const
 void InputFieldBox::showValue(FormatInfo& info)
 {
     const ExprRef boxes = shownBoxes();
-    if (boxes != outdated)
-        outdated = nullptr;
+    if (outdated != boxes)
+        outdated.reset();
     if (edited || outdated || boxes == shown)
         return;
     BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromBoxExpr(boxes.get());
@@ -147,7 +148,8 @@ ExprRef InputFieldBox::takeTyped()
 void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
 {
     if (typing == replaced.typing) {
-        shown = outdated = nullptr;
+        shown = nullptr;
+        outdated.reset();
         return;
     }
     shown = replaced.shown;
@@ -158,7 +160,7 @@ void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
 void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
 {
     // A function of the Dynamic may have made something else of it.
-    outdated = hasFunctions(value()->written()) ? nullptr : shown;
+    outdated = hasFunctions(value()->written()) ? std::nullopt : std::optional(shownBoxes());
     shown = typed;
     setValue(newValue);
 }

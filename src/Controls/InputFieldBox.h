@@ -9,6 +9,8 @@
 #include "Controls/ChildedControlBox.h"
 #include "Controls/TypedValue.h"
 
+#include <optional>
+
 class BoxArguments;
 class NGraphics;
 
@@ -66,7 +68,7 @@ private:
     TypedValueKind valueKind = TypedValueKind::Expression;
     ExprRef question; // for the boxes of the value
     ExprRef shown;
-    ExprRef outdated; // what the value showed before: it stays away while the new one is on its way
+    std::optional<ExprRef> outdated; // of the value before: it stays away while the new one is on its way
     bool edited = false;
     unsigned typing = 0; // the last one that has changed the content
 };

@@ -2,6 +2,7 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -84,8 +85,9 @@ bool NoteSelectionIsProtected(Notebook& notebook, SelectionChange change)
                                                                     : TextResource::selectionNotEditable);
         return true;
     }
+    // Who fills in fields goes on while a button works.
     const bool isWaitedFor =
-        change == SelectionChange::Edit && overrides == 0 &&
+        change == SelectionChange::Edit && overrides == 0 && !IsInField(notebook) &&
         std::ranges::any_of(SelectedCells(notebook), [](cellRecord const* cell) { return isBusy(*cell); });
     if (isWaitedFor)
         ReportError(TextResource::selectionIsBusy);

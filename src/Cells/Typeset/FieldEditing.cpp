@@ -165,6 +165,18 @@ std::vector<InputFieldBox*> fieldsIn(Box& root)
 
 }
 
+bool IsInField(Notebook& notebook)
+{
+    NoteSelection& selection = notebook.selection;
+    if (!selection.content)
+        return false;
+    const CellScope scope(*selection.theCell);
+    Selection* const inBoxes = SelectionInBoxes(selection);
+    if (inBoxes && !inBoxes->box)
+        inBoxes->computeSelectedBox();
+    return inBoxes && inBoxes->parentInputField();
+}
+
 bool IsInTextField(Selection& selection)
 {
     if (!selection.box)

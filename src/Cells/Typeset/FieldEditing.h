@@ -11,6 +11,8 @@ class Notebook;
 class Selection;
 struct cellRecord;
 
+// Whether the caret is in one, or what is selected.
+bool IsInField(Notebook& notebook);
 // Where words are typed, and no formula.
 bool IsInTextField(Selection& selection);
 // After each change of the cell with the caret. False when that was in no field.

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/SpokenControls.h"
 #include "Drawing/GFX.h"
 #include "Drawing/NGraphics.h"
@@ -389,22 +390,10 @@ bool NotebookView::handleEvent(MacEvent& event)
     }
 }
 
-static bool isInField(Notebook& notebook)
-{
-    NoteSelection& selection = notebook.selection;
-    if (!selection.content)
-        return false;
-    const CellScope scope(*selection.theCell);
-    Selection* const inBoxes = SelectionInBoxes(selection);
-    if (inBoxes && !inBoxes->box)
-        inBoxes->computeSelectedBox();
-    return inBoxes && inBoxes->parentInputField();
-}
-
 // What somebody has clicked on or highlighted, to point at it, is neither a control nor a field.
 static bool pointsAtContent(Notebook& notebook)
 {
-    return notebook.selection.content && !IsControlSelected(notebook) && !isInField(notebook);
+    return notebook.selection.content && !IsControlSelected(notebook) && !IsInField(notebook);
 }
 
 // While a talk is given the keys that people press turn the slides, and none writes. Letters replace
@@ -457,7 +446,7 @@ bool NotebookView::handleKey(MacEvent const& event)
     const bool isTab = event.keyCode == tab && MacView::window()->isDocumentLike();
     const bool isChoice =
         isChosenByKeys() && (event.keyCode == escape || event.keyCode == enter || event.text.view() == u" ");
-    const bool fillsField = event.keyCode == enter && showsSlides() && isInField(notebook);
+    const bool fillsField = event.keyCode == enter && showsSlides() && IsInField(notebook);
     const bool isDone = (!isTab || !isOnlyRead()) && NoteKey(notebook, event);
     const bool leadsOn = !isDone && isTab && (isOnlyRead() || notebook.selection.isGap());
     if (!isDone && !(leadsOn && SelectNextStop(notebook, !(event.modifiers & ShiftKey))))
