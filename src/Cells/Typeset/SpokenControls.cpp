@@ -230,6 +230,11 @@ private:
         ReadableControl& last = told.back();
         if (isChecked(last))
             last.name = takeFirstCell();
+        // A field has the label of the slider before it.
+        const std::size_t before = told.size() - 2;
+        if (last.name.empty() && last.role == Role::Field && told.size() > 1 &&
+            controls[before]->value()->written() == controls.back()->value()->written())
+            last.name = told[before].name;
         if (last.name.empty())
             last.name = variableOf(*controls.back());
     }
