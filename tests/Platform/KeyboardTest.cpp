@@ -8,6 +8,7 @@
 #include "Platform/Toolkit/DeadKeys.h"
 
 #include <gtest/gtest.h>
+#include <memory>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QShortcut>
@@ -142,6 +143,28 @@ TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
     }
     runFor(20);
     EXPECT_EQ(u"!", view->text);
+}
+
+// Typed ahead, they wait behind another.
+TEST_F(Keyboard, KeepsShortcutsThatWaitedWhateverShiftDoesToTheirKeys)
+{
+    constexpr quint32 AltGr = 0x80, KeyOfSeven = 16, KeyOfZero = 19;
+    QWidget* const widget = window->toolkitWidget();
+    const QShortcut style(QKeySequence(Qt::ALT | Qt::Key_7), widget, [&] { view->text += u'7'; });
+    const QShortcut formula(QKeySequence(Qt::CTRL | Qt::Key_Equal), widget, [&] { view->text += u'='; });
+    const QShortcut size(QKeySequence(Qt::CTRL | Qt::Key_0), widget, [&] { view->text += u'0'; });
+    const QKeyEvent typed[] = {
+        {QEvent::KeyPress, Qt::Key_Bar, Qt::ControlModifier, 15, 0, AltGr},
+        {QEvent::KeyPress, Qt::Key_7, Qt::AltModifier | Qt::ShiftModifier, KeyOfSeven, 0, 0},
+        {QEvent::KeyPress, Qt::Key_Egrave, Qt::AltModifier, KeyOfSeven, 0, 0},
+        {QEvent::KeyPress, Qt::Key_Equal, Qt::ControlModifier | Qt::ShiftModifier, KeyOfZero, 0, 0},
+        {QEvent::KeyPress, Qt::Key_Plus, Qt::ControlModifier | Qt::ShiftModifier, KeyOfZero, 0, 0}};
+    for (QKeyEvent const& press : typed) {
+        const std::unique_ptr<QEvent> sent(press.clone());
+        QCoreApplication::sendEvent(widget->windowHandle(), sent.get());
+    }
+    runFor(20);
+    EXPECT_EQ(u"77=", view->text);
 }
 
 TEST_F(Keyboard, TakesTheSignOfAShortcutWithAltGrAsItWasTyped)

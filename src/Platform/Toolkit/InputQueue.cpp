@@ -206,8 +206,11 @@ void InputQueue::release()
         if (!next.window)
             continue;
         passing_ = next.event->type();
+        const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
+        passingKeyNumber_ = isKey ? static_cast<QKeyEvent const&>(*next.event).nativeScanCode() : 0;
         SendToWindow(next.window, *next.event);
         passing_ = QEvent::None;
+        passingKeyNumber_ = 0;
     }
     releaseLater();
 }
@@ -227,6 +230,12 @@ bool InputQueue::pollUntil(std::function<bool()> const& isDone, std::int64_t mil
     while (!isLate && !isDone())
         QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers | QEventLoop::WaitForMoreEvents);
     return isDone();
+}
+
+quint32 InputQueue::takeKeyNumber(QKeyEvent const& press)
+{
+    const quint32 passing = std::exchange(passingKeyNumber_, 0);
+    return press.nativeScanCode() ? press.nativeScanCode() : passing;
 }
 
 bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)

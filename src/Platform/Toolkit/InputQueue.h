@@ -12,6 +12,8 @@
 #include <QPointer>
 #include <QWindow>
 
+class QKeyEvent;
+
 class InputQueue final : public QObject
 {
 public:
@@ -30,10 +32,17 @@ public:
     void holdKeys(bool hold);
     Qt::MouseButton pressedButton() const { return pressed_; }
 
+    // The number of the key on the keyboard. The toolkit drops it from a press that is handed on: of that one
+    // it is told once, since the press may go on as another.
+    quint32 takeKeyNumber(QKeyEvent const& press);
+
     bool isWriting() const { return isWriting_; }
 
     // Where the mouse was seen last, on the desktop.
     NPoint mousePosition() const;
+
+    // For a window, as soon as what goes on now has ended, and before any later input.
+    void keep(QWindow* window, QEvent const& event);
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
@@ -50,12 +59,12 @@ private:
     void keepKeysBefore();
     void releaseLater();
     void noteWriting(QEvent const& event);
-    void keep(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();
 
     std::deque<Kept> kept_;
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
+    quint32 passingKeyNumber_ = 0;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
     bool isWriting_ = false;

@@ -1,6 +1,7 @@
 #include "Platform/Toolkit/ViewWidget.h"
 
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/DeadKeys.h"
@@ -85,16 +86,21 @@ bool ViewWidget::passDrag(QEvent& event) const
     return true;
 }
 
-// Where digits need Shift, their keys do without it in a shortcut that nothing else has. 0 for other keys.
-static int digitOfShortcut(QKeyEvent const& press)
+// What else a shortcut may mean that nothing has as it is; no key for other presses. Where a sign needs
+// Shift, Shift is no part of the shortcut, and the keys of digits do without it.
+static QKeyCombination otherShortcut(QKeyEvent const& press)
 {
     constexpr quint32 KeyOfOne = 10, KeyOfZero = 19;
-    const quint32 key = press.nativeScanCode();
-    const bool isShortcut = press.modifiers() == Qt::AltModifier || press.modifiers() == Qt::ControlModifier;
-    const bool isDigit = press.key() >= Qt::Key_0 && press.key() <= Qt::Key_9;
-    if (press.type() != QEvent::KeyPress || !isShortcut || isDigit || key < KeyOfOne || key > KeyOfZero)
-        return 0;
-    return key == KeyOfZero ? Qt::Key_0 : int(Qt::Key_1 + key - KeyOfOne);
+    const quint32 number = InputQueue::shared().takeKeyNumber(press);
+    const Qt::KeyboardModifiers modifiers = press.modifiers() & ~Qt::ShiftModifier;
+    const bool isDigit = IsASCIIDigit(press.key());
+    if (modifiers != Qt::AltModifier && modifiers != Qt::ControlModifier)
+        return Qt::Key(0);
+    if (press.modifiers() & Qt::ShiftModifier)
+        return isDigit || IsASCIIPunctuation(press.key()) ? modifiers | Qt::Key(press.key()) : Qt::Key(0);
+    if (isDigit || number < KeyOfOne || number > KeyOfZero)
+        return Qt::Key(0);
+    return modifiers | (number == KeyOfZero ? Qt::Key_0 : Qt::Key(Qt::Key_1 + number - KeyOfOne));
 }
 
 // Of the keypad, where people write numbers with it. In formulas numbers have a point.
@@ -173,8 +179,8 @@ bool ViewWidget::event(QEvent* event)
         return true;
     }
     if (event->type() == QEvent::KeyPress)
-        if (int const digit = digitOfShortcut(*static_cast<QKeyEvent*>(event))) {
-            QKeyEvent press(QEvent::KeyPress, digit, static_cast<QKeyEvent*>(event)->modifiers());
+        if (const QKeyCombination other = otherShortcut(*static_cast<QKeyEvent*>(event)); other.key()) {
+            QKeyEvent press(QEvent::KeyPress, other.key(), other.keyboardModifiers());
             SendToWindow(window()->windowHandle(), press);
             return true;
         }
