@@ -197,7 +197,7 @@ std::u16string chooseFromMenu(Notebook& notebook, Names const& names)
     const FERef<MacMenu> menu = FERef<MacMenu>::make();
     for (std::u16string const& name : names)
         menu->appendItem(name);
-    const int chosen = menu->popUpAtPoint(PlaceBelowSelection(notebook), notebook.window(), 1); // for keys
+    const int chosen = menu->popUpWhileTyping(PlaceBelowSelection(notebook), *notebook.window());
     return chosen > 0 && chosen <= int(names.size()) ? names[std::size_t(chosen - 1)] : std::u16string();
 }
 

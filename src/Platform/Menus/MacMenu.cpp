@@ -7,17 +7,21 @@
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
 #include "Platform/Toolkit/AltLetters.h"
+#include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ProgramPainting.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QPointer>
 #include <QStyle>
 #include <QStyleOptionMenuItem>
 #include <QWidgetAction>
+#include <QWindow>
 #include <vector>
 
 namespace {
@@ -78,6 +82,51 @@ private:
     const MacMenu::ItemPainter painter_;
 };
 
+// Keys for which a menu of proposals has no use close it and go to the window.
+class TypingGoesOn final : public QObject
+{
+public:
+    TypingGoesOn(QMenu& menu, MacWindow const& window)
+        : menu_(menu), window_(window.toolkitWidget()->windowHandle())
+    {
+        menu.installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::KeyPress || isForMenu(static_cast<QKeyEvent const&>(*event)))
+            return false;
+        menu_.close();
+        if (window_)
+            InputQueue::shared().keep(window_, *event);
+        return true;
+    }
+
+private:
+    static bool isForMenu(QKeyEvent const& press)
+    {
+        switch (press.key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_Home:
+        case Qt::Key_End:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+        case Qt::Key_Tab:
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Escape:
+            return !(press.modifiers() & ~Qt::KeypadModifier);
+        default:
+            return ToMacEvent(press).kind == EventKind::ModifiersChanged;
+        }
+    }
+
+    QMenu& menu_;
+    const QPointer<QWindow> window_;
+};
+
 // Shift-Return evaluates, but in a text it begins a new line, which no item says.
 bool meansMoreInDocuments(MacEvent const& key, NMenuCommand command)
 {
@@ -122,6 +171,7 @@ struct MacMenu::Toolkit
     std::function<void(MacMenu&)> opening;
     QAction* chosen = nullptr; // while the menu pops up
     bool isPopUp = false;
+    bool hasLetters = true;
 
     // Letters that hands know come first, and documents, which change from day to day, take none.
     void showLetters() const
@@ -154,7 +204,8 @@ MacMenu::MacMenu(std::u16string_view title) : toolkit_(std::make_unique<Toolkit>
             opening(*this);
         for (auto const& item : toolkit_->items)
             item->action->setEnabled(item->isEnabled);
-        toolkit_->showLetters();
+        if (toolkit_->hasLetters)
+            toolkit_->showLetters();
     });
     // A key finds out by itself whether its command can run now.
     QObject::connect(&toolkit_->menu, &QMenu::aboutToHide, &toolkit_->menu, [this] {
@@ -347,6 +398,15 @@ int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem
         toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });
     return toolkit_->chosen && chosen != toolkit_->items.end() ? int(chosen - toolkit_->items.begin()) + 1
                                                                : 0;
+}
+
+int MacMenu::popUpWhileTyping(NPoint const& point, MacWindow& window)
+{
+    const TypingGoesOn typing(toolkit_->menu, window);
+    toolkit_->hasLetters = false;
+    const int chosen = popUpAtPoint(point, &window, 1);
+    toolkit_->hasLetters = true;
+    return chosen;
 }
 
 QMenu* MacMenu::toolkitMenu() const

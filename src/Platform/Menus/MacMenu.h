@@ -56,6 +56,8 @@ public:
     // the item chosen, 0 for none: its command is the caller's to run. Items of submenus run theirs
     // themselves.
     int popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem = 0);
+    // The same for proposals of what is typed in the window: who types on closes the menu, and loses no key.
+    int popUpWhileTyping(NPoint const& point, MacWindow& window);
 
     // For the platform's own code.
     QMenu* toolkitMenu() const;
