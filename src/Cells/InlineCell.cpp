@@ -400,10 +400,19 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
         moveOut(*inside, command);
         return true;
     case MoveLineBeginning:
-    case MoveLineEnd: {
+    case MoveLineEnd:
+    case SelectLineBeginning:
+    case SelectLineEnd: {
         if (IsTextOfElement(*inside))
             return true;
-        const int place = command == MoveLineEnd ? around.end : around.start;
+        bool isBehind = command == MoveLineEnd;
+        // Of what is passed in there the text selects all.
+        const ContentSelection::Range selected = notebook.selection.content->range();
+        if (command == SelectLineBeginning)
+            isBehind = selected.end > 0;
+        else if (command == SelectLineEnd)
+            isBehind = selected.start == CellScope(*inside).shown().length();
+        const int place = isBehind ? around.end : around.start;
         selectInParent(*inside, place, place);
         const CellScope scope(*notebook.selection.theCell);
         scope.shown().moveSelection(*notebook.selection.content, command, 1);

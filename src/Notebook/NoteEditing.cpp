@@ -354,10 +354,20 @@ bool concernsCells(NMenuCommand command)
            command == NMenuCommand::SelectPreviousCell || command == NMenuCommand::SelectNextCell;
 }
 
+// In code a formula is a part of the line.
+bool leadsThroughCode(cellRecord const& cell, NMenuCommand command)
+{
+    using enum NMenuCommand;
+    return (command == MoveLineBeginning || command == MoveLineEnd || command == SelectLineBeginning ||
+            command == SelectLineEnd) &&
+           cell.type == CellType::Typeset && cell.isInline() && cell.parentCell &&
+           cell.parentCell->type == CellType::Text && cell.parentCell->isOn(CellStyleCommand::Evaluatable);
+}
+
 // How many repetitions the content has left.
 int moveInContent(Notebook& notebook, NMenuCommand command, int count)
 {
-    if (concernsCells(command))
+    if (concernsCells(command) || leadsThroughCode(*notebook.selection.theCell, command))
         return count;
     notebook.changes().endRun();
     const ContentSelection::Range before = notebook.selection.content->range();

@@ -135,6 +135,11 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5b-3")), "2.5b-3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2b-3")), "3");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2\u2211")), "\u2211");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"\u222Bx")), "x");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a-2x1")), "x1");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"a2x")), "a2x");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2(a+b)")), "(a+b)");
+    EXPECT_EQ(ToUTF8(LastOperandOf(u"2*0x1F")), "0x1F");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+")), "");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"2*'diff(y,x)")), "'diff(y,x)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a-(n+1)!")), "(n+1)!");

@@ -187,6 +187,17 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
          R"~(TextData[{"2+",Cell[BoxData[RowBox[{"r","+","1"}]]]}])~"},
         {"", R"~("2*sin(x)" Shift-Left*3 Command-^ "3")~",
          R"~(TextData[{"2*",Cell[BoxData[SuperscriptBox[RowBox[{"sin","(","x",")"}],"3"]]]}])~"},
+        {"", R"~("a+x" Command-^ "2" Right Shift-Home Command-/ "3")~",
+         R"~(FractionBox[RowBox[{"a","+",SuperscriptBox["x","2"]}],"3"])~"},
+        {"", R"~("a+x" Command-^ "2" Right Home "2*" End "+1")~",
+         R"~(TextData[{"2*a+",Cell[BoxData[SuperscriptBox["x","2"]]],"+1"}])~"},
+        // A number beside a name or bracket is another factor.
+        {"", R"~("3+2x" Command-^ "2")~",
+         R"~(TextData[{"3+",Cell[BoxData[RowBox[{"2",SuperscriptBox["x","2"]}]]]}])~"},
+        {"", R"~("2(a+b)" Command-^ "2")~",
+         R"~(RowBox[{"2",SuperscriptBox[RowBox[{"(",RowBox[{"a","+","b"}],")"}],"2"]}])~"},
+        {"", R"~("2(a+b)" Shift-Left*5 Command-^ "2")~",
+         R"~(TextData[{"2",Cell[BoxData[SuperscriptBox[RowBox[{"(",RowBox[{"a","+","b"}],")"}],"2"]]]}])~"},
     };
     const auto written = [](Notebook& notebook) {
         std::string text = WriteCellText(*notebook.cells.last());

@@ -139,10 +139,15 @@ Takes selectWhatStandsBefore(cellRecord const& cell, VXRec& text, TextSelection&
     const bool putsAround = command == NMenuCommand::Radical || command == NMenuCommand::NewColumn ||
                             command == NMenuCommand::NewRow;
     if (cell.isOn(CellStyleCommand::Evaluatable)) {
-        selection.setRange(selection.end, startOfOperand(text, selection.end));
+        const int operand = startOfOperand(text, selection.end);
+        int start = operand;
+        // The 2 of 2x goes with it: languages that write f(x) need a sign there, which formulas do without.
+        while (startOfOperand(text, start) < start)
+            start = startOfOperand(text, start);
+        selection.setRange(selection.end, start);
         const bool isAmongFormulas =
             text.text(selection.start, selection.end).find(ObjectCharacter) != std::u16string_view::npos;
-        return isAmongFormulas && !putsAround ? Takes::LastOperand : Takes::All;
+        return (isAmongFormulas || start < operand) && !putsAround ? Takes::LastOperand : Takes::All;
     }
     RunTextAction(NMenuCommand::SelectPreviousExpression, text, selection, 1);
     const std::u16string_view before = text.text(selection.start, selection.end);
@@ -158,7 +163,7 @@ void takeInFunction(cellRecord const& cell, VXRec const& text, TextSelection& se
     const bool isScript = command == NMenuCommand::Superscript || command == NMenuCommand::Subscript;
     if (isScript && IsOtherLanguage(cell.style()) &&
         (selected.starts_with(u'(') || selected.starts_with(u'[')))
-        selection.setRange(selection.end, startOfOperand(text, selection.start));
+        selection.setRange(selection.end, std::min(startOfOperand(text, selection.end), selection.start));
 }
 
 // Of a part of a text with formulas in it; null where something else stands among them.

@@ -475,7 +475,7 @@ constexpr std::u16string_view OpeningBrackets = u"([{", ClosingBrackets = u")]}"
 bool isWordCharacter(char16_t c)
 {
     return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'.' || c == u'%' || c == u'$' ||
-           c > u'\x7F';
+           (c > u'\x7F' && !LexicalInfoFor(c));
 }
 
 // Behind the bracket that closes this one; npos when none does.
@@ -491,17 +491,21 @@ std::size_t behindBracket(std::u16string_view text, std::size_t place)
     return text.npos;
 }
 
-// Of the number or name that it begins with.
+// Of the decimal number that it begins with. Only 0 has letters that belong to it, as in 0x1F.
+std::size_t numberLength(std::u16string_view text)
+{
+    const std::size_t digits = std::min(text.find_first_not_of(u"0123456789."), text.size());
+    const std::u16string_view number = text.substr(0, digits), rest = text.substr(digits);
+    const std::size_t exponent = digits > 0 ? ExponentLength(number, rest) : 0;
+    const bool goesOn = rest.starts_with(u'_') || (number == u"0" && !rest.empty() && IsASCIILetter(rest[0]));
+    return exponent == 0 && goesOn ? 0 : digits + exponent;
+}
+
+// Of the number or name that it begins with: 2x is a number and a name.
 std::size_t wordLength(std::u16string_view text)
 {
-    std::size_t place = 0;
-    while (place < text.size() && isWordCharacter(text[place])) {
-        const std::u16string_view before = text.substr(0, place);
-        const bool endsNumber = place > 0 && IsASCIILetter(text[place]) &&
-                                before.find_first_not_of(u"0123456789.") == before.npos;
-        place += std::max<std::size_t>(endsNumber ? ExponentLength(before, text.substr(place)) : 0, 1);
-    }
-    return place;
+    const std::size_t number = numberLength(text);
+    return number > 0 ? number : std::size_t(std::ranges::find_if_not(text, isWordCharacter) - text.begin());
 }
 
 // A number, a name, a string, a call, or something in brackets.
@@ -510,6 +514,8 @@ bool isOneOperand(std::u16string_view text)
     if (text.starts_with(u'"'))
         return text.find(u'"', 1) == text.size() - 1;
     std::size_t place = wordLength(text);
+    if (numberLength(text) > 0)
+        return place == text.size(); // which nobody calls
     while (place < text.size() && OpeningBrackets.find(text[place]) != text.npos)
         place = behindBracket(text, place);
     return place == text.size();
@@ -625,9 +631,12 @@ std::u16string_view LastOperandOf(std::u16string_view text)
     LexicalInfo const* const last = text.empty() ? nullptr : LexicalInfoFor(text.back());
     if (last && last->marked)
         return text.substr(text.size() - 1); // limits belong to the ∑ of 2∑ alone
+    std::size_t behindNumber = 0;
     for (std::size_t start = 0; start < text.size(); ++start) {
-        const bool cutsWord = start > 0 && isWordCharacter(text[start - 1]);
-        if (!cutsWord && isOperandWithSigns(text.substr(start)))
+        const bool isInWord = start > 0 && isWordCharacter(text[start - 1]);
+        if (!isInWord)
+            behindNumber = start + numberLength(text.substr(start));
+        if ((!isInWord || start == behindNumber) && isOperandWithSigns(text.substr(start)))
             return text.substr(start);
     }
     return {};
