@@ -79,11 +79,16 @@ public:
 
 }
 
-// Where the user is inside of a cell or between two; nothing elsewhere.
+// Where the user is inside of a cell or between two; nothing elsewhere. A place between cells belongs to the
+// one below it, since results come above it; the last place, below a cell, to the end.
 static std::optional<SavedSelection> caretOf(Notebook const& notebook)
 {
-    if (notebook.selection.type != NoteSelection::Content && !notebook.selection.isGap())
+    NoteSelection const& selection = notebook.selection;
+    if (selection.type != NoteSelection::Content && !selection.isGap())
         return std::nullopt;
+    if (selection.isGap() && selection.cellPart == NoteSelection::BelowCell)
+        if (cellRecord* const next = notebook.cells.nextShown(*selection.theCell))
+            return SavedSelection{{*next}, NoteSelection::AboveCell, {}};
     return NoteSaveSelection(notebook);
 }
 
@@ -597,7 +602,9 @@ bool CellsUndo::goBackToCaret()
 {
     cellRecord* const cell = caret ? caret->cells.front().get() : nullptr;
     const bool isThere = cell && &cell->notebook() == notebook.get() && OutermostCell(*cell).isLinked();
-    if (isThere)
+    if (isThere && caret->part == NoteSelection::BelowCell)
+        NoteSelectGapBefore(*notebook, nullptr);
+    else if (isThere)
         NoteRestoreSelection(*notebook, *caret);
     return isThere;
 }
