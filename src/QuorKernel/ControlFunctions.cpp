@@ -89,6 +89,29 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
     return MakeFunctionExpr(Symbol::Function, ExprRebuildRecursive(body, names, slots));
 }
 
+// A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
+ExprRef variableWithIndex(ExprObject const* call)
+{
+    if (!call->hasHead("Subscript") || call->length() < 2 || !call->part(1)->isSymbol())
+        return nullptr;
+    std::string name = std::string("Subscript`") + call->part(1)->text();
+    for (int i = 2; i <= call->length(); ++i)
+        name += '`' + WriteForm(Evaluate(call->part(i)).get(), BuiltinSymbol(Symbol::InputForm));
+    return MakeSymbolExpr(name);
+}
+
+ExprRef subscripted(ExprObject const* call, Data& data)
+{
+    const ExprRef variable = variableWithIndex(call);
+    if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
+        return value;
+    ExprRef shown(call);
+    for (int i = variable ? 2 : 1; i <= call->length(); ++i)
+        if (ExprRef part = valueOf(call->part(i), data); part != ExprRef(call->part(i)))
+            shown = ExprReplacePart(shown.get(), i, std::move(part));
+    return shown == ExprRef(call) ? nullptr : shown;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 {
@@ -101,6 +124,8 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
             Kernel::running().openParallelLinks();
         return true;
     }
+    if (const ExprRef variable = variableWithIndex(target))
+        return assign(variable.get(), value, isDelayed);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
@@ -404,6 +429,7 @@ constexpr FunctionRow rows[] = {
     {"Set", set, true},
     {"SetDelayed", setDelayed, true},
     {"Unset", unset, true},
+    {"Subscript", subscripted, true},
     {"CompoundExpression", evaluateAll, true},
     {"If", chooseBranch, true},
     {"Block", block, true},
