@@ -265,6 +265,22 @@ TEST_F(Packages, KeepEveryByteOfPictures)
     }
 }
 
+// Nobody takes it for what a kernel has drawn.
+TEST_F(Packages, KeepPicturesThatAreMoved)
+{
+    const std::string text = "(* ::Package:: *)\n\n(* ::Text:: *)\n(*a*)\n\n\n(* ::Graphics:: *)\n"
+                             R"((*\!\(\*Cell[GraphicsData["PostScript", "%!\n0 0 9 9 rectfill"]]\)*))"
+                             "\n";
+    for (char const* const back : {"!Undo", "!Paste", "Up !Paste"}) {
+        const LiveOwner<Notebook> notebook = open(text);
+        NoteSelectBracket(*notebook, *notebook->cells.last());
+        test::runNotebookSteps(*notebook, "!Cut");
+        ASSERT_EQ(saved(*notebook).find("rectfill"), std::string::npos);
+        test::runNotebookSteps(*notebook, back);
+        EXPECT_NE(saved(*notebook).find("rectfill"), std::string::npos) << back;
+    }
+}
+
 TEST_F(Packages, GetTheirFormByTheirName)
 {
     const LiveOwner<Notebook> notebook =

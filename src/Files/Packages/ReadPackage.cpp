@@ -114,6 +114,8 @@ private:
         written += '"';
         for (const std::string_view option : section.options)
             appendOption(option);
+        if (!part.isCode && style == "Graphics") // results are not written, so somebody has put it there
+            written += ", GeneratedCell->False";
         cell.rest = rangeFrom(rest);
         written += ']';
         cell.whole = rangeFrom(start);
