@@ -12,6 +12,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QWidget>
+#include <thread>
 
 TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
 {
@@ -37,6 +38,37 @@ TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
     EXPECT_EQ("x\ny", GetSystemScrap().data(Flavor::Text));
     PutSystemScrap({});
     EXPECT_FALSE(GetSystemScrap().has(Flavor::Text));
+}
+
+TEST(DragTest, AProgramThatIsSilentIsAskedOnce)
+{
+    class SilentData final : public QMimeData
+    {
+    public:
+        explicit SilentData(int& questions) : questions(questions) {}
+        QStringList formats() const override
+        {
+            ++questions;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+            return {};
+        }
+        QVariant retrieveData(QString const&, QMetaType) const override
+        {
+            ++questions;
+            return {};
+        }
+        int& questions;
+    };
+    int questions = 0;
+    GetSystemScrap();
+    QGuiApplication::clipboard()->setMimeData(new SilentData(questions));
+    for (const Flavor flavor : {Flavor::Cells, Flavor::Text, Flavor::Files, Flavor::Picture}) {
+        EXPECT_FALSE(GetSystemScrap().has(flavor));
+        EXPECT_FALSE(GetSystemScrap().data(flavor));
+    }
+    EXPECT_EQ(1, questions);
+    QGuiApplication::clipboard()->setText(QStringLiteral("new"));
+    EXPECT_EQ("new", GetSystemScrap().data(Flavor::Text));
 }
 
 TEST(DragTest, ViewsTakeWhatTheyAccept)

@@ -6,6 +6,7 @@
 #include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <algorithm>
+#include <chrono>
 #include <QClipboard>
 #include <QDrag>
 #include <QGuiApplication>
@@ -172,15 +173,18 @@ QMimeData* MakeMimeData(MacDrag drag)
     return new DragData(std::move(drag));
 }
 
+OfferedData::OfferedData(const QMimeData* data) : data_(data)
+{
+    const QStringList offered = data ? data->formats() : QStringList();
+    for (auto const& [flavor, type, isOffered] : Types)
+        if (offered.contains(QLatin1String(type)))
+            types_.emplace(flavor, type);
+}
+
 bool OfferedData::has(Flavor flavor) const
 {
-    if (!data_)
-        return false;
-    if (flavor == Flavor::Files)
-        return std::ranges::any_of(data_->urls(), &QUrl::isLocalFile);
-    return std::ranges::any_of(Types, [&](auto const& each) {
-        return each.flavor == flavor && data_->hasFormat(QLatin1String(each.type));
-    });
+    return types_.contains(flavor) &&
+           (flavor != Flavor::Files || std::ranges::any_of(data_->urls(), &QUrl::isLocalFile));
 }
 
 std::optional<std::string> OfferedData::data(Flavor flavor) const
@@ -191,15 +195,27 @@ std::optional<std::string> OfferedData::data(Flavor flavor) const
         return pathsOf(data_->urls());
     if (flavor == Flavor::Text)
         return data_->text().replace(QLatin1String("\r\n"), QLatin1String("\n")).toStdString();
-    for (auto const& [each, type, isOffered] : Types)
-        if (each == flavor && data_->hasFormat(QLatin1String(type)))
-            return data_->data(QLatin1String(type)).toStdString();
-    return std::nullopt;
+    return data_->data(QLatin1String(types_.at(flavor))).toStdString();
 }
 
 OfferedData GetSystemScrap()
 {
-    return OfferedData(QGuiApplication::clipboard()->mimeData());
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds patience(1), pause(20);
+    // The toolkit waits for a program that is silent, each time. So it is left alone for a while, unless
+    // something else is copied.
+    static struct
+    {
+        int change = 0;
+        Clock::time_point end;
+    } silence;
+    const Clock::time_point start = Clock::now();
+    if (silence.change == changeCount() && start < silence.end)
+        return OfferedData(nullptr);
+    const OfferedData offered(QGuiApplication::clipboard()->mimeData());
+    if (offered.isEmpty() && Clock::now() - start > patience)
+        silence = {changeCount(), Clock::now() + pause};
+    return offered;
 }
 
 void PutSystemScrap(MacDrag drag)

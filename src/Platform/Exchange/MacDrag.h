@@ -6,6 +6,7 @@
 #include "Foundation/Geometry.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -59,13 +60,16 @@ struct MacDrag
 class OfferedData
 {
 public:
-    explicit OfferedData(const QMimeData* data) : data_(data) {}
+    explicit OfferedData(const QMimeData* data);
 
+    bool isEmpty() const { return types_.empty(); }
     bool has(Flavor flavor) const;
     std::optional<std::string> data(Flavor flavor) const;
 
 private:
     const QMimeData* data_;
+    // Asked for once: while the other program is silent, each question waits for seconds.
+    std::map<Flavor, char const*> types_;
 };
 
 // Good until the program looks at its events again.
