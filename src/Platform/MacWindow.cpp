@@ -217,6 +217,12 @@ MacWindow::MacWindow(WindowClass windowClass, unsigned attributes, NRect const& 
     AddMenuKeys(*this);
 }
 
+static void endShowing(MacWindow* window)
+{
+    QuitModalLoop(window);
+    PostTickleEvent(); // the program ends with its last window
+}
+
 // The widget may be in the middle of an event; it ends with it.
 MacWindow::~MacWindow()
 {
@@ -229,7 +235,7 @@ MacWindow::~MacWindow()
         if (window->attachedDialog() == this)
             window->setAttachedDialog(nullptr);
     }
-    QuitModalLoop(this);
+    endShowing(this);
     toolkit_->root->leaveWindow();
     toolkit_->widget->detach();
     toolkit_->widget->hide();
@@ -352,7 +358,7 @@ void MacWindow::setVisible(bool visible)
         WindowOrder::bringToFront(*this);
     toolkit_->widget->setVisible(visible);
     if (!visible)
-        QuitModalLoop(this);
+        endShowing(this);
 }
 
 void MacWindow::showInactive()

@@ -122,3 +122,20 @@ TEST_F(EventLoopTest, HidingAModalWindowEndsItsLoop)
         EXPECT_FALSE(window->isVisible());
     }
 }
+
+TEST_F(EventLoopTest, AWindowThatGoesMakesAnIdlePass)
+{
+    for (const bool isHidden : {false, true}) {
+        FERef<MacWindow> window =
+            FERef<MacWindow>::make(WindowClass::Document, CloseBox, NRect{0, 0, 1600, 800});
+        window->setVisible(true);
+        runFor(30);
+        passes = 0;
+        if (isHidden)
+            window->setVisible(false);
+        else
+            window = nullptr;
+        runFor(30);
+        EXPECT_LT(0, passes) << isHidden;
+    }
+}
