@@ -6,6 +6,7 @@
 #include "Drawing/BackEnds/PDFGraphics.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
 #include "Files/FileText.h"
+#include "Files/FileThread.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/NoteStream.h"
@@ -149,9 +150,10 @@ bool PrintNotebookToFile(Notebook& notebook, PrintedPart part, std::string const
 
 bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
 {
-    if (!PrintJob::canBegin())
-        return false;
     const LiveRef<Notebook> original = notebook;
+    constexpr auto progress = TextResource::optionCategoryPrinting;
+    if (!PrintJob::canBegin() || !CallOnFileThread(progress, PrintJob::countPrinters) || !original)
+        return false;
     PrintJob job(settingsOf(notebook));
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
@@ -161,10 +163,10 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
                                      : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());
     if (document.empty())
         return false;
-    const std::string failure = job.send(document);
-    if (!failure.empty() && job.isForFile())
+    const std::optional<std::string> failure = CallOnFileThread(progress, job.sending(document));
+    if (failure && !failure->empty() && job.isForFile())
         ReportError(TextResource::fileTakesFewerBytes);
-    else if (!failure.empty())
-        ReportError(TextResource::printingFailed, failure);
-    return failure.empty();
+    else if (failure && !failure->empty())
+        ReportError(TextResource::printingFailed, *failure);
+    return failure && failure->empty();
 }

@@ -25,6 +25,9 @@
 
 #include <cstdio>
 #include <random>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 namespace {
 
@@ -523,6 +526,26 @@ TEST(PrintedPages, BecomeADocumentThatOthersRead)
         EXPECT_EQ(countOf(text, sign), 1) << sign;
     std::filesystem::remove(path);
     EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, "/nowhere/at/all.pdf"));
+}
+
+TEST(PrintedPages, LetTheUserGoOnWhileThePrintSystemIsSilent)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(1));
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    const std::string path = testing::TempDir() + "silent-printers";
+    path.copy(address.sun_path, sizeof address.sun_path - 1);
+    std::filesystem::remove(path);
+    const int server = socket(AF_UNIX, SOCK_STREAM, 0);
+    ASSERT_EQ(bind(server, reinterpret_cast<sockaddr const*>(&address), sizeof address), 0);
+    ASSERT_EQ(listen(server, 9), 0);
+    setenv("CUPS_SERVER", path.c_str(), 1);
+    {
+        const TimeLimitScope limit(std::chrono::milliseconds(300));
+        EXPECT_FALSE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+        EXPECT_TRUE(limit.hasInterrupted());
+    }
+    close(server);
+    std::filesystem::remove(path);
 }
 
 // Without a printer the pages go into a file in the user's folder.

@@ -38,18 +38,23 @@ QString fileFor(std::string const& title)
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
 
-// The print system's own library, which the toolkit has loaded wherever there is a printer.
+// The print system's own library, which is there wherever there is a printer. It stays loaded, since each
+// thread that has called it cleans up in it.
 class PrintSystem
 {
 public:
-    PrintSystem() : library(dlopen("libcups.so.2", RTLD_LAZY | RTLD_NOLOAD)) {}
-    ~PrintSystem()
+    int countPrinters() const
     {
-        if (library)
-            dlclose(library);
+        struct Printer;
+        auto const find = function<int (*)(Printer**)>("cupsGetDests");
+        auto const release = function<void (*)(int, Printer*)>("cupsFreeDests");
+        if (!find || !release)
+            return 0;
+        Printer* all = nullptr;
+        const int count = find(&all);
+        release(count, all);
+        return count;
     }
-    PrintSystem(PrintSystem const&) = delete;
-    PrintSystem& operator=(PrintSystem const&) = delete;
 
     struct Option
     {
@@ -77,7 +82,7 @@ private:
         return library ? reinterpret_cast<Function>(dlsym(library, name)) : nullptr;
     }
 
-    void* const library;
+    void* const library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NODELETE);
 };
 
 // What the user has chosen on the dialog's further pages, as names and values in turn.
@@ -262,6 +267,11 @@ bool PrintJob::canBegin()
     return MayUseHome();
 }
 
+int PrintJob::countPrinters()
+{
+    return PrintSystem().countPrinters();
+}
+
 PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Printer>()), given(settings)
 {
     QPrinter& device = printer->device;
@@ -337,24 +347,27 @@ NPoint PrintJob::sheet() const
     return {PointsToFixCoord(size.width()), PointsToFixCoord(size.height())};
 }
 
-std::string PrintJob::send(std::string const& document)
+std::function<std::string()> PrintJob::sending(std::string document) const
 {
     QPrinter const& device = printer->device;
     if (isForFile())
-        return ReplaceFile(device.outputFileName().toLocal8Bit().constData(), document)
-                   ? std::string()
-                   : std::strerror(errno);
-    QTemporaryFile file;
-    const qint64 size = qint64(document.size());
-    if (!file.open() || file.write(document.data(), size) != size || !file.flush())
-        return std::strerror(ENOSPC);
+        return [path = device.outputFileName().toLocal8Bit().toStdString(), document = std::move(document)] {
+            return ReplaceFile(path.c_str(), document) ? std::string() : std::strerror(errno);
+        };
     std::vector<QByteArray> words;
     for (QString const& word : optionsOf(device))
         words.push_back(word.toLocal8Bit());
-    std::vector<PrintSystem::Option> options;
-    for (std::size_t i = 0; i + 1 < words.size(); i += 2)
-        options.push_back({words[i], words[i + 1]});
     // Behind a slash stands a set of options that has a name.
     const QByteArray queue = device.printerName().section(u'/', 0, 0).toLocal8Bit();
-    return PrintSystem().print(queue, file.fileName().toLocal8Bit(), device.docName().toLocal8Bit(), options);
+    return [words = std::move(words), queue, title = device.docName().toLocal8Bit(),
+            document = std::move(document)]() -> std::string {
+        QTemporaryFile file;
+        const qint64 size = qint64(document.size());
+        if (!file.open() || file.write(document.data(), size) != size || !file.flush())
+            return std::strerror(ENOSPC);
+        std::vector<PrintSystem::Option> options;
+        for (std::size_t i = 0; i + 1 < words.size(); i += 2)
+            options.push_back({words[i], words[i + 1]});
+        return PrintSystem().print(queue, file.fileName().toLocal8Bit(), title, options);
+    };
 }

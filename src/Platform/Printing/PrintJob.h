@@ -3,6 +3,7 @@
 
 #include "Foundation/Geometry.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -28,6 +29,9 @@ class PrintJob
 public:
     // False, and the user is told, while the disk is silent that has his settings.
     static bool canBegin();
+    // For a thread, before a job is made: the toolkit asks for the printers, too, and a print system in the
+    // network may be silent.
+    static int countPrinters();
     explicit PrintJob(PrintSettings const& settings);
     ~PrintJob();
 
@@ -37,9 +41,9 @@ public:
     // Of what lies in the printer, as it is read.
     NPoint sheet() const;
 
-    // Takes all pages at once, as a PDF document of such sheets. Empty when the printer has them, or the
-    // file; else why not.
-    std::string send(std::string const& document);
+    // Takes all pages at once, as a PDF document of such sheets. What it returns is for a thread, too; that
+    // answers with nothing when the printer has them, or the file; else why not.
+    std::function<std::string()> sending(std::string document) const;
     bool isForFile() const;
 
 private:
