@@ -67,13 +67,15 @@ void measureSaving(std::string const& path)
         if (!SaveNotebookToPath(*notebook, path))
             std::abort();
     });
-    const std::string copy = "cp " + path + " " + path + ".copy";
+    // What is saved is on the disk, too.
+    const std::string copies = "cp " + path + " " + path + ".1 && cp " + path + " " + path +
+                               ".2 && sync -d " + path + ".1 " + path + ".2";
     const double copied = bench::bestOf(7, [&] {
-        if (std::system((copy + "1 && " + copy + "2").c_str()) != 0)
+        if (std::system(copies.c_str()) != 0)
             std::abort();
     });
-    bench::printLine("15 MB saved after one change, and copied twice by cp", bench::durationText(saved),
-                     bench::durationText(copied), saved / copied, 1);
+    bench::printLine("15 MB saved after one change, and copied twice onto the disk",
+                     bench::durationText(saved), bench::durationText(copied), saved / copied, 1);
 }
 
 }
