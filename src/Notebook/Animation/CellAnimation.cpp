@@ -475,9 +475,10 @@ bool AnimateSelection(Notebook& notebook, AnimationRequest const& request)
     if (current())
         current()->dispose();
     Frames frames = framesOf(notebook);
-    if (frames.size() < 2)
-        return PlaySelectedMovies(notebook);
-    if (!WindowOf(notebook) || !GetMainLoop() ||
+    const bool isFilm = frames.size() > 1;
+    if (!isFilm && PlaySelectedMovies(notebook))
+        return true;
+    if (!isFilm || !WindowOf(notebook) || !GetMainLoop() ||
         std::ranges::all_of(frames, [](LiveRef<cellRecord> const& frame) { return frame->isHidden; })) {
         ReportError(TextResource::noFrameForAnimation);
         return false;
