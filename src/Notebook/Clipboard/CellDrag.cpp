@@ -14,6 +14,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/OutsideContent.h"
@@ -73,17 +74,21 @@ void selectPlace(Notebook& notebook, DropPlace const& place)
         NoteSelectGap(notebook, *place.cell, place.part);
 }
 
-// Also a gap at either side of the only selected cell, where nothing would move.
+// Also a gap at either side of the only selected cell, where nothing would move, and a formula that goes
+// along.
 bool isOntoItself(Notebook const& notebook, DropPlace const& place)
 {
     NoteSelection const& selection = notebook.selection;
     if (!place.cell)
         return false;
     if (selection.type != NoteSelection::Content)
-        return std::ranges::count(SelectedCells(notebook), place.cell.get()) > 0;
-    const ContentSelection::Range range = selection.content->range();
-    return selection.theCell == place.cell.get() && place.position >= range.start &&
-           place.position <= range.end;
+        return std::ranges::count(SelectedCells(notebook), &OutermostCell(*place.cell)) > 0;
+    const ContentSelection::Range selected = selection.content->range();
+    ContentSelection::Range target = {place.position, place.position};
+    cellRecord* cell = place.cell.get();
+    for (; cell != selection.theCell && cell->isInline(); cell = cell->parentCell)
+        target = CellScope(*cell->parentCell).shown().rangeOfInlineCell(*cell);
+    return cell == selection.theCell && target.start >= selected.start && target.end <= selected.end;
 }
 
 bool moveWithinCell(Notebook& notebook, int target)
