@@ -9,6 +9,8 @@
 
 #include <cstdlib>
 #include <random>
+#include <regex>
+#include <utility>
 
 namespace test {
 
@@ -19,15 +21,24 @@ inline unsigned numberOr(char const* variable, unsigned otherwise)
     return text ? unsigned(std::atoi(text)) : otherwise;
 }
 
-// Without the selection, and each written anew.
+// Without the selection, and each written anew. Where its lines are broken, and a run of words is divided,
+// says nothing of it.
 inline std::string cellsAlone(Notebook& notebook)
 {
+    static const std::regex breaks("\\n *"),
+        divided(R"re((StyleBox\["(?:[^"\\]|\\.)*)",("[^\]]*\]),StyleBox\["((?:[^"\\]|\\.)*",\2))re");
     std::string text;
     PutFileOptions options;
     options.copiesStored = false;
-    for (cellRecord& cell : notebook.cells)
-        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") +
-                WriteCellText(cell, options) + '\n';
+    options.lineWidth = -1;
+    for (cellRecord& cell : notebook.cells) {
+        std::string written = std::regex_replace(WriteCellText(cell, options), breaks, "");
+        for (std::size_t at; (at = written.find(", ")) != written.npos;)
+            written.erase(at + 1, 1);
+        for (std::size_t size = 0; std::exchange(size, written.size()) != written.size();)
+            written = std::regex_replace(written, divided, "$1$3");
+        text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") + written + '\n';
+    }
     return text;
 }
 
@@ -41,6 +52,8 @@ public:
     };
     explicit RandomNotebook(unsigned seed, Window wanted = Window::Sometimes) : random(seed)
     {
+        // What others have copied would make each run another one.
+        test::runNotebookSteps(*test::makeNotebook(cell()), "!SelectAll !Copy");
         std::string cells;
         for (int count = int(below(9)); count > 0; --count)
             cells += (cells.empty() ? "" : ", ") + cell();

@@ -5,6 +5,7 @@
 #include "Notebook/Input/Composition.h"
 #include "Notebook/RandomNotebook.h"
 #include "Options/CommandNumbers.h"
+#include "Support/Difference.h"
 
 #include <gtest/gtest.h>
 
@@ -75,6 +76,18 @@ void expectConsistentSelection(Notebook const& notebook)
     }
 }
 
+// What the notebook lacks and has beside the state that is most like it.
+std::string nearest(std::span<std::string const> states, std::string const& notebook)
+{
+    std::string least;
+    for (std::string const& state : states) {
+        const std::string found = test::difference(state, notebook);
+        if (least.empty() || found.size() < least.size())
+            least = found;
+    }
+    return least;
+}
+
 std::string withoutSelection(Notebook& notebook)
 {
     NoteDeselect(notebook);
@@ -134,11 +147,11 @@ TEST(RandomSteps, AreTakenBackAndBroughtAgain)
         std::size_t place = states.size();
         while (notebook.changes().undo()) {
             const std::string now = test::cellsAlone(notebook);
+            const std::size_t last = place;
             while (place > 0 && states[place - 1] != now)
                 --place;
-            ASSERT_GT(place, 0u) << wayBack.size() << " steps back it was never like this:\n"
-                                 << now << "\nbut then:\n"
-                                 << wayBack.back();
+            ASSERT_GT(place, 0u) << wayBack.size() << " steps back it was never like this:"
+                                 << nearest(std::span(states).first(last), now);
             wayBack.push_back(now);
         }
         ASSERT_EQ(wayBack.back(), states.front());
