@@ -31,6 +31,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/Streams/SixBitText.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Images/BitmapText.h"
@@ -357,6 +358,9 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
         std::u16string own = TextOfCell(cell, use);
         if (use == TextUse::Reading && !clipboard.holdsPiece())
             own = withLabels(cell, std::move(own));
+        if (use == TextUse::Reading) // hardly a program ends its lines in all of these
+            std::ranges::replace_if(
+                own, [](char16_t c) { return IsLineSeparator(c, true); }, u'\n');
         text += ToUTF8(ExportedText(std::move(own), cell));
     }
     return text;

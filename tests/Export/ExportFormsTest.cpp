@@ -167,6 +167,15 @@ TEST(ExportForms, GiveOldProgramsEveryPictureInItsSize)
                                         ":[font = text]", ":[font = postscript" + place + "; endGroup]"}));
 }
 
+TEST(ExportForms, EndLinesOfTextsAsOtherProgramsDo)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["a\[LineSeparator]b\[ParagraphSeparator]c", "Text"])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    EXPECT_EQ(RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File)->data, "a\nb\nc");
+}
+
 // A part could be taken for the whole.
 TEST(ExportForms, AreNothingOnceTheUserStopsThem)
 {
