@@ -126,6 +126,11 @@ TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
         << "behind what is hidden";
     pressBracket(1, 1, 0, 2);
     EXPECT_FALSE(notebook->cells.at(2)->isHidden);
+    // All of the group is selected now, which is another bracket.
+    pressBracket(3, 0);
+    pressBracket(3, 0, 0, 2);
+    EXPECT_TRUE(notebook->cells.at(2)->isHidden);
+    EXPECT_FALSE(notebook->cells.at(3)->isHidden);
 }
 
 // Else the next key would take them all.

@@ -316,13 +316,14 @@ std::unique_ptr<NotePress> pressGraphic(Notebook& notebook, NoteMouseDown const&
     return std::make_unique<GraphicPress>(notebook, click, std::move(press));
 }
 
-// One click selects what the bracket stands for. Two close the groups around all that was selected before.
+// One click selects what the bracket stands for. Two close the groups around all that was selected by such
+// brackets before.
 void clickBracket(Notebook& notebook, cellRecord& cell, int level, bool isSecond)
 {
     static std::vector<LiveRef<cellRecord>> selectedBefore;
     if (!isSecond) {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
-        const bool isAmongThem = SelectionIsCellRange(notebook) && cell.selectionLevel >= 0;
+        const bool isAmongThem = SelectionIsCellRange(notebook) && cell.selectionLevel == level;
         selectedBefore.assign(cells.begin(), isAmongThem ? cells.end() : cells.begin());
         return NoteSelectBracket(notebook, cell, level);
     }
