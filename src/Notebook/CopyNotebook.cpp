@@ -1,8 +1,10 @@
 #include "Notebook/CopyNotebook.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Files/Opening/ReferencedFiles.h"
+#include "Files/StoredText.h"
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/NotebookVariables.h"
@@ -82,4 +84,13 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
         cells.push_back(&cell);
     CopyCells(cells, *copy);
     return copy;
+}
+
+void SetTextOfCopy(cellRecord& cell, std::string text)
+{
+    const std::size_t length = text.size();
+    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+    cell.storedContent = {};
+    cell.content = nullptr;
+    cell.forgetStyle();
 }

@@ -4,6 +4,7 @@
 
 #include "Notebook/Notebook.h"
 
+#include <string>
 #include <vector>
 
 // It looks as the original and is as trusted, also when that has closed, and nothing in it acts.
@@ -16,3 +17,6 @@ void CopyCells(std::vector<cellRecord*> const& originals, Notebook& notebook);
 // Without a window, and with the values that the original shows. Null when the original
 // has closed while a kernel was asked for them.
 LiveOwner<Notebook> CopyNotebook(Notebook& original);
+
+// Nobody works in the cell, which is what the text says from then on.
+void SetTextOfCopy(cellRecord& cell, std::string text);

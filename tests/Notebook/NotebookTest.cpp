@@ -7,7 +7,9 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Files/Opening/Publish.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellCommands.h"
@@ -15,6 +17,7 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/CopyNotebook.h"
 #include "Notebook/FindInNotebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/PageHistory.h"
@@ -405,6 +408,27 @@ TEST(CellCounters, CountThePagesOfOtherNotebooksFromTheirFirst)
     ASSERT_TRUE(ReadNoteFile(*notebook, path));
     EXPECT_TRUE(shows(*notebook->cells.first(), "0"));
     EXPECT_TRUE(shows(*notebook->cells.last(), "17"));
+}
+
+TEST(CellCounters, OfOtherNotebooksStayNumbersInWhatIsPublished)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("other.nb",
+                 R"(Notebook[{Cell["One", "Section"], Cell["Two", "Section", CellTags -> "there"]},
+        PrintingStartingPageNumber -> 17])");
+    const std::string path = folder.write("own.nb", R"(Notebook[{Cell["One", "Section", CellTags -> "here"],
+        Cell[TextData[{"see ", CounterBox["Section", {"other.nb", "there"}], " on ",
+            CounterBox["Page", {"other.nb", "there"}], ", not ", CounterBox["Section", "here"], " nor ",
+            CounterBox["Section", {"gone.nb", "there"}]}], "Text"]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, path));
+    const LiveOwner<Notebook> copy = CopyNotebook(*notebook);
+    KeepNumbersOfOthers(*copy, *notebook);
+    const std::string text = WriteCellText(*copy->cells.last());
+    for (char const* const part : {R"("see ", "2", " on ", "17", ", not ", CounterBox["Section", "here"])",
+                                   R"(CounterBox["Section", {"gone.nb", "there"}])"})
+        EXPECT_NE(text.find(part), text.npos) << text;
 }
 
 TEST(OptionCommands, OfNotebooksReachThemWhateverIsSelected)

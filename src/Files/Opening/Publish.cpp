@@ -1,8 +1,16 @@
 #include "Files/Opening/Publish.h"
 
+#include "Boxes/CellServices.h"
+#include "Boxes/EvaluationServices.h"
 #include "Export/ExportForms.h"
+#include "Export/ReferencedPages.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
@@ -50,6 +58,23 @@ void removeHiddenCells(Notebook& notebook)
         edit.remove(*cell);
 }
 
+ExprRef withNumbersOfOthers(ExprObject const* expression, Place const& reader)
+{
+    if (!HasArguments(expression) || expression->isPackedArray())
+        return ExprRef(expression);
+    ExprObject const* const named =
+        expression->hasHead("CounterBox") && expression->length() == 2 ? expression->part(2) : nullptr;
+    if (!named || !named->isListOf(2) || !named->text(1) || !named->text(2))
+        return ExprMapParts(expression,
+                            [&](ExprObject const* part) { return withNumbersOfOthers(part, reader); });
+    const Place place = GetCellServices().referencedCell(reader, {named->text(1), named->text(2)});
+    if (!place.cell || place.notebook == reader.notebook)
+        return ExprRef(expression);
+    const ExprRef number =
+        GetCellServices().counterValue(EvaluationContext(place), ExprRef(expression->part(1)).get());
+    return number && number->isNumber() ? MakeStringExpr(ExprToString(number.get())) : ExprRef(expression);
+}
+
 // The dialog is a notebook, whose button comes back here.
 bool publish(Notebook& notebook)
 {
@@ -63,6 +88,7 @@ bool publish(Notebook& notebook)
     LiveOwner<Notebook> copy = CopyNotebook(notebook);
     if (!copy)
         return false;
+    KeepNumbersOfOthers(*copy, *original);
     if (hidden == NoteDialogButton::No)
         removeHiddenCells(*copy);
     copy->fileKind = Notebook::FileKind::ViewerNotebook;
@@ -94,6 +120,24 @@ bool run(Notebook& notebook, MenuCommandRecord const& record)
     return record.keyword() == "Save" ? saveCopy(notebook) : publish(notebook);
 }
 
+}
+
+void KeepNumbersOfOthers(Notebook& copy, Notebook& original)
+{
+    if (original.cells.isEmpty())
+        return;
+    CountPagesFor(original);
+    const Place reader(*original.cells.first());
+    const PlaceScope place(reader);
+    for (cellRecord& cell : copy.cells) {
+        const std::string text = cell.textForm ? std::string() : WriteCellText(cell);
+        if (text.find("CounterBox") == text.npos)
+            continue;
+        const ExprRef numbered = withNumbersOfOthers(ParseStringToExpr(text).get(), reader);
+        SetTextOfCopy(cell, WriteToText({}, [&](sNoteStream* stream) {
+                          FullFormToNoteStream(numbered.get(), stream);
+                      }));
+    }
 }
 
 void InitPublishing()

@@ -1,23 +1,9 @@
 #include "Notebook/Clipboard/MovedReferences.h"
 
-#include "Cells/CellContent.h"
 #include "Files/NamedFiles.h"
 #include "Files/Opening/ReferencedFiles.h"
-#include "Files/StoredText.h"
 #include "Files/WriteCell.h"
-
-namespace {
-
-void readAnew(cellRecord& cell, std::string text)
-{
-    const std::size_t length = text.size();
-    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
-    cell.storedContent = {};
-    cell.content = nullptr;
-    cell.forgetStyle();
-}
-
-}
+#include "Notebook/CopyNotebook.h"
 
 bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, Clipboard& moved)
 {
@@ -33,7 +19,7 @@ bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, C
                                           [&source](auto const& name) { return FileMeantBy(source, name); });
         if (renamed.empty())
             continue;
-        readAnew(cell, std::move(renamed));
+        SetTextOfCopy(cell, std::move(renamed));
         isChanged = true;
     }
     return isChanged;
