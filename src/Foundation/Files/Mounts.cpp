@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <climits>
 #include <fcntl.h>
 #include <filesystem>
@@ -12,6 +13,7 @@
 #include <sstream>
 #include <string_view>
 #include <unistd.h>
+#include <unordered_set>
 
 namespace {
 
@@ -38,8 +40,26 @@ class MountTable
 public:
     bool isOfOthers(std::string const& folder) const { return ofOthers.contains(folder); }
 
+    // Where the link leads; empty when it is none. Hundreds of questions in a row are about the same folders,
+    // so what was no link a moment ago is taken for none.
+    std::string targetOfLink(std::string const& path)
+    {
+        if (noLinks.contains(path))
+            return {};
+        std::array<char, PATH_MAX> target;
+        if (const ssize_t length = readlink(path.c_str(), target.data(), target.size()); length > 0)
+            return {target.data(), std::size_t(length)};
+        noLinks.insert(path);
+        return {};
+    }
+
     void update()
     {
+        constexpr std::chrono::seconds moment(1);
+        if (const auto now = std::chrono::steady_clock::now(); now - noLinksSince > moment) {
+            noLinks.clear();
+            noLinksSince = now;
+        }
         // The system tells of changes as of an error.
         pollfd changes{.fd = descriptor, .events = POLLPRI, .revents = 0};
         if (isRead && poll(&changes, 1, 0) == 0)
@@ -82,6 +102,8 @@ private:
     int const descriptor = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
     bool isRead = false;
     std::set<std::string> ofOthers;
+    std::unordered_set<std::string> noLinks;
+    std::chrono::steady_clock::time_point noLinksSince;
 };
 
 }
@@ -106,13 +128,12 @@ std::string MountOfOthers(std::string const& path)
         const std::string next = walked + '/' + part;
         if (mounts->isOfOthers(next))
             return next;
-        std::array<char, PATH_MAX> target;
-        const ssize_t length = readlink(next.c_str(), target.data(), target.size());
-        if (length <= 0 || ++links > mostLinks) {
+        const std::string target = mounts->targetOfLink(next);
+        if (target.empty() || ++links > mostLinks) {
             walked = next;
             continue;
         }
-        rest.insert(0, std::string(target.data(), std::size_t(length)) + '/');
+        rest.insert(0, target + '/');
         if (target.front() == '/')
             walked.clear();
     }

@@ -4,6 +4,7 @@
 #include "Foundation/VersionInformation.h"
 
 #include "Support/Fixtures.h"
+#include "Support/Patience.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -61,6 +62,13 @@ TEST_F(Files, LeadToTheMountsOfOthersThroughLinks)
     };
     for (auto const& [path, mount] : places)
         EXPECT_EQ(MountOfOthers(path), mount) << path;
+
+    // Somebody moves his folder to another disk.
+    std::filesystem::create_directory(folder / "moved");
+    EXPECT_EQ(MountOfOthers(folder / "moved/pts/0"), "");
+    std::filesystem::remove(folder / "moved");
+    std::filesystem::create_symlink("/dev", folder / "moved");
+    EXPECT_TRUE(test::eventually([&] { return MountOfOthers(folder / "moved/pts/0") == "/dev/pts"; }));
 }
 
 TEST_F(Files, AReplacementKeepsLinksNamesAndPermissions)
