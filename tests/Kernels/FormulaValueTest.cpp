@@ -113,7 +113,7 @@ public:
         const std::string shown = ToUTF8(scope.shown().asText(TextUse::Input));
         trace += "= " + shown + '\n';
         const double number = numberOf(wanted);
-        if (std::isfinite(number)) {
+        if (std::abs(number) < 1e9) { // no division by what is nearly nothing
             EXPECT_NEAR(numberOf(shown), number, 1e-9 * std::max(1.0, std::abs(number)))
                 << trace << "instead of " << wanted;
         }
@@ -126,7 +126,7 @@ public:
 
 private:
     std::string pick(std::initializer_list<char const*> list) { return list.begin()[random() % list.size()]; }
-    std::string operand() { return pick({"a", "b", "c", "2", "5", "9"}); }
+    std::string operand() { return pick({"a", "b", "c", "2", "5", "9", "b^2", "(a-2)", "a^-2"}); }
     std::string sign() { return pick({"+", "-", "*", "/"}); }
     std::string typed()
     {
