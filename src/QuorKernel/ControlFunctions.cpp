@@ -189,12 +189,15 @@ ExprRef unset(ExprObject const* call, Data&)
     return Symbol::Null;
 }
 
-// For what it does: nobody sees the value. One with letters may be worked out later.
+// For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
+// value stand in what should have been done.
 void carryOut(ExprObject const* part, Data& data)
 {
+    Kernel& kernel = Kernel::running();
     const ExprRef value = valueOf(part, data);
-    if (!FindUnsetSymbol(value.get()))
-        Kernel::running().remarkOn(value);
+    ExprObject const* const letter = FindUnsetSymbol(value.get());
+    if (!letter || kernel.values.get(letter).expression)
+        kernel.remarkOn(value);
 }
 
 ExprRef evaluateAll(ExprObject const* call, Data& data)
@@ -282,8 +285,11 @@ bool iterate(ExprObject const* range, Data& data, std::function<void()> const& b
         return true;
     }
     std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
-    if (!std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
+    if (!std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get)) {
+        for (ExprRef const& bound : bounds)
+            Kernel::running().remarkOn(bound);
         return false;
+    }
 
     const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
     const double from = bounds.size() > 1 ? bounds[0]->realValue() : 1;
