@@ -15,6 +15,7 @@
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/WebFiles.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookDialog.h"
@@ -200,7 +201,8 @@ private:
             return leadElsewhere(changed, *link, destination(place, tag));
         ExprRef label = selectedContent(changed);
         if (!label)
-            label = other.isOther() ? MakeStringExprFromUnicode(FromUTF8(place)) : MakeStringExpr(tag);
+            label = other.isOther() ? MakeStringExprFromUnicode(WithSpelledOperators(FromUTF8(place)))
+                                    : MakeStringExpr(tag);
         const ExprRef link =
             MakeFunctionExpr("ButtonBox", label,
                              MakeRuleExpr(MakeSymbolExpr("BaseStyle"),

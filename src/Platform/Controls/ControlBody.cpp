@@ -1,11 +1,9 @@
 #include "Platform/Controls/ControlBody.h"
 
-#include "Foundation/Text/CharacterEscapes.h"
-#include "Foundation/Text/PrivateCharacters.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/WrittenText.h"
 
-#include <algorithm>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
@@ -63,24 +61,6 @@ public:
 
 private:
     QAbstractButton* const button_;
-};
-
-// What people write into a field, or paste there from anywhere. Only the program itself brings linear syntax.
-class WrittenText
-{
-public:
-    void begin(std::u16string_view given)
-    {
-        hasOperators = std::ranges::any_of(given, IsLinearSyntaxCharacter);
-    }
-    NString read(QString const& written) const
-    {
-        const NString text = ToNString(written);
-        return hasOperators ? text : NString(WithSpelledOperators(text.view()));
-    }
-
-private:
-    bool hasOperators = false;
 };
 
 class FieldBody final : public ControlBody

@@ -2,6 +2,7 @@
 
 #include "Platform/Exchange/MacDrag.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/WrittenText.h"
 
 #include <algorithm>
 #include <QIcon>
@@ -149,7 +150,9 @@ bool NListModel::setData(QModelIndex const& index, QVariant const& value, int ro
     const FERef<NListItem> row(rowAt(index));
     const ColumnTag tag = columns_[std::size_t(index.column())].tag;
     const bool isMarked = role == Qt::CheckStateRole && value.toInt() == Qt::Checked;
-    const NString text = role == Qt::EditRole ? ToNString(value.toString()) : row->columnText(tag);
+    WrittenText written;
+    written.begin(row->columnText(tag));
+    const NString text = role == Qt::EditRole ? written.read(value.toString()) : row->columnText(tag);
     if (!row->columnEdited(tag, text, isMarked))
         return false;
     if (role == Qt::CheckStateRole)

@@ -77,10 +77,18 @@ bool showCharacters(VXRec& text, TextSelection& selection, int start, int end)
     ResolveNamedCharacterEscapes(resolved.data(), int(resolved.size()), true, [&](int place, int removed) {
         escapes.push_back({place, removed});
     });
-    for (auto const& [place, removed] : escapes)
-        exchange(text, selection, {start + place, start + place + removed + 1},
-                 std::u16string_view(resolved).substr(std::size_t(place), 1));
-    return !escapes.empty();
+    bool isChanged = false;
+    for (auto const& [place, removed] : escapes) {
+        const std::u16string_view character = std::u16string_view(resolved).substr(std::size_t(place), 1);
+        // An operator would make a formula of the words behind it, once they are read from their file.
+        if (IsLinearSyntaxCharacter(character.front())) {
+            start += removed;
+            continue;
+        }
+        exchange(text, selection, {start + place, start + place + removed + 1}, character);
+        isChanged = true;
+    }
+    return isChanged;
 }
 
 // Only an object's own text knows what its expression looks like.
