@@ -7,6 +7,7 @@
 #include "Cells/CellScope.h"
 #include "Export/ExportForms.h"
 #include "Files/RTF/RTFWriter.h"
+#include "Notebook/Clipboard/MovedReferences.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Sound/Sound.h"
@@ -173,8 +174,11 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
     if (clipboard.isEmpty())
         return std::nullopt;
     if (flavor == Flavor::Cells ||
-        (flavor == Flavor::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression))
-        return clipboard.expression();
+        (flavor == Flavor::Text && preferredFormat(clipboard) == ClipboardFormat::CellExpression)) {
+        // Nobody there knows beside which notebook they stood.
+        Clipboard moved;
+        return (TakeWithFilesSeenFrom({}, clipboard, moved) ? moved : clipboard).expression();
+    }
     Clipboard withoutHidden;
     Clipboard const& seen = CopyShownCells(clipboard, withoutHidden) ? withoutHidden : clipboard;
     if (flavor == Flavor::Text)

@@ -65,7 +65,8 @@ void useOtherLanguage(Notebook& notebook)
 
 }
 
-// Links and numbers, in whole cells and in what is selected in one.
+// Links and numbers, in whole cells and in what is selected in one, also of another window that has been
+// opened by itself.
 TEST(Clipboard, PastedReferencesNameTheSameFiles)
 {
     const test::TemporaryDirectory folder;
@@ -81,7 +82,8 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
                                                          {folder / "new.nb", "one/basics.nb"},
                                                          {"", folder / "one/basics.nb"}};
     for (auto const& [target, name] : cases)
-        for (const bool isPiece : {false, true}) {
+        for (auto const [isPiece, isElsewhere] :
+             {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
             NoteSelectBracket(*own, cell);
             if (isPiece)
                 NoteSelectContent(*own, cell, 0, CellScope(cell).shown().length());
@@ -90,7 +92,14 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
             notebook->filePath = target;
             NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
-            ASSERT_TRUE(PasteFromClipboard(*notebook, copied));
+            if (isElsewhere) {
+                MacDragItem item;
+                item.addFlavor(Flavor::Cells, RenderFlavor(copied, Flavor::Cells).value_or(""));
+                copyElsewhere(std::move(item));
+                ASSERT_EQ(test::runNotebookSteps(*notebook, "!Paste"), "");
+            } else {
+                ASSERT_TRUE(PasteFromClipboard(*notebook, copied));
+            }
             const ExprRef pasted = ParseStringToExpr(WriteCellText(*notebook->cells.last()));
             const std::string text(ExprToInputText(pasted.get())->text());
             for (std::string const& reference :

@@ -160,11 +160,10 @@ bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder)
 
 std::string FileMeantBy(Notebook const& notebook, std::string const& name)
 {
-    if (!mayLookFor(notebook, name))
-        return {};
     if (name.starts_with('/'))
-        return beganWithoutFile(notebook) && IsRegularFile(name) ? name : std::string();
-    return notebook.filePath.empty() ? std::string() : FindFileBeside(notebook, name, IsRegularFile);
+        return beganWithoutFile(notebook) ? name : std::string();
+    const bool mayLook = !notebook.filePath.empty() && mayLookFor(notebook, name);
+    return mayLook ? FindFileBeside(notebook, name, IsRegularFile) : std::string();
 }
 
 Notebook* FindReferencedNotebook(Notebook const& from, std::string const& name)

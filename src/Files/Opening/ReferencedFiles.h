@@ -25,6 +25,7 @@ bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder);
 // The whole path of the file for which a name stands there. Empty where there is none, where the notebook may
 // not look, and for whole paths that the user has chosen.
 std::string FileMeantBy(Notebook const& notebook, std::string const& name);
+
 // The cell shows something of another notebook. It is laid out again when any notebook counts anew or closes,
 // and when another program has written such a file.
 void RememberReferringCell(cellRecord& cell);
