@@ -19,6 +19,7 @@
 #include "Files/TextFiles.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Notebook.h"
@@ -178,7 +179,8 @@ bool writeNotebook(Notebook& notebook, std::string const& path, NotebookFile con
     PutFileOptions options;
     options.writesFileCache = notebook.isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache);
     options.copiesStored = !IgnoresFileCache(notebook.style());
-    const std::string folder = SplitPath(path).directory;
+    // Scripts write whole books into another folder, one notebook after the other.
+    const std::string folder = SplitPath(NoDialogMode ? notebook.filePath : path).directory;
     if (takesOver && folder != FolderOfNotebook(notebook))
         KeepStyleSheetFrom(notebook, folder);
     NotebookWriter writer(notebook, options, folder);

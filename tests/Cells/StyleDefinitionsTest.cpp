@@ -5,6 +5,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/ShellState.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -210,7 +211,9 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ASSERT_TRUE(ReadNoteFile(*notebook, path));
         EXPECT_EQ(fontSize(*notebook), 41) << name;
-        ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "else/chapter.nb"));
+        const bool isSilent = std::exchange(NoDialogMode, false);
+        EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "else/chapter.nb"));
+        NoDialogMode = isSilent;
         FindStyleSheetsAgain();
         EXPECT_EQ(fontSize(*notebook), 41) << name;
     }

@@ -355,6 +355,7 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
 TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
 {
     test::loadDocuments();
+    const bool isSilent = std::exchange(NoDialogMode, false);
     const test::TemporaryDirectory folder;
     folder.write("book/basics.nb",
                  R"(Notebook[{Cell["One", "Section"], Cell["a", "Section", CellTags -> "there"]}])");
@@ -392,6 +393,21 @@ TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
                 EXPECT_NE(text.find("\"" + name + "\", None}"), text.npos) << text;
             }
         }
+    NoDialogMode = isSilent;
+}
+
+TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)
+{
+    const test::TemporaryDirectory folder;
+    folder.write("book/basics.nb", R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    folder.write("else/empty.nb", "Notebook[{}]");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{
+        Cell[BoxData[CounterBox["Section", {"basics.nb", "there"}]], "Text"]}])")));
+    const bool isSilent = std::exchange(NoDialogMode, true);
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "else/own.nb"));
+    NoDialogMode = isSilent;
+    EXPECT_NE(test::readFile(folder / "else/own.nb").find(R"({"basics.nb", "there"})"), std::string::npos);
 }
 
 TEST(CellCounters, CountThePagesOfOtherNotebooksFromTheirFirst)
