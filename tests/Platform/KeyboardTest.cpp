@@ -158,13 +158,14 @@ TEST_F(Keyboard, KeepsShortcutsThatWaitedWhateverShiftDoesToTheirKeys)
         {QEvent::KeyPress, Qt::Key_7, Qt::AltModifier | Qt::ShiftModifier, KeyOfSeven, 0, 0},
         {QEvent::KeyPress, Qt::Key_Egrave, Qt::AltModifier, KeyOfSeven, 0, 0},
         {QEvent::KeyPress, Qt::Key_Equal, Qt::ControlModifier | Qt::ShiftModifier, KeyOfZero, 0, 0},
-        {QEvent::KeyPress, Qt::Key_Plus, Qt::ControlModifier | Qt::ShiftModifier, KeyOfZero, 0, 0}};
+        {QEvent::KeyPress, Qt::Key_Plus, Qt::ControlModifier | Qt::ShiftModifier, KeyOfZero, 0, 0},
+        {QEvent::KeyPress, Qt::Key_X, Qt::NoModifier, 53, 0, 0, QStringLiteral("x")}};
     for (QKeyEvent const& press : typed) {
         const std::unique_ptr<QEvent> sent(press.clone());
         QCoreApplication::sendEvent(widget->windowHandle(), sent.get());
     }
     runFor(20);
-    EXPECT_EQ(u"77=", view->text);
+    EXPECT_EQ(u"77=x", view->text);
 }
 
 TEST_F(Keyboard, TakesTheSignOfAShortcutWithAltGrAsItWasTyped)

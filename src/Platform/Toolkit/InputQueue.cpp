@@ -205,12 +205,7 @@ void InputQueue::release()
         kept_.erase(first);
         if (!next.window)
             continue;
-        passing_ = next.event->type();
-        const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
-        passingKeyNumber_ = isKey ? static_cast<QKeyEvent const&>(*next.event).nativeScanCode() : 0;
-        SendToWindow(next.window, *next.event);
-        passing_ = QEvent::None;
-        passingKeyNumber_ = 0;
+        pass(next.window, *next.event);
     }
     releaseLater();
 }
@@ -232,10 +227,19 @@ bool InputQueue::pollUntil(std::function<bool()> const& isDone, std::int64_t mil
     return isDone();
 }
 
-quint32 InputQueue::takeKeyNumber(QKeyEvent const& press)
+void InputQueue::pass(QWindow* window, QEvent& event)
 {
-    const quint32 passing = std::exchange(passingKeyNumber_, 0);
-    return press.nativeScanCode() ? press.nativeScanCode() : passing;
+    passing_ = event.type();
+    const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
+    passingKeyNumber_ = isKey ? static_cast<QKeyEvent const&>(event).nativeScanCode() : 0;
+    SendToWindow(window, event);
+    passing_ = QEvent::None;
+    passingKeyNumber_ = 0;
+}
+
+quint32 InputQueue::keyNumberOf(QKeyEvent const& press) const
+{
+    return press.nativeScanCode() ? press.nativeScanCode() : passingKeyNumber_;
 }
 
 bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)

@@ -32,9 +32,10 @@ public:
     void holdKeys(bool hold);
     Qt::MouseButton pressedButton() const { return pressed_; }
 
-    // The number of the key on the keyboard. The toolkit drops it from a press that is handed on: of that one
-    // it is told once, since the press may go on as another.
-    quint32 takeKeyNumber(QKeyEvent const& press);
+    // Hands it on at once, before all that is kept.
+    void pass(QWindow* window, QEvent& event);
+    // On the keyboard. The toolkit drops the number from a press that is handed on.
+    quint32 keyNumberOf(QKeyEvent const& press) const;
 
     bool isWriting() const { return isWriting_; }
 

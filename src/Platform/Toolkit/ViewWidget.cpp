@@ -91,7 +91,7 @@ bool ViewWidget::passDrag(QEvent& event) const
 static QKeyCombination otherShortcut(QKeyEvent const& press)
 {
     constexpr quint32 KeyOfOne = 10, KeyOfZero = 19;
-    const quint32 number = InputQueue::shared().takeKeyNumber(press);
+    const quint32 number = InputQueue::shared().keyNumberOf(press);
     const Qt::KeyboardModifiers modifiers = press.modifiers() & ~Qt::ShiftModifier;
     const bool isDigit = IsASCIIDigit(press.key());
     if (modifiers != Qt::AltModifier && modifiers != Qt::ControlModifier)
@@ -181,7 +181,7 @@ bool ViewWidget::event(QEvent* event)
     if (event->type() == QEvent::KeyPress)
         if (const QKeyCombination other = otherShortcut(*static_cast<QKeyEvent*>(event)); other.key()) {
             QKeyEvent press(QEvent::KeyPress, other.key(), other.keyboardModifiers());
-            SendToWindow(window()->windowHandle(), press);
+            InputQueue::shared().pass(window()->windowHandle(), press);
             return true;
         }
     return QWidget::event(event);
