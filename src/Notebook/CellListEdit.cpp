@@ -80,14 +80,14 @@ public:
 }
 
 // Where the user is inside of a cell or between two; nothing elsewhere. A place between cells belongs to the
-// one below it, since results come above it; below the last cell that shows, to the end.
+// one below it, since results come above it; the last place, below a cell, to the end.
 static std::optional<SavedSelection> caretOf(Notebook const& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Content && !selection.isGap())
         return std::nullopt;
     if (selection.isGap() && selection.cellPart == NoteSelection::BelowCell)
-        if (cellRecord* const next = selection.theCell->node.next; next && !next->isHidden)
+        if (cellRecord* const next = selection.theCell->node.next)
             return SavedSelection{{*next}, NoteSelection::AboveCell, {}};
     return NoteSaveSelection(notebook);
 }
@@ -602,7 +602,7 @@ bool CellsUndo::goBackToCaret()
 {
     cellRecord* const cell = caret ? caret->cells.front().get() : nullptr;
     const bool isThere = cell && &cell->notebook() == notebook.get() && OutermostCell(*cell).isLinked();
-    if (isThere && caret->part == NoteSelection::BelowCell && cell->node.next && !cell->node.next->isHidden)
+    if (isThere && caret->part == NoteSelection::BelowCell)
         NoteSelectGapBefore(*notebook, nullptr);
     else if (isThere)
         NoteRestoreSelection(*notebook, *caret);
