@@ -14,6 +14,7 @@
 #include "Options/CommandTable.h"
 #include "Options/StyleOptionNumbers.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -89,10 +90,11 @@ OptionTarget OptionTarget::fixed() const
 
 Notebook* OptionTarget::notebook() const
 {
-    if (chosen || isFixed)
+    if (isFixed)
         return chosen.get();
     const std::vector<Notebook*> all = InspectedNotebooks();
-    return all.empty() ? nullptr : all.front();
+    const auto found = std::ranges::find(all, chosen.get()); // one that closes is there a little longer
+    return found != all.end() ? *found : all.empty() ? nullptr : all.front();
 }
 
 int OptionTarget::firstCategory() const
