@@ -75,6 +75,12 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     typed->selection(0, &start, &end);
     EXPECT_EQ(typed->text(start, end).toStdString(), "Ann");
     EXPECT_EQ(view->child(4)->textInterface()->text(0, 99).toStdString(), "two");
+
+    // Whoever presses a button is done in the field.
+    test::runNotebookSteps(*notebook, "\"Bob\"");
+    view->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_NE(test::cellsText(*notebook).find("InputFieldBox[\"Bob\""), std::string::npos)
+        << test::cellsText(*notebook);
 }
 
 // Readers ask each once for its role and name.

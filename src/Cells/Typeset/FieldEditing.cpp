@@ -227,10 +227,13 @@ void FollowRestoredFields(cellRecord& cell, Box& restored, Box& replaced)
 
 bool FinishFieldAtCaret(Notebook& notebook)
 {
-    if (!fieldAtCaret(notebook))
+    const ControlRef field = fieldAtCaret(notebook);
+    if (!field)
         return false;
     if (edited)
         edited->finish();
+    else if (fieldOf(field).isEdited())
+        takeValue(*notebook.selection.theCell, field);
     return true;
 }
 

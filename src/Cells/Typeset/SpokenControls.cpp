@@ -10,6 +10,7 @@
 #include "Cells/InlineCell.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ControlClicks.h"
+#include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/ReadableText.h"
 #include "Controls/AnimatorBox.h"
 #include "Controls/MultiValuedControlBox.h"
@@ -297,6 +298,7 @@ void speak(BoxSlot& slot)
 template <class Act>
 void actOnControl(Notebook& notebook, int number, Act act)
 {
+    FinishFieldAtCaret(notebook); // may bring other boxes
     if (!SelectionInBoxes(notebook.selection))
         return;
     cellRecord& cell = *notebook.selection.theCell;
