@@ -208,8 +208,10 @@ void ControlBox::initializeUnsetValue(EvaluationContext& context)
         root = root->parent;
     FindInTree(root, [&](Box& box) {
         ControlBox* const other = AsControl(&box);
-        if (other && other != this && other->value() && other->value()->written() == value()->written())
+        if (other && other != this && other->value() && other->value()->written() == value()->written()) {
             other->storeAnswer(OwnValue, shown.get(), false);
+            other->isInitialized = true; // also when the answer from before comes later
+        }
         return false;
     });
 }
