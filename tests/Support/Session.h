@@ -242,15 +242,18 @@ private:
 
     void press(StepPress const& press, int) override
     {
-        auto* const window = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
-        cellRecord* const cell = window ? window->notebook()->cells.at(press.cell - 1) : nullptr;
-        if (!cell || press.from.isCharacter)
+        const FERef<NotebookWindow> window(dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow()));
+        cellRecord* const pressed = window ? window->notebook()->cells.at(press.cell - 1) : nullptr;
+        if (!pressed || press.from.isCharacter)
             return complain("no such place");
+        const LiveRef<cellRecord> cell = *pressed; // a link shows others in its place
+        NPoint corner;
         const auto send = [&](EventKind kind, StepPlace const& place) {
-            const NPoint corner = window->view().placeOf(*cell);
+            if (cell)
+                corner = window->view().placeOf(*cell);
             const double scale = window->magnification();
             MacEvent event(kind);
-            event.window = window;
+            event.window = window.get();
             event.button = MouseButton::Primary;
             event.modifiers = press.modifiers;
             event.location =
