@@ -10,7 +10,6 @@
 #include <array>
 #include <cerrno>
 #include <climits>
-#include <cstdio>
 #include <dirent.h>
 #include <fcntl.h>
 #include <memory>
@@ -248,20 +247,4 @@ bool CopyFile(std::string const& source, std::string const& destination)
         if (count < 0 ? errno != EINTR : !writeAll(to.get(), block.data(), count))
             return false;
     return to.close();
-}
-
-std::string MakeTemporaryFileName(std::string_view suffix)
-{
-    static int counter = 0;
-    const std::string directory = ExpandDirectoryToken("~~userbase");
-    std::string path;
-    do {
-        char name[64];
-        std::snprintf(name, sizeof name, "kvr-fe-%d-%010d", int(getpid()), ++counter);
-        path = AppendPathComponent(directory, name);
-        if (!suffix.empty() && suffix.find('.') == std::string_view::npos)
-            path += '.';
-        path.append(suffix);
-    } while (FileAccess(path, AccessMode::Exists));
-    return path;
 }

@@ -61,6 +61,3 @@ struct DirectoryListing
 std::optional<std::vector<std::string>> ListDirectory(std::string const& path, DirectoryListing const& what);
 
 bool CopyFile(std::string const& source, std::string const& destination);
-
-// Never twice the same name in one run, and never one that exists.
-std::string MakeTemporaryFileName(std::string_view suffix = {});

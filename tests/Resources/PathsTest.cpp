@@ -126,10 +126,3 @@ TEST(Paths, CopyOnlyWhatCanBeCopied)
     EXPECT_FALSE(CopyFile(directory / "none", copy) || CopyFile(source, directory / "none/copy"));
     EXPECT_EQ(test::readFile(copy), text);
 }
-
-TEST(Paths, TemporaryNamesNeverRepeat)
-{
-    const std::string first = MakeTemporaryFileName("nb"), second = MakeTemporaryFileName("nb");
-    EXPECT_TRUE(first.ends_with(".nb"));
-    EXPECT_NE(first, second);
-}
