@@ -164,6 +164,7 @@ TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
     for (auto const& [options, pasted, units, across] :
          {Case{alike, arrow, drawing, 180},
           {large, arrow, drawing, 180},
+          {large, "{ArrowBox[{{0.25, 0.5}, {0.75, 0.5}}], InsetBox[\"a label\", {0.5, 0.6}]}", drawing, 180},
           {large, arrow, plot, 0},
           {alike, "LineBox[{{4, 0}, {6, 1}}]", plot, 72},
           {large, "DiskBox[{0.5, 0.5}, 0.25]", drawing, 90},
@@ -180,7 +181,7 @@ TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
         layOut();
         selection.restructureAndCompute(eRetryNearest);
         const std::vector<SelectedElement> elements = SelectedElements(selection);
-        ASSERT_EQ(elements.size(), 1u);
+        ASSERT_FALSE(elements.empty());
         std::vector<FloatPoint> points;
         DrawingWorld world;
         BoxComputeRootOffset(elements.front().element, world);

@@ -319,7 +319,7 @@ FloatPoint middleOf(FloatRect const& rect)
     return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
 }
 
-// Far away they have no coordinates of drawing.
+// Far away they have no coordinates of drawing. Lengths that are the same in any graphic take no part.
 FloatRect rectAround(std::vector<SelectedElement> const& elements)
 {
     constexpr double far = std::numeric_limits<double>::infinity();
@@ -327,12 +327,15 @@ FloatRect rectAround(std::vector<SelectedElement> const& elements)
     for (SelectedElement const& each : elements) {
         DrawingWorld world;
         BoxComputeRootOffset(each.element, world);
+        const std::vector<GraphCoordArray const*> places = each.element->places();
         FloatPoint first;
         ForEachElementPoint(*each.element, world, [&](ElementPoint const& point) {
             if (point.number == 0)
                 first = point.shown;
+            const bool isWay = places.size() > 1 && each.element->isWay(point.number);
+            if (isWay && !isInPlot(*places[std::size_t(point.number)]))
+                return;
             // A radius reaches to both sides.
-            const bool isWay = each.element->places().size() > 1 && each.element->isWay(point.number);
             const double x = isWay ? 2 * first.x - point.shown.x : point.shown.x;
             const double y = isWay ? 2 * first.y - point.shown.y : point.shown.y;
             around = {.left = std::min({around.left, point.shown.x, x}),
