@@ -151,6 +151,7 @@ bool ViewWidget::event(QEvent* event)
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
         break;
     case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
         if (view_->window())
             WindowOrder::keepPalettesAbove(*view_->window());
         break;
