@@ -118,6 +118,9 @@ private:
         if (PollScope::isActive())
             return;
         timer_.start(FeedMilliseconds);
+        // The mouse may be elsewhere by now.
+        if (const auto released = InputQueue::shared().takeRelease(button_))
+            return release(*released);
         const bool isDown = FEButtonDown();
         if (isFeeding()) {
             if (!isDown)

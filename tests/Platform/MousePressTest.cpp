@@ -20,6 +20,7 @@ struct PressLog
 {
     std::vector<NPoint> drags;
     int ends = 0, cancels = 0, deletions = 0;
+    NPoint end; // the last
     std::function<void()> onDrag;
 };
 
@@ -34,7 +35,11 @@ public:
         if (log_.onDrag)
             log_.onDrag();
     }
-    void end(MacEvent const&) override { ++log_.ends; }
+    void end(MacEvent const& event) override
+    {
+        ++log_.ends;
+        log_.end = GetFEEventMouse(event.view, 1, &event);
+    }
     void cancel() override { ++log_.cancels; }
 
 private:
@@ -151,6 +156,37 @@ TEST_F(MousePressTest, LeavesTheInputBehindItsReleaseToTheDialogOfAMovement)
     EXPECT_LT(1u, within.drags.size());
     EXPECT_EQ(1, within.ends);
     EXPECT_FALSE(IsMousePressed());
+}
+
+// A movement may take long, and a dialog may ask whether to wait on.
+TEST_F(MousePressTest, EndsWhereTheButtonWasLetGoWhileSomebodyPolled)
+{
+    const auto dialog = FERef<MacWindow>::make(WindowClass::Modal, StandardWindowAttributes, Place);
+    for (const bool opensDialog : {false, true}) {
+        if (opensDialog)
+            QTest::mousePress(desktopWindow(), Qt::LeftButton, {}, {20, 20});
+        bool hasPolled = false;
+        log.onDrag = [&] {
+            if (std::exchange(hasPolled, true))
+                return;
+            QTimer::singleShot(0, [&] {
+                QTest::mouseMove(desktopWindow(), {40, 40});
+                QTest::mouseRelease(desktopWindow(), Qt::LeftButton, {}, {50, 50});
+                QTest::mouseMove(desktopWindow(), {150, 90});
+            });
+            FindQueuedEvent([](MacEvent const&) { return false; });
+            if (!opensDialog)
+                return;
+            QTimer::singleShot(120, [&] { QuitModalLoop(dialog.get()); });
+            RunModalLoop(dialog.get());
+            dialog->setVisible(false);
+        };
+        log.ends = 0;
+        ASSERT_TRUE(runUntil([&] { return log.ends == 1; }));
+        EXPECT_EQ((NPoint{50 * 16, 50 * 16}), log.end) << opensDialog;
+        runFor(60);
+        EXPECT_FALSE(IsMousePressed());
+    }
 }
 
 TEST_F(MousePressTest, IsCancelledWithItsView)

@@ -3,12 +3,14 @@
 #include "Platform/Waiting.h"
 
 #include "Foundation/System/MainLoop.h"
+#include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
 
 #include <gtest/gtest.h>
 #include <QTest>
+#include <QWheelEvent>
 #include <QWidget>
 #include <QWindow>
 
@@ -32,17 +34,35 @@ public:
     void closeRequested() override { isCloseRequested = true; }
 };
 
+class TypedView final : public MacCustomView
+{
+public:
+    using MacCustomView::MacCustomView;
+    std::string typed;
+
+    bool handleEvent(MacEvent& event) override
+    {
+        if (event.kind == EventKind::KeyDown)
+            typed += event.text.toUTF8();
+        return true;
+    }
+};
+
 class ClickedView final : public MacCustomView
 {
 public:
     using MacCustomView::MacCustomView;
     std::vector<int> clicks;
+    std::vector<FixCoord> places; // from the left, of all but movements
     int releases = 0;
 
     bool handleEvent(MacEvent& event) override
     {
         if (event.kind == EventKind::MouseDown)
             clicks.push_back(event.clickCount);
+        if (event.kind == EventKind::MouseDown || event.kind == EventKind::MouseUp ||
+            event.kind == EventKind::MouseWheel)
+            places.push_back(GetFEEventMouse(this, 1, &event).x / FixCoordsPerPoint);
         releases += event.kind == EventKind::MouseUp;
         return true;
     }
@@ -64,6 +84,7 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
     std::size_t seenMeanwhile = 0;
     const auto clickMeanwhile = [&](std::function<void()> const& click) {
         view->clicks.clear();
+        view->places.clear();
         view->releases = 0;
         QTimer::singleShot(0, click);
         FindQueuedEvent([](MacEvent const&) { return false; });
@@ -77,6 +98,45 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
     clickMeanwhile([&] { QTest::mouseDClick(target, Qt::LeftButton, {}, {90, 60}); });
     EXPECT_EQ((std::vector<int>{1, 2}), view->clicks);
     EXPECT_EQ(2, view->releases);
+    clickMeanwhile([&] {
+        QTest::mousePress(target, Qt::LeftButton, {}, {20, 60});
+        QTest::mouseRelease(target, Qt::LeftButton, {}, {40, 60});
+        QTest::mouseMove(target, {60, 60});
+        QWheelEvent turn({80, 60}, target->mapToGlobal(QPointF(80, 60)), {}, {0, 120}, {}, {},
+                         Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(target, &turn);
+        QTest::mouseMove(target, {100, 60});
+    });
+    EXPECT_EQ((std::vector<FixCoord>{20, 40, 80}), view->places);
+}
+
+TEST(PollTest, InputMeanwhileWaitsForADialogThatOpensThen)
+{
+    const auto makeWindow = [](WindowClass kind) {
+        return FERef<MacWindow>::make(kind, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    };
+    const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
+    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
+    window->setVisible(true);
+    window->select();
+    window->setFocus(view.get());
+    ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
+
+    QTimer::singleShot(0, [&] { QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A); });
+    FindQueuedEvent([](MacEvent const&) { return false; });
+    QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
+        dialog->setFocus(inDialog.get());
+        runFor(60);
+        QTest::keyClick(dialog->toolkitWidget()->windowHandle(), Qt::Key_B);
+        runFor(60);
+        QuitModalLoop(dialog.get());
+    });
+    RunModalLoop(dialog.get());
+    dialog->setVisible(false);
+    runFor(60);
+    EXPECT_EQ("a", view->typed);
+    EXPECT_EQ("b", inDialog->typed);
 }
 
 TEST(PollTest, OnlyInputIsSeen)

@@ -15,6 +15,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QTimer>
+#include <QWheelEvent>
 #include <QWidget>
 
 // The toolkit's own ways in for input that does not come from the desktop.
@@ -88,6 +89,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         event->accept();
         return true;
     }
+    if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
+        setBlocked(receiver, event->type() == QEvent::WindowBlocked);
     QWindow* const window = isInput(event->type()) ? windowOf(receiver, event->type()) : nullptr;
     if (!window)
         return false;
@@ -150,7 +153,16 @@ bool InputQueue::mustWait(QEvent const& event)
 
 bool InputQueue::isAnyWaiting() const
 {
-    return std::ranges::any_of(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
+    return std::ranges::any_of(kept_, [this](Kept const& kept) { return isDue(kept); });
+}
+
+void InputQueue::setBlocked(QObject const* window, bool isBlocked)
+{
+    for (Kept& kept : kept_)
+        if (kept.window == window)
+            kept.isBlocked = isBlocked;
+    if (!isBlocked && !kept_.empty())
+        releaseLater();
 }
 
 // The toolkit hands composed text on as soon as it has read its last key. Keys that it read before may still
@@ -159,6 +171,17 @@ void InputQueue::keepKeysBefore()
 {
     const PollScope scope;
     QWindowSystemInterface::flushWindowSystemEvents(QEventLoop::AllEvents);
+}
+
+// The toolkit writes the place of each event into the one before, and into what was cloned from it.
+static std::unique_ptr<QEvent> copyOf(QEvent const& event)
+{
+    std::unique_ptr<QEvent> copy(event.clone());
+    if (event.isSinglePointEvent()) {
+        QEventPoint& point = static_cast<QSinglePointEvent&>(*copy).point(0);
+        point = QEventPoint(point.id(), point.state(), point.scenePosition(), point.globalPosition());
+    }
+    return copy;
 }
 
 // Some desktops give the keyboard to each new window, whatever it says.
@@ -170,8 +193,7 @@ static QWindow* typedInto(QWindow* window)
 
 void InputQueue::keep(QWindow* window, QEvent const& event)
 {
-    kept_.push_back(
-        {event.isPointerEvent() ? window : typedInto(window), std::unique_ptr<QEvent>(event.clone())});
+    kept_.push_back({event.isPointerEvent() ? window : typedInto(window), copyOf(event)});
     if (event.type() == QEvent::MouseButtonPress) {
         // The toolkit has seen this press: at the same time again, it would take it for a double click.
         auto& press = static_cast<QMouseEvent&>(*kept_.back().event);
@@ -197,8 +219,7 @@ void InputQueue::release()
 {
     isReleaseDue_ = false;
     while (!PollScope::isActive()) {
-        const auto first =
-            std::ranges::find_if(kept_, [this](Kept const& kept) { return !isHeld(*kept.event); });
+        const auto first = std::ranges::find_if(kept_, [this](Kept const& kept) { return isDue(kept); });
         if (first == kept_.end())
             return;
         const Kept next = std::move(*first);
@@ -257,6 +278,21 @@ bool InputQueue::find(Wanted const& isWanted, bool remove, MacEvent* found)
     return false;
 }
 
+std::optional<MacEvent> InputQueue::takeRelease(Qt::MouseButton button)
+{
+    const auto release = std::ranges::find_if(kept_, [button](Kept const& kept) {
+        return kept.event->type() == QEvent::MouseButtonRelease &&
+               static_cast<QMouseEvent const&>(*kept.event).button() == button;
+    });
+    if (release == kept_.end())
+        return {};
+    CountClick(static_cast<QMouseEvent const&>(*release->event));
+    const MacEvent taken = ToMacEvent(*release->event);
+    const auto isMovement = [](Kept const& kept) { return kept.event->type() == QEvent::MouseMove; };
+    kept_.erase(std::remove_if(kept_.begin(), release, isMovement), release + 1);
+    return taken;
+}
+
 void InputQueue::removeUntil(Wanted const& isUnwanted, Wanted const& isEnd)
 {
     for (auto kept = kept_.begin(); kept != kept_.end();) {
@@ -282,8 +318,17 @@ void SendToWindow(QWindow* window, QEvent& event)
         auto const& mouse = static_cast<QMouseEvent const&>(event);
         const auto type =
             event.type() == QEvent::MouseButtonDblClick ? QEvent::MouseButtonPress : event.type();
-        qt_handleMouseEvent(window, mouse.position(), mouse.globalPosition(), mouse.buttons(), mouse.button(),
-                            type, mouse.modifiers(), int(mouse.timestamp()));
+        qt_handleMouseEvent(window, mouse.scenePosition(), mouse.globalPosition(), mouse.buttons(),
+                            mouse.button(), type, mouse.modifiers(), int(mouse.timestamp()));
+        return;
+    }
+    case QEvent::Wheel: {
+        auto const& wheel = static_cast<QWheelEvent const&>(event);
+        QWheelEvent turn(wheel.scenePosition(), wheel.globalPosition(), wheel.pixelDelta(),
+                         wheel.angleDelta(), wheel.buttons(), wheel.modifiers(), wheel.phase(),
+                         wheel.inverted(), wheel.source(), wheel.pointingDevice());
+        turn.setTimestamp(wheel.timestamp());
+        QCoreApplication::sendEvent(window, &turn);
         return;
     }
     case QEvent::KeyPress:

@@ -7,6 +7,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <QEvent>
 #include <QObject>
 #include <QPointer>
@@ -27,6 +28,9 @@ public:
     bool find(Wanted const& isWanted, bool remove, MacEvent* found = nullptr);
     // Drops what is unwanted, up to the first event that ends the search.
     void removeUntil(Wanted const& isUnwanted, Wanted const& isEnd);
+
+    // Takes out the end of a press that waits, with the movements before it.
+    std::optional<MacEvent> takeRelease(Qt::MouseButton button);
 
     // While a press of the mouse is on, keys wait for its end and everything else goes on.
     void holdKeys(bool hold);
@@ -52,9 +56,12 @@ private:
     {
         QPointer<QWindow> window;
         std::unique_ptr<QEvent> event;
+        bool isBlocked = false; // by a dialog that has opened since; the toolkit would drop it
     };
 
     bool isHeld(QEvent const& event) const;
+    bool isDue(Kept const& kept) const { return !kept.isBlocked && !isHeld(*kept.event); }
+    void setBlocked(QObject const* window, bool isBlocked);
     bool mustWait(QEvent const& event);
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
