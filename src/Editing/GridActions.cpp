@@ -160,10 +160,11 @@ bool hasPlaceholderAhead(Box& item, int place)
     });
 }
 
-// Between the sides of equations below each other there is nothing to fill in.
-bool holdsOnlySign(Box const& item)
+// The signs of equations below each other, and the blanks before a line without a left side.
+bool isNothingToFill(Box const& item)
 {
-    return item.childCount() == 0 && item.getLexInfo()->type() == eInfix;
+    const LexicalType type = item.getLexInfo()->type();
+    return item.childCount() == 0 && (type == eInfix || type == eWhitespace);
 }
 
 // In the grid, what is selected stands in that item.
@@ -190,7 +191,7 @@ int MoveToGridItem(Selection& selection, bool isForward)
     do
         item += isForward ? 1 : -1;
     while (item >= 0 && item < found.grid->childCount() &&
-           (found.grid->nextRealItem(item) != item || holdsOnlySign(*found.grid->child(item))));
+           (found.grid->nextRealItem(item) != item || isNothingToFill(*found.grid->child(item))));
     if (item < 0 || item >= found.grid->childCount())
         return 0;
     selection.selectBox(found.grid->child(item), false);

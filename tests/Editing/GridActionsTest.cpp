@@ -57,8 +57,8 @@ TEST(GridActions, AddRowsAndColumns)
 
 TEST(GridActions, GoFromSideToSideOfEquations)
 {
-    constexpr char16_t equations[] = uR"(GridBox[{{"a", "=", "b"}, {"c", "=", "d"}}])";
-    constexpr std::pair<int, int> stops[] = {{1, 5}, {5, 7}, {7, 11}};
+    constexpr char16_t equations[] = uR"(GridBox[{{"a", "=", "b"}, {"c", "=", "d"}, {" ", "=", "e"}}])";
+    constexpr std::pair<int, int> stops[] = {{1, 5}, {5, 7}, {7, 11}, {11, 17}};
     for (auto const& [from, to] : stops) {
         EXPECT_EQ(after(equations, from, from + 1, FindEditingAction(NMenuCommand::Tab)).left, to);
         EXPECT_EQ(after(equations, to, to + 1, FindEditingAction(NMenuCommand::MovePreviousPlaceHolder)).left,
