@@ -126,6 +126,13 @@ cellRecord& NoteMakeProspectiveCell(Notebook& notebook)
     return *cell;
 }
 
+void NoteSelectEndOf(cellRecord& cell)
+{
+    LayoutCell(cell); // which counts what it holds
+    const int end = CellScope(cell).shown().length();
+    NoteSelectContent(cell.notebook(), cell, end, end);
+}
+
 cellRecord* NoteNewCellAtSelection(Notebook& notebook)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
@@ -627,14 +634,10 @@ static void placeSelection(Notebook& notebook, cellRecord& cell, std::string_vie
     else if (placement == "BeforeCell" || placement == "AfterCell")
         NoteSelectGap(notebook, cell,
                       placement == "BeforeCell" ? NoteSelection::AboveCell : NoteSelection::BelowCell);
-    else {
-        int place = 0;
-        if (placement != "Before") {
-            const CellScope scope(cell);
-            place = scope.shown().length();
-        }
-        NoteSelectContent(notebook, cell, place, place);
-    }
+    else if (placement == "Before")
+        NoteSelectContent(notebook, cell, 0, 0);
+    else
+        NoteSelectEndOf(cell);
 }
 
 static bool createCell(Notebook& notebook, MenuCommandRecord const& record)

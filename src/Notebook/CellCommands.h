@@ -17,6 +17,8 @@ char const* DefaultNewCellStyleName(Notebook& notebook);
 cellRecord& NoteMakeProspectiveCell(Notebook& notebook);
 // A new cell at the selection, with the caret in it; null when the notebook may not be changed.
 cellRecord* NoteNewCellAtSelection(Notebook& notebook);
+// The caret goes behind all that the cell holds.
+void NoteSelectEndOf(cellRecord& cell);
 // In front of which cell new ones stand, behind the selection or at the gap; null for the end.
 cellRecord* PlaceForNewCell(Notebook const& notebook);
 cellRecord& InsertCellAtSelection(Notebook& notebook, CellHandle cell);

@@ -8,6 +8,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/InsertBoxes.h"
 #include "Cells/Layout/CellHeader.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/CoordinatesTool.h"
@@ -320,14 +321,16 @@ static bool belongsIntoNewText(Notebook& notebook, Clipboard const& clipboard)
     return typed.type == CellType::Text && typed.isOn(CellStyleCommand::Evaluatable);
 }
 
+// Below a graphic, beside which words would be a formula.
 static void goOnInPastedCell(Notebook& notebook)
 {
     NoteSelection const& selection = notebook.selection;
     if (selection.type != NoteSelection::Cell || selection.cellPart != NoteSelection::BelowCell)
         return;
     cellRecord& cell = *selection.theCell;
-    const int end = CellScope(cell).shown().length();
-    NoteSelectContent(notebook, cell, end, end);
+    LayoutCell(cell); // a part of a drawing becomes one of its own
+    if (!IsGraphicAlone(cell))
+        NoteSelectEndOf(cell);
 }
 
 // Who goes on at a placeholder has pressed a button, and does not expect that it takes whole cells away.
