@@ -176,6 +176,22 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     NoDialogMode = false;
 }
 
+TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
+{
+    const LiveOwner<Notebook> sent = test::makeNotebook(
+        R"(Cell[BoxData[RowBox[{DynamicBox[Run["evil"]], GraphicsBox[LineBox[{{0, 0}, {1, 2}}]]}]], "Output", )"
+        R"(CellDynamicExpression :> Run["evil"]], Cell["behind it", "Text"])");
+    sent->origin = foreign->origin;
+    Clipboard clipboard, harmless;
+    clipboard.setCells({sent->cells.at(0), sent->cells.at(1)});
+    TakeWithoutCode(clipboard, harmless);
+    cellRecord& picture = *harmless.cells().first();
+    EXPECT_EQ(picture.type, CellType::Bitmap);
+    EXPECT_FALSE(HoldsCode(picture));
+    EXPECT_EQ(harmless.expression().find("evil"), std::string::npos);
+    EXPECT_EQ(TextOfCell(*harmless.cells().last(), TextUse::Reading), u"behind it");
+}
+
 TEST_F(TrustInDocuments, IsNotNeededForTheLooksAndPicturesOfWordProcessors)
 {
     NoDialogMode = true;

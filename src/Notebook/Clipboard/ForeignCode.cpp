@@ -1,20 +1,24 @@
 #include "Notebook/Clipboard/ForeignCode.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 
 #include <algorithm>
+#include <utility>
 
 void BecomeCharacters(cellRecord& cell)
 {
@@ -71,15 +75,35 @@ PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
     }
 }
 
+static bool holdsGraphic(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    return FindInTree(scope.shown().boxTree(), [](Box const& box) { return box.isGraphicsRoot(); });
+}
+
+// As characters a graphic would be pages of coordinates.
+static CellHandle pictureWithoutCode(cellRecord& cell)
+{
+    CellHandle picture = holdsGraphic(cell) ? PictureOfCell(cell, "Bitmap") : CellHandle();
+    if (picture)
+        picture->setOwnStyle(StyleWithoutCode(picture->ownStyle()));
+    return picture;
+}
+
 void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless)
 {
     harmless.setCopyOf(foreign);
-    cellRecord* original = foreign.cells().first();
-    for (cellRecord& cell : harmless.cells()) {
-        if (cell.group)
-            cell.group->options = nullptr;
-        if (isToBeAskedAbout(*original, foreign.holdsPiece()))
-            BecomeCharacters(cell);
-        original = original->node.next;
+    CellListEdit edit(harmless.notebook(), CellListEdit::Undo::None);
+    cellRecord* cell = harmless.cells().first();
+    for (cellRecord& original : foreign.cells()) {
+        if (cell->group)
+            cell->group->options = nullptr;
+        if (isToBeAskedAbout(original, foreign.holdsPiece())) {
+            if (CellHandle picture = pictureWithoutCode(*cell))
+                cell = &edit.replace(*cell, std::move(picture));
+            else
+                BecomeCharacters(*cell);
+        }
+        cell = cell->node.next;
     }
 }

@@ -16,5 +16,5 @@ enum class PastedCode
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard);
 // Nothing but the text of a cell that holds code. Linear syntax in it stays as it is written.
 void BecomeCharacters(cellRecord& cell);
-// Copies of the same, but of what holds code only the text.
+// Copies of the same, but of what holds code only the text, or a picture where graphics are in it.
 void TakeWithoutCode(Clipboard const& foreign, Clipboard& harmless);
