@@ -23,6 +23,7 @@ public:
     int spellingGeneration(sCellStyle const*) const override { return 0; }
 
     FixCoord formatWidth(Place const&) const override { return UnboundedWidth; }
+    NPoint mostPictureSize(Place const&) const override { return {UnboundedWidth, UnboundedWidth}; }
     void markForLayout(cellRecord*) const override {}
 
     void contentEdited(Place const&) const override {}

@@ -59,6 +59,8 @@ public:
 
     // Layout.
     virtual FixCoord formatWidth(Place const&) const = 0;
+    // Of pictures, which no page may cut.
+    virtual NPoint mostPictureSize(Place const&) const = 0;
     // The cell needs another pass; null is no cell.
     virtual void markForLayout(cellRecord*) const = 0;
 

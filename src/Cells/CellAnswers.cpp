@@ -10,6 +10,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Layout/PageWidths.h"
 #include "Cells/Styled/TextExpressions.h"
 #include "Cells/Typeset/SpokenControls.h"
 #include "Controls/DynamicModuleBox.h"
@@ -113,6 +114,10 @@ class CellAnswers final : public CellServices
     FixCoord formatWidth(Place const& place) const override
     {
         return place.cell ? ComputeCellFormatWidth(*place.cell) : UnboundedWidth;
+    }
+    NPoint mostPictureSize(Place const& place) const override
+    {
+        return place.cell ? MostPictureSize(*place.cell) : NPoint{UnboundedWidth, UnboundedWidth};
     }
     void markForLayout(cellRecord* cell) const override
     {

@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxStyles.h"
+#include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
 #include "Boxes/Reading/BoxReader.h"
@@ -239,7 +240,8 @@ void GraphEditRootBox::placeLabels()
 // The height is divided where the baseline of the text around goes through.
 void GraphEditRootBox::fit(FormatFrame& frame)
 {
-    const GraphicSize size = FindGraphicSize(*this, frame.extent(), frame.info().drawingWorld());
+    const NPoint most = GetCellServices().mostPictureSize(frame.info().place);
+    const GraphicSize size = FindGraphicSize(*this, frame.extent(), most, frame.info().drawingWorld());
     placed = size.placement;
     placed.width = size.width;
 

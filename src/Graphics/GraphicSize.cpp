@@ -110,6 +110,24 @@ bool hasDecorations(GraphEditRootBox const& graphic)
                                });
 }
 
+// As a whole smaller where it would be too large. Its letters keep their size, so that takes some steps.
+GraphicFit fitWithin(GraphicFitRequest& request, FloatPoint const& most)
+{
+    constexpr int mostSteps = 5;
+    GraphicFit fit = FitGraphic(request);
+    for (int step = 0; step < mostSteps; ++step) {
+        const double scale = std::min(most.x / fit.image.x, most.y / fit.image.y);
+        if (!(scale < 1))
+            break;
+        for (Length* const length : {&request.width, &request.height}) {
+            length->target *= scale;
+            length->least *= scale;
+        }
+        fit = FitGraphic(request);
+    }
+    return fit;
+}
+
 double numberOr(double value, double otherwise)
 {
     return value == OptionCode::Automatic ? otherwise : value;
@@ -140,7 +158,7 @@ FloatPoint ExpectedPlotSize(GraphEditRootBox const& graphic, FormatExtent const&
     return width * aspect > height ? FloatPoint{height / aspect, height} : FloatPoint{width, width * aspect};
 }
 
-GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available,
+GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available, NPoint most,
                             DrawingWorld const& around)
 {
     const double magnification = GetNoteFontMagnificationRatio(graphic.cstyle->font);
@@ -194,8 +212,12 @@ GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const&
         return probe;
     };
 
-    const GraphicFit fit = FitGraphic(request);
     const FloatRect margins = GraphicMargins(graphic);
+    const auto within = [magnification](FixCoord length, double around) {
+        return std::max(FixCoordToPoints(length) / magnification - around, 1.0);
+    };
+    const GraphicFit fit = fitWithin(request, {within(most.x, margins.left + margins.right),
+                                               within(most.y, margins.top + margins.bottom)});
     const double centerX = fit.image.x * (request.region.left + request.region.right) / 2;
     const double centerY = fit.image.y * (2 - request.region.bottom - request.region.top) / 2;
     GraphicSize size;

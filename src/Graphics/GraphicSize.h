@@ -12,8 +12,8 @@ struct GraphicSize
     FixCoord axisFromTop = 0;       // where the axis across stands
     GraphicPlacement placement;     // counted from the top
 };
-// The world is that around the graphic.
-GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available,
+// No larger than the most, whatever it asks for. The world is that around the graphic.
+GraphicSize FindGraphicSize(GraphEditRootBox const& graphic, FormatExtent const& available, NPoint most,
                             DrawingWorld const& around);
 
 // About what comes out for the plot itself.

@@ -6,9 +6,11 @@
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Export/Looks.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
+#include "Files/WriteCell.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -345,6 +347,26 @@ TEST(PrintedPages, EndBetweenTheRowsOfATableInAText)
     EXPECT_GT(breaks[0], page / 2) << "it begins on the page";
     for (std::size_t i = 1; i < breaks.size(); ++i)
         EXPECT_LT(breaks[i] - breaks[i - 1], page) << "where a row ends";
+}
+
+// Those of telephones are twice as high as wide, and plots as large as somebody has drawn them on the screen.
+TEST(PrintedPages, ShowPicturesWholeWithTheirWords)
+{
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const std::string picture = WriteCellText(*MakePictureCell(NBitmap::create(1000, 3000, false), *made));
+    const std::string plot = "GraphicsBox[DiskBox[{0, 0}], Axes -> True, ImageSize -> 900]";
+    for (char const* const paper : {"{595, 842}", "{842, 595}"})
+        for (std::string const& cell :
+             {picture, "Cell[TextData[{\"Words\\n\", " + picture + "}], \"Text\"]",
+              "Cell[BoxData[" + plot + "], \"Output\"]",
+              "Cell[TextData[{\"Words\", Cell[BoxData[" + plot + "]]}], \"Text\"]"}) {
+            SCOPED_TRACE(paper + cell.substr(0, 60));
+            const PrintedPages pages(*notebookOf("Notebook[{Cell[\"Words\", \"Text\"], " + cell +
+                                                 "}, PrintingOptions -> {\"PageSize\" -> " + paper + "}]"),
+                                     PrintedPart::All);
+            EXPECT_EQ(pages.pageCount(), 1);
+            EXPECT_EQ(pages.firstCutPage(pages.sheets()), 0);
+        }
 }
 
 // Half of a matrix would be another one.

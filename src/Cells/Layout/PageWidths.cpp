@@ -3,8 +3,10 @@
 #include "Cells/CellContent.h"
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellHeader.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
+#include "Drawing/Fonts/FontMetrics.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -100,4 +102,21 @@ FixCoord CellOutputFormPageWidth(cellRecord const& cell)
         int(PageWidthKeyword::PaperWidth);
     const FixCoord width = isForPaper ? ComputeCellFormatWidth(cell) : CellWindowTextWidth(cell);
     return FixCoord(width / GetNoteFontMagnificationRatio(cell.style()->font));
+}
+
+NPoint MostPictureSize(cellRecord const& cell)
+{
+    Notebook& notebook = cell.notebook();
+    if (!notebook.display || !notebook.display->isPaper())
+        return {UnboundedWidth, UnboundedWidth};
+    cellRecord const* outer = &cell;
+    while (outer->isInline() && outer->parentCell)
+        outer = outer->parentCell;
+    constexpr int linesBeside = 4; // what introduces it, and a caption
+    const NRect sides = CellSides(*outer).sum();
+    const FixCoord around = sides.top + sides.bottom + CellHeaderLineHeight(*outer) +
+                            linesBeside * GetNoteFontLineHeight(notebook.style()->font);
+    const bool hasPagesBeside = notebook.isOn(CellStyleCommand::PrintingOptionsPrintMultipleHorizontalPages);
+    return {hasPagesBeside ? UnboundedWidth : ComputeCellFormatWidth(*outer),
+            std::max(PageTextSize(notebook.style()).y - around, FixCoordsPerPoint)};
 }

@@ -17,3 +17,5 @@ enum class PageWidthKeyword
 FixCoord CellWindowTextWidth(cellRecord const& cell);
 // For output of characters, which a kernel breaks into lines; before magnification.
 FixCoord CellOutputFormPageWidth(cellRecord const& cell);
+// Of pictures in the cell, which no page may cut; without an end off paper.
+NPoint MostPictureSize(cellRecord const& cell);

@@ -5,6 +5,7 @@
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageWidths.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
@@ -198,7 +199,8 @@ void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture)
         cell.setOwnStyle(style);
 }
 
-NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format)
+NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format,
+                     FixCoord mostHeight)
 {
     const NPoint fallback = GetCellStylePoint(cell.style(), CellStyleCommand::ImageSize);
     const NPoint asked = CellStyleSetsOption(cell.ownStyle(), CellStyleCommand::ImageSize)
@@ -219,16 +221,16 @@ NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentF
     const double magnification = GetNoteFontMagnificationRatio(format.style->font);
     width *= magnification;
     height *= magnification;
-    if (format.width != UnboundedWidth && width > format.width) {
-        height *= format.width / width;
-        width = format.width;
-    }
+    const double scale =
+        std::min({1.0, format.width == UnboundedWidth ? 1 : format.width / width, mostHeight / height});
+    width *= scale;
+    height *= scale;
     return {BoundedFixCoord(std::lround(width)), BoundedFixCoord(std::lround(height))};
 }
 
 NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format)
 {
-    return SizeOfPicture(sizeInPoints(picture), cell, format);
+    return SizeOfPicture(sizeInPoints(picture), cell, format, MostPictureSize(cell).y);
 }
 
 PictureContent::PictureContent(cellRecord& cell, ExprRef expression, FERef<Picture> picture)
@@ -443,7 +445,8 @@ void PictureContent::format(ContentFormat const& format)
     ContentFormat inside = format;
     inside.width = std::max(format.width - margins.left, FixCoordsPerPoint);
     laidOutSize = picture ? picture->size() : keptPicture() ? sizeInPoints(*keptPicture()) : EmptySize;
-    const NPoint size = SizeOfPicture(laidOutSize, cell, inside);
+    const FixCoord most = std::max(MostPictureSize(cell).y - margins.top - margins.bottom, FixCoordsPerPoint);
+    const NPoint size = SizeOfPicture(laidOutSize, cell, inside, most);
     frame = {margins.left, margins.top, margins.left + size.x, margins.top + size.y};
     below = margins.bottom;
 }

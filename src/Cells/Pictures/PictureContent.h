@@ -124,8 +124,9 @@ FERef<NBitmap> CachedPictureOf(cellRecord const& cell);
 // Has the file keep it; null changes nothing.
 void KeepPictureOf(cellRecord& cell, FERef<NBitmap> const& picture);
 // As the cell asks for, or as large as the picture is itself: in points, or {0, height / width} where no more
-// is known. No wider than its place.
-NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format);
+// is known. No wider than its place, and no higher: a page would cut it.
+NPoint SizeOfPicture(FloatPoint const& natural, cellRecord const& cell, ContentFormat const& format,
+                     FixCoord mostHeight = UnboundedWidth);
 NPoint SizeOfPicture(NBitmap const& picture, cellRecord const& cell, ContentFormat const& format);
 
 // GraphicsData[…]; null for a picture that can't be written.
