@@ -7,6 +7,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/TableOptions.h"
 
 #include <algorithm>
 #include <array>
@@ -651,8 +652,10 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
                                       toBoxes(expression->part(2)));
     ExprRef box =
         makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
+    if (row->contents == Contents::Cells)
+        return WithTableOptions(box);
     if (row->contents == Contents::Column)
-        return withLeftAlignment(box);
+        return withLeftAlignment(WithTableOptions(box));
     return hasSecondContent(row->head) ? withSecondContent(std::move(box), toBoxes) : box;
 }
 

@@ -9,6 +9,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/TableOptions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -119,7 +120,8 @@ ExprRef takeSetting(ExprObject const*, Data&)
 ExprRef knownNames()
 {
     std::vector<ExprRef> names;
-    for (auto const& known : {FunctionNames(), DisplayedHeadNames(), PlotOptionNames(), NamedValueNames()})
+    for (auto const& known :
+         {FunctionNames(), DisplayedHeadNames(), PlotOptionNames(), TableOptionNames(), NamedValueNames()})
         for (const std::string_view name : known)
             names.push_back(MakeStringExpr(name));
     for (const std::u16string_view sign : NamedSigns())

@@ -554,7 +554,13 @@ ExprRef ReadBoxes(ExprObject const* boxes)
             return reading.read(boxes);
     if (ExprRef shown = ReadDisplayedBox(boxes, ReadBoxes))
         return shown;
-    refuse(boxes->head()->isSymbol() ? boxes->head()->text() : "this box", {});
+    // Users see the sign of an integral, not the box of its limits.
+    const bool beginsWithText = boxes->length() > 0 && boxes->part(1)->isString();
+    const std::u16string sign = beginsWithText ? SYStringToUnicode(boxes->text(1)) : std::u16string();
+    refuse(isOperator(sign)            ? ToUTF8(sign)
+           : boxes->head()->isSymbol() ? boxes->head()->text()
+                                       : "this box",
+           {});
 }
 
 bool IsPlainText(ExprObject const* boxes)

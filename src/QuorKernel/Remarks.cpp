@@ -184,9 +184,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
     if (!isKnown)
-        return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) +
-                                     ". For that, add an algebra system by Evaluation | Kernels, and choose "
-                                     "it by Evaluation | Cell's Kernel."};
+        return Remark{"standin",
+                      "This is only a small calculator. It cannot evaluate " + textOf(call) +
+                          ". For that, add an algebra system by Evaluation | Kernels, and choose "
+                          "it by Evaluation | Notebook's Kernel, or by Cell's Kernel for one cell."};
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
