@@ -1,6 +1,8 @@
 #include "Graphics/Coordinates/GraphCoordArray.h"
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Foundation/TextResourceNames.h"
 #include "Graphics/ComplexBox.h"
 #include "Graphics/EvaluatedArgument.h"
@@ -236,6 +238,23 @@ bool GraphCoordArray::readList(ExprObject const* list)
     return true;
 }
 
+// Where a value is missing among others, kernels send what is no number. Such a point has no place, as in
+// packed data.
+static std::optional<GraphCoordinate> readGap(ExprObject const* point, int dimension)
+{
+    const auto isMissing = [](ExprRef const& value) {
+        return value == Symbol::Indeterminate || value == Symbol::Infinity ||
+               value->isCallOf(Symbol::DirectedInfinity) ||
+               (value->isMachineReal() && !value->fitsMachineNumber());
+    };
+    const auto mayBe = [&](ExprRef const& value) { return value->fitsMachineNumber() || isMissing(value); };
+    if (!point->isListOf(dimension) || !std::ranges::all_of(ArgumentsOf(point), mayBe))
+        return std::nullopt;
+    GraphCoordinate gap{std::uint8_t(CoordinatePart::Plain), std::uint8_t(dimension)};
+    std::ranges::fill(gap.plain, std::numeric_limits<double>::quiet_NaN());
+    return gap;
+}
+
 bool GraphCoordArray::readPoint(ExprObject const* point)
 {
     using Type = NoteCommandDataRHSType;
@@ -244,7 +263,12 @@ bool GraphCoordArray::readPoint(ExprObject const* point)
     const bool isRead = dimension == 3
                             ? ReadOptionData(NMenuCommand::FEGraphCoord3D, Type::Coordinate3D, value, data)
                             : ReadOptionData(NMenuCommand::FEGraphCoord2D, Type::Coordinate2D, value, data);
-    if (isRead)
+    if (isRead) {
         std::memcpy(&others.emplace_back(), data.data(), sizeof(GraphCoordinate));
-    return isRead;
+        return true;
+    }
+    const std::optional<GraphCoordinate> gap = readGap(point, dimension);
+    if (gap)
+        others.push_back(*gap);
+    return bool(gap);
 }
