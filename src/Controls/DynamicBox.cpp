@@ -230,8 +230,11 @@ ExprRef DynamicBox::displayed(FormatInfo const& info)
 
 void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
 {
+    const bool isFirstAnswer = isEvaluated && !std::exchange(showsAnswer, isEvaluated);
     if (boxes == shown)
         return;
+    // The first answer may come from a kernel that does not know yet what the saved value was made of.
+    hasNews |= isEvaluated && !isPlaceholderShown && (!isFirstAnswer || !isGiven(Option::CachedValue));
     // What is no box leaves the content as it was.
     if (BoxSlot content = BoxFromBoxExpr(boxes.get(), info.targetContext)) {
         SettingsByHand settings;

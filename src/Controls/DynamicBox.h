@@ -9,6 +9,7 @@
 #include "Controls/ExtentHistory.h"
 
 #include <memory>
+#include <utility>
 
 class BoxArguments;
 
@@ -25,6 +26,8 @@ public:
     bool isOperable() const override { return false; }
     bool showsValue() const { return !isPlaceholderShown; }
     bool wasEvaluated() const { return isEvaluated; }
+    // Whether a value shows that the file does not have: true once for each.
+    bool takeNews() { return std::exchange(hasNews, false); }
     void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
     // The kernel that the box names for itself, interned; null for that of its cell.
     char const* evaluator() const;
@@ -80,6 +83,8 @@ private:
     CodePerKernel initialization;
     std::unique_ptr<ExtentHistory> history;
     bool isEvaluated = false; // there was an answer once
+    bool showsAnswer = false;
+    bool hasNews = false;
 };
 
 // Whether a document was drawn with a grey area where a value should be.

@@ -18,6 +18,7 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/ModuleValues.h"
 #include "Kernels/Dynamic/OptionObjects.h"
+#include "Kernels/Dynamic/ShownValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/EvaluationCommands.h"
 #include "Kernels/Kernel.h"
@@ -64,7 +65,13 @@ class KernelServices final : public EvaluationServices
         task->isUsersAct = false;
         QueueTask(**found, std::move(task));
     }
-    void keepValues(Notebook& notebook) const override { KeepModuleValues(notebook); }
+    void keepValues(Notebook& notebook) const override
+    {
+        const LiveRef<Notebook> open = notebook;
+        KeepModuleValues(notebook);
+        if (open)
+            KeepShownValues(notebook);
+    }
     void notebookClosed(Notebook const& notebook) const override { ForgetFEObjsOf(notebook); }
 
     FunctionInfo const* functionInfo(EvaluationContext const& context, std::string_view name,

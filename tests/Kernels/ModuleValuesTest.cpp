@@ -1,4 +1,4 @@
-// Variables of modules and notebooks: what is saved of them, and what happens when they go.
+// What is saved of values that kernels know: those of modules and notebooks, and those that show.
 #include "Kernels/Dynamic/ModuleValues.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -9,6 +9,7 @@
 #include "Files/WriteCell.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/ShownValues.h"
 #include "Notebook/CopyNotebook.h"
 #include "Support/Evaluating.h"
 
@@ -147,4 +148,33 @@ TEST(ModuleValues, SetWhileACellIsLaidOutAreNoEdits)
         VariableChangesAreEdits->True]}])");
     EXPECT_TRUE(showsInTheEnd(*notebook, u"3"));
     EXPECT_FALSE(notebook->isModified());
+}
+
+// Who evaluates nothing reads them in the file, whether or not the cell was in view.
+TEST(ShownValues, AreSavedAsTheyHaveBecome)
+{
+    const auto set = [](char const* value) {
+        test::makeEvaluated(R"(Cell[BoxData["length =)" + std::string(value) + R"("], "Input"])");
+    };
+    const auto saved = [](Notebook& notebook) {
+        KeepShownValues(notebook);
+        const std::string text = WriteNotebookText(notebook);
+        const std::size_t start = text.find("CachedValue->");
+        return start == text.npos ? "none" : text.substr(start, text.find(',', start) - start);
+    };
+    set("12");
+    const std::string box = R"(Notebook[{Cell[BoxData[DynamicBox[ToBoxes[Mod[length, 100], StandardForm])";
+    const LiveOwner<Notebook> fresh = openNotebook(box + R"(]], "Output"]}])");
+    ASSERT_TRUE(showsInTheEnd(*fresh, u"12"));
+    EXPECT_EQ(saved(*fresh), R"(CachedValue->"12")");
+    set("34");
+    EXPECT_EQ(saved(*fresh), R"(CachedValue->"34")");
+
+    const LiveOwner<Notebook> known =
+        openNotebook(box + R"(, CachedValue->"56", ImageSizeCache->{9., {1., 9.}}]], "Output"]}])");
+    ASSERT_TRUE(showsInTheEnd(*known, u"34"));
+    EXPECT_EQ(saved(*known), R"(CachedValue->"56")") << "nobody has changed anything since it was opened";
+    set("78");
+    EXPECT_EQ(saved(*known), R"(CachedValue->"78")");
+    set(".");
 }

@@ -57,6 +57,15 @@ public:
         return found != numbers.end() ? &objects.at(found->second) : nullptr;
     }
 
+    std::vector<int> numbersIn(Notebook const& notebook) const
+    {
+        std::vector<int> found;
+        for (auto const& [number, object] : objects)
+            if (object.isAlive() && object.notebook() == &notebook)
+                found.push_back(number);
+        return found;
+    }
+
     void remove(int number)
     {
         if (auto const found = objects.find(number); found != objects.end()) {
@@ -135,6 +144,11 @@ FEObj const* GetFEObj(Place const& place)
 FEObj const* FEObjFromNumber(int number)
 {
     return objects().find(number);
+}
+
+std::vector<int> FEObjNumbersIn(Notebook const& notebook)
+{
+    return objects().numbersIn(notebook);
 }
 
 int FEObjNumberOf(Box const& box)

@@ -3,6 +3,8 @@
 
 #include "Cells/LivePlace.h"
 
+#include <vector>
+
 class FEObj
 {
 public:
@@ -29,6 +31,8 @@ private:
 FEObj const* GetFEObj(Place const& place);
 // Null when it has gone. The bits of a value do not count.
 FEObj const* FEObjFromNumber(int number);
+// Those in it, in no order.
+std::vector<int> FEObjNumbersIn(Notebook const& notebook);
 // 0 for a box that has none.
 int FEObjNumberOf(Box const& box);
 // Another cell, or box in it, has taken the place of what the number stood for, and has it from now on.

@@ -463,7 +463,7 @@ void SendActs(Launch launch)
     }
 }
 
-bool AnswerQuestionsOf(cellRecord& cell)
+static bool answerQuestionsOf(cellRecord& cell, bool isLastChance)
 {
     if (NoLoopScope::isOpen())
         return false;
@@ -473,12 +473,21 @@ bool AnswerQuestionsOf(cellRecord& cell)
         return false;
     bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
-             // What nobody sees again can't come later.
-             return (!each.mayWait || cell.notebook().isCopy) && isOfCell(each, cell) &&
+             return (!each.mayWait || isLastChance) && isOfCell(each, cell) &&
                     canAnswer(kernelFor(*FEObjFromNumber(each.object), Launch::Never));
          }))
         isAnswered |= answerAtOnce(question);
     return isAnswered;
+}
+
+bool AnswerQuestionsOf(cellRecord& cell)
+{
+    return answerQuestionsOf(cell, cell.notebook().isCopy); // what nobody sees again can't come later
+}
+
+bool AnswerAllQuestionsOf(cellRecord& cell)
+{
+    return answerQuestionsOf(cell, true);
 }
 
 void ForgetAnswer(UpdatedValue const& value)

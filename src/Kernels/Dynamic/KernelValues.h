@@ -22,6 +22,8 @@ ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answe
 
 // Answers what the cell has asked for and must have at once; true when it is to be laid out again.
 bool AnswerQuestionsOf(cellRecord& cell);
+// The same with all that it has asked for.
+bool AnswerAllQuestionsOf(cellRecord& cell);
 // What the user has set so far goes to the kernels. Whatever he does next comes after it.
 void SendActs(Launch launch = Launch::IfNeeded);
 // The idle task for all others, such as those that came before there was a kernel.

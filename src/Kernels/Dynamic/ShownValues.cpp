@@ -1,0 +1,77 @@
+#include "Kernels/Dynamic/ShownValues.h"
+
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Cells/EditCell.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Controls/DynamicBox.h"
+#include "Foundation/NoLoopScope.h"
+#include "Foundation/ShellState.h"
+#include "Foundation/Time1900.h"
+#include "Kernels/Dynamic/AutoUpdates.h"
+#include "Kernels/Dynamic/FrontEndObjects.h"
+#include "Kernels/Dynamic/KernelValues.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+
+namespace {
+
+// Null for what is none, or has gone.
+DynamicBox* dynamicBoxOf(int number)
+{
+    FEObj const* const object = FEObjFromNumber(number);
+    return object && object->cell() ? dynamic_cast<DynamicBox*>(object->box) : nullptr;
+}
+
+void bringUpToDate(LiveRef<cellRecord> const& cell)
+{
+    constexpr int mostPasses = 4; // values may depend on others
+    for (int pass = 0; cell && pass < mostPasses; ++pass) {
+        LayoutCell(*cell);
+        if (!AnswerAllQuestionsOf(*cell))
+            return;
+    }
+}
+
+bool holdsDynamicBox(cellRecord& cell)
+{
+    if (!cell.content)
+        return cell.unreadText().find("DynamicBox[") != std::string_view::npos;
+    const CellScope scope(cell);
+    BoxDataBox const* const boxes = scope.shown().boxTree();
+    const auto isDynamic = [](Box const& box) { return box.is(BoxTypeNumber::DynamicBox); };
+    return boxes && bool(FindOuterBox(*boxes, 0, boxes->nChars, isDynamic));
+}
+
+// Also those that nobody has seen since they came.
+std::vector<LiveRef<cellRecord>> cellsWithValues(Notebook& notebook)
+{
+    std::vector<LiveRef<cellRecord>> cells;
+    for (const int number : FEObjNumbersIn(notebook))
+        if (dynamicBoxOf(number))
+            cells.emplace_back(OutermostCell(*FEObjFromNumber(number)->cell()));
+    for (cellRecord& cell : notebook.cells)
+        if (!cell.stored && holdsDynamicBox(cell))
+            cells.emplace_back(cell);
+    return cells;
+}
+
+}
+
+void KeepShownValues(Notebook& notebook)
+{
+    if (NoLoopScope::isOpen())
+        return;
+    ProcessAutoUpdates();
+    constexpr double moment = 1;
+    const LiveRef<Notebook> open = notebook;
+    const double start = GetCurrentTime1900();
+    for (LiveRef<cellRecord> const& cell : cellsWithValues(notebook))
+        if (cell && (NoDialogMode || GetCurrentTime1900() < start + moment))
+            bringUpToDate(cell);
+    for (const int number : open ? FEObjNumbersIn(notebook) : std::vector<int>())
+        if (DynamicBox* const box = dynamicBoxOf(number); box && box->takeNews())
+            CellChanged(*FEObjFromNumber(number)->cell(), CellChange::Values);
+}
