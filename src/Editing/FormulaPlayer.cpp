@@ -1,6 +1,14 @@
 #include "Editing/FormulaPlayer.h"
 
+#include "Editing/EditingActions.h"
+#include "Options/CommandNumbers.h"
 #include "Platform/MacEvent.h"
+
+bool FormulaPlayer::hasCommand(NMenuCommand command)
+{
+    return command == NMenuCommand::InsertChar || command == NMenuCommand::Undo ||
+           command == NMenuCommand::Redo || FindEditingAction(command);
+}
 
 NPoint FormulaPlayer::pointAt(StepPlace const& place)
 {

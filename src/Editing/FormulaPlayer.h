@@ -7,12 +7,13 @@
 class FormulaPlayer final : public StepPlayer
 {
 public:
-    explicit FormulaPlayer(FormulaEditor& editor) : editor(editor) {}
+    explicit FormulaPlayer(FormulaEditor& editor) : StepPlayer(hasCommand), editor(editor) {}
 
     // On the desktop.
     NPoint pointAt(StepPlace const& place);
 
 private:
+    static bool hasCommand(NMenuCommand command);
     void key(MacEvent const& event) override { editor.handleEvent(event); }
     void type(std::u16string_view character) override { editor.typeText(character); }
     void command(MenuCommandRecord const& record) override { editor.doCommand(record.command, record.count); }

@@ -180,9 +180,22 @@ void StepPlayer::runCommand(Step const& step)
     MenuCommandRecord record{CommandNumberFromName(step.text.substr(0, colon)), step.count};
     if (record.command == NMenuCommand::None)
         return complain("no such command: " + step.text);
+    if (isHere && !isHere(record.command))
+        return complain(std::string("only the whole program has this command: ") +
+                        CommandName(record.command));
     if (colon < step.text.size())
         record.argument = ParseStringToExpr(step.text.substr(colon + 1));
     command(record);
+}
+
+void StepPlayer::pressKey(Step const& step)
+{
+    constexpr int anyCellType = 0;
+    const MacEvent event = KeyPress(step.text);
+    const std::vector<MenuCommandRecord> commands = TranslateKeyEvent(anyCellType, KeyContext::Plain, event);
+    if (isHere && std::ranges::none_of(commands, isHere, &MenuCommandRecord::command))
+        return complain("only the whole program has this key: " + step.text);
+    key(event);
 }
 
 void StepPlayer::playOnce(Step const& step, int time)
@@ -196,7 +209,7 @@ void StepPlayer::playOnce(Step const& step, int time)
     case Step::Settled:
         return compose(FromUTF8(step.text), step.kind == Step::Settled);
     case Step::Key:
-        return key(KeyPress(step.text));
+        return pressKey(step);
     case Step::Press: {
         // Only the last of several clicks drags.
         StepPress one = step.press;

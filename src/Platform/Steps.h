@@ -53,6 +53,10 @@ std::vector<Step> ReadSteps(std::string_view text);
 class StepPlayer
 {
 public:
+    // Who has a part of the program says whether a command belongs to it: others, and keys for them, are
+    // told.
+    using CommandTest = bool (*)(NMenuCommand command);
+    explicit StepPlayer(CommandTest isHere = nullptr) : isHere(isHere) {}
     virtual ~StepPlayer() = default;
 
     // Answers what could not be done, each on a line.
@@ -76,8 +80,10 @@ protected:
 
 private:
     void runCommand(Step const& step);
+    void pressKey(Step const& step);
     // Of two clicks the second is a double click.
     void playOnce(Step const& step, int time);
 
+    const CommandTest isHere;
     std::string faults;
 };

@@ -4,7 +4,6 @@
 #include "Notebook/Input/NoteClick.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Options/CommandTable.h"
 #include "Platform/Commands.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Steps.h"
@@ -14,16 +13,13 @@ namespace {
 class NotebookPlayer final : public StepPlayer
 {
 public:
-    explicit NotebookPlayer(Notebook& notebook) : notebook(notebook) {}
+    explicit NotebookPlayer(Notebook& notebook) : StepPlayer(HasCommandHandler), notebook(notebook) {}
 
 private:
     void key(MacEvent const& event) override { NoteKey(notebook, event); }
     void type(std::u16string_view character) override { NoteTypeText(notebook, character); }
     void command(MenuCommandRecord const& record) override
     {
-        if (!HasCommandHandler(record.command))
-            return complain(std::string("only the whole program has this command: ") +
-                            CommandName(record.command));
         MenuCommandRecord once = record;
         once.count = 1;
         for (int left = record.count; left > 0; --left)
