@@ -1,3 +1,4 @@
+#include "Expressions/FunctionWords.h"
 #include "QuorKernel/MarkupReader.h"
 #include "QuorKernel/MarkupRows.h"
 #include "QuorKernel/RequestNames.h"
@@ -19,11 +20,6 @@ bool isDigit(char16_t character)
     return character >= u'0' && character <= u'9';
 }
 
-// Written as they are called.
-constexpr Text Functions[] = {u"sin",    u"cos",    u"tan",  u"cot",  u"sec",  u"csc", u"arcsin",
-                              u"arccos", u"arctan", u"sinh", u"cosh", u"tanh", u"exp", u"log",
-                              u"ln",     u"lim",    u"max",  u"min",  u"sup",  u"inf", u"det",
-                              u"dim",    u"ker",    u"deg",  u"gcd",  u"mod",  u"arg"};
 // Scripts of these stand below and above.
 constexpr Text WithLimits[] = {u"lim", u"max", u"min", u"sup", u"inf", u"sum", u"prod", u"bigcup", u"bigcap"};
 // These say how their argument looks.
@@ -207,7 +203,7 @@ private:
             return isAt(u"{") ? readArgument() : nullptr;
         if (isOneOf(command, Texts))
             return readText();
-        if (isOneOf(command, Functions))
+        if (isOneOf(command, FunctionWords))
             return MakeStringExprFromUnicode(command);
         if (command == u"frac" || command == u"dfrac" || command == u"tfrac") {
             const ExprRef numerator = readArgument();

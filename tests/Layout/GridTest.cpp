@@ -8,6 +8,7 @@
 #include "Layout/Grids/GridBreaks.h"
 #include "Layout/Grids/GridMerging.h"
 #include "Layout/Grids/GridSpecification.h"
+#include "Layout/Grids/TableWords.h"
 
 namespace {
 
@@ -54,6 +55,22 @@ TEST(Grid, WritesOlderOptionsAsSpecifications)
               "GridBoxItemSize->{Columns->{Scaled[0.5], {3}}, ColumnsIndexed->{}, Rows->{{1.}}, "
               "RowsIndexed->{}}]");
     EXPECT_EQ(options("GridBoxFrame -> {\"Rows\" -> {True}}"), "GridBoxFrame->{Rows->{True}}]");
+}
+
+TEST(Grid, TellsWordsInTextsFromFormulas)
+{
+    const auto isOfWords = [](char const* boxes) {
+        const BoxSlot item = laidOut(boxes);
+        return StyleInTable(item->cstyle, *item) != item->cstyle;
+    };
+    for (char const* const words : {R"(RowBox[{"x", " ", "in", " ", "cm"}])", R"(RowBox[{"12", ",", "5"}])",
+                                    R"(RowBox[{"t", " ", "in", " ", "min"}])",
+                                    R"(RowBox[{RowBox[{"km", "/", "h"}], ",", " ", "5", " ", "%"}])"})
+        EXPECT_TRUE(isOfWords(words)) << words;
+    for (char const* const formula :
+         {R"("x")", R"(RowBox[{"sin", " ", "x"}])", R"(RowBox[{"x", "+", "max"}])", R"("\[Placeholder]")",
+          R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])"})
+        EXPECT_FALSE(isOfWords(formula)) << formula;
 }
 
 TEST(Grid, FindsCompleteBlocksOnly)

@@ -1,11 +1,13 @@
 #include "Layout/Grids/GridLayout.h"
 
 #include "Boxes/BoxStyles.h"
+#include "Boxes/CellServices.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Layout/Formulas/FormulaParts.h"
 #include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Grids/GridLines.h"
+#include "Layout/Grids/TableWords.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Layout/TrialLayout.h"
 #include "Options/CellStyle.h"
@@ -94,7 +96,8 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
       columnCount(grid.columnCount()), isPointAligned(NoteFontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
       laysOutAll(frame.info().forceAll || frame.info().reresolvesMetaclasses ||
-                 frame.info().handed.code.scopes || IsDebuggerEnabled())
+                 frame.info().handed.code.scopes || IsDebuggerEnabled()),
+      isInText(GetCellServices().isInline(frame.info().place.cell))
 {
     items = grid.children();
     rows.setSize(rowCount);
@@ -334,7 +337,7 @@ sCellStyle* GridLayout::styleOf(int item, GridPlace place)
         lastLook = itemLook;
         lastStyle = grid.childStyle(frame.style(), item, &frame.info());
     }
-    return lastStyle;
+    return isInText ? StyleInTable(lastStyle, itemAt(item)) : lastStyle;
 }
 
 // As wide as it likes, or as its column allows.

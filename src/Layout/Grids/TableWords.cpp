@@ -1,0 +1,75 @@
+#include "Layout/Grids/TableWords.h"
+
+#include "Boxes/BoxQueries.h"
+#include "Expressions/FunctionWords.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+void appendText(Box const& box, std::u16string& text)
+{
+    if (box.childCount() == 0)
+        text += box.characters();
+    for (int i = 0; i < box.childCount(); ++i)
+        appendText(*box.child(i), text);
+}
+
+// Latin, Greek, Cyrillic and what follows.
+bool isLetter(char16_t character)
+{
+    constexpr char16_t first = u'À', behind = u'\u2000';
+    return IsASCIILetter(character) ||
+           (character >= first && character < behind && character != u'×' && character != u'÷');
+}
+
+bool isDecimalComma(std::u16string_view text, std::size_t at)
+{
+    return text[at] == u',' && at > 0 && at + 1 < text.size() && IsASCIIDigit(text[at - 1]) &&
+           IsASCIIDigit(text[at + 1]);
+}
+
+// Behind it stands what it is applied to: sin x, but t in min.
+bool isFunction(std::u16string_view word, std::u16string_view behind)
+{
+    return std::ranges::find(FunctionWords, word) != std::end(FunctionWords) &&
+           std::ranges::any_of(behind, [](char16_t each) { return isLetter(each) || IsASCIIDigit(each); });
+}
+
+// No more than words, numbers and the marks between them.
+bool readsAsWords(std::u16string_view text)
+{
+    constexpr std::u16string_view marks = u" ,.;:%°()-/’";
+    bool hasWord = false, hasDecimalComma = false;
+    for (std::size_t at = 0; at < text.size();) {
+        const auto rest = text.substr(at);
+        const auto length = std::size_t(std::ranges::find_if_not(rest, isLetter) - rest.begin());
+        const bool isMark = IsSpaceVariant(text[at]) || text[at] == ImplicitTimesCharacter ||
+                            marks.find(text[at]) != marks.npos;
+        const bool isOther = length == 0 && !IsASCIIDigit(text[at]) && !isMark;
+        if (isOther || isFunction(rest.substr(0, length), rest.substr(length)))
+            return false;
+        hasWord = hasWord || length > 1;
+        hasDecimalComma = hasDecimalComma || isDecimalComma(text, at);
+        at += std::max<std::size_t>(length, 1);
+    }
+    return hasWord || (hasDecimalComma && text.find(u'(') == text.npos); // f(1,2) has two arguments
+}
+
+}
+
+sCellStyle* StyleInTable(sCellStyle* style, Box const& item)
+{
+    using enum CellStyleCommand;
+    std::u16string text;
+    if (IsPlainTextBox(item, false))
+        appendText(item, text);
+    if (!readsAsWords(text))
+        return style;
+    return SetCellStyleBool(SetCellStyleBool(style, AutoSpacing, false), SingleLetterItalics, false);
+}
