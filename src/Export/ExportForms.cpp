@@ -389,14 +389,15 @@ std::vector<FERef<Sound>> SoundsOfCell(cellRecord& cell)
     return picture ? picture->sounds() : std::vector<FERef<Sound>>();
 }
 
-std::string ExportForm::make(Clipboard const& clipboard, ExportUse use) const
+std::optional<std::string> ExportForm::make(Clipboard const& clipboard, ExportUse use) const
 {
-    return WholeOrNothing([&] {
+    std::string made = WholeOrNothing([&] {
         if (write)
             return write(clipboard);
         const bool isForPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
         return draw(DrawnCells(clipboard.notebook(), {.isForPaper = isForPaper}));
     });
+    return made.empty() ? std::nullopt : std::optional(std::move(made));
 }
 
 ExportForm const* FindExportForm(ClipboardFormat format)
@@ -422,8 +423,8 @@ std::optional<RenderedForm> RenderForm(Clipboard const& clipboard, ClipboardForm
     ExportForm const* const form = FindExportForm(format);
     if (!form || clipboard.isEmpty())
         return std::nullopt;
-    std::string data = form->make(clipboard, use);
-    return data.empty() ? std::nullopt : std::optional(RenderedForm{form->flavor, std::move(data)});
+    std::optional<std::string> data = form->make(clipboard, use);
+    return data ? std::optional(RenderedForm{form->flavor, std::move(*data)}) : std::nullopt;
 }
 
 std::vector<SavedForm> SavedForms()

@@ -43,7 +43,7 @@ struct ExportForm
     Offered offered = Offered::Nowhere;
     PaperLook paper = PaperLook::Never;
 
-    std::string make(Clipboard const& clipboard, ExportUse use) const;
+    std::optional<std::string> make(Clipboard const& clipboard, ExportUse use) const;
 };
 // Null where there is none; of a flavour, the first.
 ExportForm const* FindExportForm(ClipboardFormat format);

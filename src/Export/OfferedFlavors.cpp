@@ -185,5 +185,5 @@ std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavo
         return offeredText(seen);
     ExportForm const* const form =
         flavor == Flavor::RichText ? FindExportForm(richFormOf(seen)) : FindExportForm(flavor);
-    return form ? std::optional(form->make(seen, ExportUse::Clipboard)) : std::nullopt;
+    return form ? form->make(seen, ExportUse::Clipboard) : std::nullopt;
 }

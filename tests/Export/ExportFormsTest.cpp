@@ -125,7 +125,7 @@ TEST(ExportForms, AreAllMade)
          {"PostScript", "PostScript2", "InputForm", "GIF", "PPM", "PGM", "Bitmap", "QGF"}) {
         ExportForm const* const form = FindExportForm(name);
         ASSERT_TRUE(form) << name;
-        EXPECT_FALSE(form->make(copied, ExportUse::File).empty()) << name;
+        EXPECT_TRUE(form->make(copied, ExportUse::File)) << name;
     }
     EXPECT_FALSE(FindExportForm("Metafile"));
 }
@@ -188,6 +188,9 @@ TEST(ExportForms, AreNothingOnceTheUserStopsThem)
         EXPECT_FALSE(RenderForm(copied, format)) << int(format);
         EXPECT_TRUE(RenderForm(copied, format)) << int(format);
     }
+    RequestUserInterrupt();
+    EXPECT_FALSE(RenderFlavor(copied, Flavor::RichText));
+    EXPECT_TRUE(RenderFlavor(copied, Flavor::RichText));
 }
 
 TEST(ExportForms, KeepPicturesInTheirOwnLanguage)

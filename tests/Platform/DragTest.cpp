@@ -40,6 +40,47 @@ TEST(DragTest, TheClipboardKeepsItsPromisesWhenAsked)
     EXPECT_FALSE(GetSystemScrap().has(Flavor::Text));
 }
 
+// It may take long, and other programs don't wait.
+TEST(DragTest, WhileAPromiseIsKeptOthersMayAskAndCopy)
+{
+    for (const bool isCopiedOver : {false, true}) {
+        int promises = 0;
+        MacDragItem item;
+        item.addFlavor(Flavor::RichText);
+        item.addFlavor(Flavor::Text);
+        PutSystemScrap({{item}, [&](Flavor flavor) -> std::optional<std::string> {
+                            ++promises;
+                            if (flavor == Flavor::Text)
+                                return "text";
+                            EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText));
+                            EXPECT_EQ("text", GetSystemScrap().data(Flavor::Text));
+                            if (isCopiedOver)
+                                QGuiApplication::clipboard()->setText(QStringLiteral("other"));
+                            return "{\\rtf1}";
+                        }});
+        if (isCopiedOver)
+            CallInScrapPromises();
+        else
+            EXPECT_EQ("{\\rtf1}", GetSystemScrap().data(Flavor::RichText));
+        EXPECT_EQ(2, promises);
+        EXPECT_EQ(isCopiedOver ? "other" : "text", GetSystemScrap().data(Flavor::Text));
+    }
+    PutSystemScrap({});
+}
+
+TEST(DragTest, WhatCouldNotBeMadeIsAskedForAgain)
+{
+    int promises = 0;
+    MacDragItem item;
+    item.addFlavor(Flavor::RichText);
+    PutSystemScrap({{item}, [&](Flavor) {
+                        return ++promises > 1 ? std::optional<std::string>("{\\rtf1}") : std::nullopt;
+                    }});
+    EXPECT_EQ("", GetSystemScrap().data(Flavor::RichText));
+    EXPECT_EQ("{\\rtf1}", GetSystemScrap().data(Flavor::RichText));
+    PutSystemScrap({});
+}
+
 TEST(DragTest, AProgramThatIsSilentIsAskedOnce)
 {
     class SilentData final : public QMimeData

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <memory>
 #include <QClipboard>
 #include <QDrag>
 #include <QGuiApplication>
@@ -78,53 +79,38 @@ std::string pathsOf(QList<QUrl> const& addresses)
     return paths;
 }
 
-class DragData final : public QMimeData
+// What was promised is made once. That may take long and look at events: meanwhile somebody may ask for the
+// same, who gets nothing yet, or copy something else, for which the toolkit deletes the data.
+class Offer
 {
 public:
-    explicit DragData(MacDrag drag) : drag_(std::move(drag)) {}
+    explicit Offer(MacDrag drag) : drag_(std::move(drag)) {}
 
-    QStringList formats() const override
-    {
-        QStringList types;
-        for (auto const& [flavor, type, isOffered] : Types)
-            if (isOffered && find(flavor))
-                types.push_back(QLatin1String(type));
-        return types;
-    }
-    bool hasFormat(QString const& type) const override { return formats().contains(type); }
-
-    void callInPromises()
-    {
-        for (MacDragItem& item : drag_.items)
-            for (MacDragFlavor& flavor : item.flavors)
-                if (!flavor.data && drag_.keepPromise)
-                    flavor.data = drag_.keepPromise(flavor.flavor);
-        drag_.keepPromise = nullptr;
-    }
-
-protected:
-    // Files of several items come together; else the first item counts.
-    QVariant retrieveData(QString const& type, QMetaType form) const override
-    {
-        const std::optional<Flavor> flavor = flavorOf(type);
-        MacDragFlavor* const found = flavor ? find(*flavor) : nullptr;
-        if (!found)
-            return {};
-        if (*flavor == Flavor::Files)
-            return toAddresses(allFiles(), form);
-        if (!found->data && drag_.keepPromise)
-            found->data = drag_.keepPromise(*flavor);
-        return found->data ? QVariant(QByteArray::fromStdString(*found->data)) : QVariant();
-    }
-
-private:
-    MacDragFlavor* find(Flavor flavor) const
+    MacDragFlavor* find(Flavor flavor)
     {
         for (MacDragItem& item : drag_.items)
             for (MacDragFlavor& each : item.flavors)
                 if (each.flavor == flavor && (each.data || drag_.keepPromise))
                     return &each;
         return nullptr;
+    }
+
+    std::optional<std::string> const& dataOf(MacDragFlavor& flavor)
+    {
+        if (!flavor.data && !flavor.isBeingMade && drag_.keepPromise) {
+            flavor.isBeingMade = true;
+            flavor.data = drag_.keepPromise(flavor.flavor);
+            flavor.isBeingMade = false;
+        }
+        return flavor.data;
+    }
+
+    void callInPromises()
+    {
+        for (MacDragItem& item : drag_.items)
+            for (MacDragFlavor& flavor : item.flavors)
+                dataOf(flavor);
+        drag_.keepPromise = nullptr;
     }
 
     std::string allFiles() const
@@ -137,7 +123,43 @@ private:
         return paths;
     }
 
-    mutable MacDrag drag_; // which keeps what it has once made
+private:
+    MacDrag drag_;
+};
+
+class DragData final : public QMimeData
+{
+public:
+    explicit DragData(MacDrag drag) : offer_(std::make_shared<Offer>(std::move(drag))) {}
+
+    QStringList formats() const override
+    {
+        QStringList types;
+        for (auto const& [flavor, type, isOffered] : Types)
+            if (isOffered && offer_->find(flavor))
+                types.push_back(QLatin1String(type));
+        return types;
+    }
+    bool hasFormat(QString const& type) const override { return formats().contains(type); }
+
+    std::shared_ptr<Offer> const& offer() const { return offer_; }
+
+protected:
+    // Files of several items come together; else the first item counts.
+    QVariant retrieveData(QString const& type, QMetaType form) const override
+    {
+        const std::shared_ptr<Offer> offer = offer_;
+        const std::optional<Flavor> flavor = flavorOf(type);
+        MacDragFlavor* const found = flavor ? offer->find(*flavor) : nullptr;
+        if (!found)
+            return {};
+        if (*flavor == Flavor::Files)
+            return toAddresses(offer->allFiles(), form);
+        return QByteArray::fromStdString(offer->dataOf(*found).value_or(""));
+    }
+
+private:
+    std::shared_ptr<Offer> const offer_;
 };
 
 QPointer<DragData> scrap;
@@ -236,8 +258,8 @@ bool OwnsSystemScrap()
 
 void CallInScrapPromises()
 {
-    if (scrap)
-        scrap->callInPromises();
+    if (const std::shared_ptr<Offer> offer = scrap ? scrap->offer() : nullptr)
+        offer->callInPromises();
 }
 
 std::optional<std::string> GetSelectedText()

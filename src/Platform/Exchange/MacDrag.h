@@ -35,6 +35,7 @@ struct MacDragFlavor
 {
     Flavor flavor;
     std::optional<std::string> data{};
+    bool isBeingMade = false;
 };
 
 struct MacDragItem
