@@ -396,11 +396,14 @@ static bool isProse(cellRecord const& cell)
            GetStyleDefaultFormatType(cell.style(), false).kind != FormatKind::BoxForm;
 }
 
-// The cell itself, or what stands between the words of a text: all of it, or what is selected there.
+// The cell itself, or what stands between the words of a text: all of it, or what is selected there. Pictures
+// and styles among them have no words that a kernel could write in another form.
 static void addFormulas(cellRecord& cell, std::vector<LiveRef<cellRecord>>& formulas)
 {
+    using enum CellType;
     if (!isProse(cell)) {
-        formulas.emplace_back(cell);
+        if (cell.type == Typeset || cell.type == Text || cell.type == OutputForm)
+            formulas.emplace_back(cell);
         return;
     }
     const CellScope scope(cell);

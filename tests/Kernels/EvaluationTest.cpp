@@ -473,6 +473,32 @@ TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)
     EXPECT_EQ(WriteCellText(*notebook->cells.first()), before);
 }
 
+TEST(Evaluation, ConvertsTheFormulasAmongPicturesAndWords)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"nb(
+        Cell["words", "Text"],
+        Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n"], "Graphics"],
+        Cell[BoxData[RowBox[{"1", "+", "x"}]], "Input"],
+        Cell[OLEData["ab"], "Graphics"],
+        Cell[StyleData["Section"], FontSize -> 20],
+        Cell[BoxData[FractionBox["1", "x"]], "Output"])nb");
+    const auto texts = [&] {
+        std::vector<std::string> texts;
+        for (cellRecord& cell : notebook->cells)
+            texts.push_back(cell.type == CellType::Text ? ToUTF8(TextOfCell(cell)) : WriteCellText(cell));
+        return texts;
+    };
+    std::vector<std::string> expected = texts();
+    expected[2] = "1 + x";
+    expected[5] = "1/x";
+    NoteSelectAllCells(*notebook);
+    ASSERT_TRUE(ConvertSelectedCells(*notebook, "TextForm"));
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(texts(), expected);
+    EXPECT_EQ(SelectedCells(*notebook).size(), 6u) << "to be evaluated next";
+}
+
 // Into other forms and back, also when it has that form already.
 TEST(Evaluation, AConvertedResultStaysWhatItIs)
 {
