@@ -354,6 +354,17 @@ bool isWholeNumber(std::string_view token)
     return !token.empty() && token.find_first_not_of("0123456789") == token.npos;
 }
 
+bool isLineBreak(ExprObject const* box)
+{
+    return box->isString() && textOfToken(box) == "\n";
+}
+
+// Typed lines stand beside each other, with breaks between them or without.
+bool lacksBreak(ExprObject const* lines, int line, std::string_view before)
+{
+    return line > 1 && !isLineBreak(lines->part(line)) && !before.ends_with('\n');
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -406,8 +417,7 @@ private:
     void addLines(ExprObject const* inputs)
     {
         for (int i = 1; i <= inputs->length(); ++i) {
-            const bool isBreak = inputs->part(i)->isString() && textOfToken(inputs->part(i)) == "\n";
-            if (i > 1 && !isBreak && !text.ends_with('\n'))
+            if (lacksBreak(inputs, i, text))
                 addToken("\n", 1);
             add(inputs->part(i));
         }
@@ -507,12 +517,18 @@ void appendPlainText(ExprObject const* boxes, std::string& text)
 {
     if (boxes->isAtom()) {
         if (char const* const characters = boxes->text())
-            text += characters;
+            text += isLineBreak(boxes) ? "\n" : characters;
         return;
     }
-    for (int i = 1; i <= boxes->length(); ++i)
+    const bool hasLines = boxes->hasHead("BoxData") && boxes->length() > 0 && boxes->part(1)->isList();
+    if (hasLines)
+        boxes = boxes->part(1);
+    for (int i = 1; i <= boxes->length(); ++i) {
+        if (hasLines && lacksBreak(boxes, i, text))
+            text += '\n';
         if (!boxes->part(i)->isRule())
             appendPlainText(boxes->part(i), text);
+    }
 }
 
 }

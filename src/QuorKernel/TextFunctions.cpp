@@ -9,6 +9,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 
+#include <algorithm>
 #include <span>
 
 namespace {
@@ -75,7 +76,27 @@ ExprRef makeBoxes(ExprObject const* call, Data&)
     return place ? MakeGraphicsBoxes(call->part(1), isInSpace, MakeBoxes) : MakeBoxes(call->part(1));
 }
 
-// ConvertForm[content, form, target, mode]. Text that cannot be read stays as it is. Of a formula only
+// Its lines and signs are no formula that could be written anew.
+bool isProgram(ExprObject const* read)
+{
+    return read->isCallOf(Symbol::CompoundExpression) || read->hasHead("Pattern") || read->hasHead("Blank") ||
+           std::ranges::any_of(ArgumentsOf(read), [](ExprRef const& part) { return isProgram(part.get()); });
+}
+
+// Null also for what an expression would not hold: remarks, or that there is nothing.
+ExprRef readFormula(ExprObject const* content)
+{
+    try {
+        const ExprRef read = ReadBoxes(content);
+        const bool isWhole = read != Symbol::Null && !isProgram(read.get()) &&
+                             PlainTextOfBoxes(content).find("(*") == std::string::npos;
+        return isWhole ? read : nullptr;
+    } catch (SyntaxFault const&) {
+        return nullptr;
+    }
+}
+
+// ConvertForm[content, form, target, mode]. Text that is no formula stays as it is. Of one with boxes only
 // $Failed comes back, since its text alone would be another one: 1/x would be 1x.
 ExprRef convertForm(ExprObject const* call, Data&)
 {
@@ -83,13 +104,9 @@ ExprRef convertForm(ExprObject const* call, Data&)
         return nullptr;
     ExprObject const* const content = call->part(1);
     ExprObject const* const target = call->part(3);
-    ExprRef read;
-    try {
-        read = ReadBoxes(content);
-    } catch (SyntaxFault const&) {
-        if (!IsPlainText(content))
-            return Symbol::Failed;
-    }
+    const ExprRef read = readFormula(content);
+    if (!read && !IsPlainText(content))
+        return Symbol::Failed;
     const auto text = [&](ExprObject const* form) {
         return MakeStringExpr(read ? WriteForm(read.get(), form) : PlainTextOfBoxes(content));
     };
