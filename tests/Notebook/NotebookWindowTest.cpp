@@ -1,6 +1,7 @@
 // Notebooks in their windows: where the view stands, and what the window tells.
 #include "Notebook/View/NotebookWindow.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
@@ -14,6 +15,7 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/CellListEdit.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
@@ -75,6 +77,24 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
     view.update();
     EXPECT_NE(view.scrollTop(), top) << "nobody knew this height before";
     EXPECT_EQ(view.placeOf(inView), place);
+}
+
+TEST(NotebookWindow, KeepsWhatIsHeldUnderTheMouse)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(20));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    cellRecord& held = *notebook->cells.at(3);
+    const NPoint place = view.placeOf(held);
+    const auto resultArrives = [&] {
+        CellListEdit(*notebook).insert(DuplicateCell(held, *notebook), notebook->cells.at(1));
+        view.update();
+    };
+    EXPECT_TRUE(test::pressInCell(*window, held, [&] {
+        resultArrives();
+        EXPECT_EQ(view.placeOf(held), place);
+    }));
 }
 
 TEST(NotebookWindow, AnswersWhileALargeCellIsLaidOut)

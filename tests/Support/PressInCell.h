@@ -4,10 +4,12 @@
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/MousePress.h"
 
+#include <functional>
+
 namespace test {
 
-// Whether something follows the mouse from there on. That ends at once.
-inline bool pressInCell(NotebookWindow& window, cellRecord& cell)
+// Whether something follows the mouse from there on. That ends after what happens meanwhile.
+inline bool pressInCell(NotebookWindow& window, cellRecord& cell, std::function<void()> const& meanwhile = {})
 {
     CellsView& view = window.viewOf(cell);
     const NRect content = cell.frame.content;
@@ -22,6 +24,8 @@ inline bool pressInCell(NotebookWindow& window, cellRecord& cell)
         nullptr);
     static_cast<MacView&>(view).handleEvent(event);
     const bool isFollowed = IsMousePressed();
+    if (meanwhile)
+        meanwhile();
     CancelMousePress();
     return isFollowed;
 }

@@ -431,10 +431,12 @@ bool isClickAllowed(Notebook& notebook, cellRecord const& cell, HitPart part)
 class FollowedPress final : public MousePress
 {
 public:
-    FollowedPress(CellsView& view, Notebook& notebook, std::unique_ptr<NotePress> press)
-        : view(view), notebook(notebook), press(std::move(press)),
+    FollowedPress(CellsView& view, Notebook& notebook, cellRecord& cell, std::unique_ptr<NotePress> press)
+        : view(view), notebook(notebook), press(std::move(press)), cell(cell),
           scrolling(ReadAutoScrollSpeed(notebook.style()))
-    {}
+    {
+        view.standStillAt(&cell);
+    }
 
     void dragTo(MacEvent const& event) override
     {
@@ -443,12 +445,15 @@ public:
         const NPoint point = view.pointOf(event);
         const NPoint step = scrolling.stepFor(point, view.area(), TickCount() / double(TicksPerSecond));
         view.scrollWhileDragging({press->scrollsSideways() ? step.x : 0, step.y});
+        view.standStillAt(cell.get());
         press->dragTo(view, point);
     }
     void end(MacEvent const& event) override
     {
-        if (notebook)
-            press->release(view, view.pointOf(event));
+        if (!notebook)
+            return;
+        view.standStillAt(nullptr);
+        press->release(view, view.pointOf(event));
         if (notebook)
             OfferSelectedText(*notebook);
     }
@@ -458,6 +463,7 @@ private:
     CellsView& view; // the mouse is followed only as long as it is there
     LiveRef<Notebook> const notebook;
     std::unique_ptr<NotePress> const press;
+    LiveRef<cellRecord> const cell; // that was clicked
     AutoScroll scrolling;
 };
 
@@ -524,6 +530,7 @@ void BeginNotebookPress(CellsView& view, Notebook& notebook, MacEvent const& eve
         (FindControlAt(*cell, click.point) || PressGraphic(*cell, click.point, click.modifiers));
     if (!isOnMovingPart && BeginSelectionPress(view, notebook, click))
         return;
-    if (auto press = NoteClick(notebook, click))
-        BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, std::move(press)));
+    auto press = NoteClick(notebook, click);
+    if (press && cell)
+        BeginMousePress(&view, std::make_unique<FollowedPress>(view, notebook, *cell, std::move(press)));
 }

@@ -18,6 +18,8 @@ public:
     virtual NPoint placeOf(cellRecord const& cell) const = 0;
     virtual NPoint inCell(cellRecord const& cell, NPoint point) const = 0;
 
+    // While the mouse holds something in it, what arrives above does not move it away. Null ends that.
+    virtual void standStillAt(cellRecord* /*held*/) {}
     // Something is held beyond the edge.
     virtual void scrollWhileDragging(NPoint) {}
     // Where something dragged would come to; empty for nowhere.

@@ -482,6 +482,15 @@ void NotebookView::handleWheel(MacEvent const& event)
         scrollBy(-movement.y);
 }
 
+void NotebookView::standStillAt(cellRecord* held)
+{
+    const std::int64_t top = scrollTop();
+    if (!held || !held->isLinked() || held->isHidden)
+        return standAt(top);
+    topCell = held;
+    topOffset = FixCoord(top - notebook.cells.topOf(*held));
+}
+
 void NotebookView::scrollWhileDragging(NPoint step)
 {
     if (step.x != 0)

@@ -40,6 +40,7 @@ public:
     void scrollToPage(int number);
     void scrollTo(std::int64_t top) { scrollTo(top, Patience::ForValues); }
     void scrollBy(FixCoord distance) { scrollTo(scrollTop() + distance); }
+    void standStillAt(cellRecord* held) override;
     void scrollWhileDragging(NPoint step) override;
     // The same for what is wider than the window.
     FixCoord scrollLeft() const { return left; }
