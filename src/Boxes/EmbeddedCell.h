@@ -40,6 +40,8 @@ public:
 
     virtual cellRecord& cell() const = 0;
     virtual bool isDeletable() const = 0;
+    // Its size is that of what it shows, not of letters.
+    virtual bool isPicture() const = 0;
     virtual bool equals(EmbeddedCell const& other) const = 0;
     virtual std::size_t dataSize() const = 0;
     virtual void markStylesInUse() = 0;

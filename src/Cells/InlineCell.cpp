@@ -37,6 +37,11 @@ std::string textOf(cellRecord& cell)
     return WriteCellText(cell, options);
 }
 
+bool isPictureCell(cellRecord const& cell)
+{
+    return cell.type != CellType::Typeset && cell.type != CellType::Text;
+}
+
 class InlineCell final : public EmbeddedCell
 {
 public:
@@ -60,6 +65,7 @@ public:
 
     cellRecord& cell() const override { return *inside; }
     bool isDeletable() const override { return inside->isOn(CellStyleCommand::Deletable); }
+    bool isPicture() const override { return isPictureCell(*inside); }
     bool equals(EmbeddedCell const& other) const override { return textOf(*inside) == textOf(other.cell()); }
     std::size_t dataSize() const override { return sizeof *inside + CellScope(*inside).shown().dataSize(); }
     void markStylesInUse() override { inside->markStylesInUse(); }
@@ -382,7 +388,6 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     if (std::ranges::find(leaving, command) != std::end(leaving) && removeWhenEmpty(*inside))
         return true;
     const ContentSelection::Range around = rangeInParent(*inside);
-    const bool isPicture = inside->type != CellType::Typeset && inside->type != CellType::Text;
     switch (command) {
     case MovePrevious:
     case MovePreviousWord:
@@ -420,7 +425,7 @@ bool LeaveInlineCell(Notebook& notebook, NMenuCommand command)
     }
     case DeletePrevious:
     case DeleteNext:
-        if (isPicture)
+        if (isPictureCell(*inside))
             removeInlineCell(*inside);
         else
             moveOut(*inside, command == DeletePrevious ? MovePrevious : MoveNext);

@@ -3,7 +3,9 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxOptionPlaces.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/CellBox.h"
 #include "Boxes/DrawingWorld.h"
+#include "Boxes/EmbeddedCell.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/Reading/BoxReader.h"
 #include "Drawing/Fonts/FontMetrics.h"
@@ -137,6 +139,12 @@ std::vector<GraphCoordArray const*> InsetBox::places() const
     if (!directions.value() || directions.value()->isSymbol())
         places.push_back(&lengths());
     return places;
+}
+
+bool InsetBox::isText() const
+{
+    CellBox const* const cell = AsCellBox(StripWrapperBoxes(child()));
+    return !innerGraphic() && !(cell && cell->embedded().isPicture());
 }
 
 GraphCoordArray const& InsetBox::lengths() const

@@ -32,7 +32,7 @@ public:
     std::vector<GraphCoordArray const*> places() const override;
     void setPlaces(std::span<ExprRef const> places) override;
     bool isWay(int place) const override { return place == 1; }
-    bool isText() const override { return !innerGraphic(); }
+    bool isText() const override;
 
 private:
     enum Argument
