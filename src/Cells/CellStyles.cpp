@@ -1,6 +1,7 @@
 #include "Cells/CellStyles.h"
 
 #include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineHost.h"
@@ -149,6 +150,19 @@ void SetOwnCellStyle(cellRecord& cell, sCellStyle* style)
     SettleForm(cell);
     cell.setOwnStyle(style);
     CellChanged(cell, CellChange::Options);
+}
+
+void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed)
+{
+    SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), removed));
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    const std::unique_ptr<ContentSelection> all = content.makeSelection();
+    if (!all || content.length() == 0)
+        return;
+    content.select(*all, 0, content.length());
+    content.removeStyle(*all, removed);
+    CellChanged(cell);
 }
 
 void SetCellStyleName(cellRecord& cell, char const* name)

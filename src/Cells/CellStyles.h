@@ -12,5 +12,7 @@ bool IsForCalculator(cellRecord const& cell);
 void SetOwnCellStyle(cellRecord& cell, sCellStyle* style);
 // Without the options that the other style sets.
 sCellStyle* CellStyleWithoutOptions(sCellStyle* style, sCellStyle const* removed);
+// What the other style sets neither the cell nor anything in it has any more.
+void RemoveStylesFromCell(cellRecord& cell, sCellStyle const* removed);
 // Content that the style wants in another form becomes that (Cells/ConvertCell.h).
 void SetCellStyleName(cellRecord& cell, char const* name);

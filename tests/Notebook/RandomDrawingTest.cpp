@@ -323,6 +323,22 @@ TEST(HandDrawing, LastsInTheFile)
          "@1:330,190 @1:200,150 !FontColor:RGBColor[0,1,0]",
          {"{RGBColor[1, 0, 0], AbsoluteThickness[2],", "ArrowBox[{{134., 105.}, {214., 145.}}]"},
          {"{RGBColor[0, 1, 0], AbsoluteThickness[2],"}},
+        // A label of which the words have a colour of their own.
+        {empty,
+         "!DrawingTool:PlaceText @1:100,60 \"Wind\" Shift-Left*4 !FontColor:RGBColor[1,0,0] "
+         "Escape Escape Escape Escape",
+         "@1:330,190 @1:105,60 !FontColor:RGBColor[0,0,1]",
+         {"StyleBox[\"Wind\""},
+         {"{RGBColor[0, 0, 1],", "Cell[\"Wind\", \"Text\"]"}},
+        // A photograph and the mark on it become smaller together.
+        {R"(Cell[BoxData[GraphicsBox[{InsetBox[Cell[GraphicsData["PostScript", )"
+         R"("%!\n%%BoundingBox: 0 0 100 50\n0 0 moveto 100 50 lineto stroke"], "Graphics", )"
+         R"(ImageSize -> {100, 50}], {150, 100}], RectangleBox[{100, 75}, {200, 125}]}, )"
+         R"(ImageSize -> {300, 200}, PlotRange -> {{0, 300}, {0, 200}}]], "Text"])",
+         "@1:330,190 @1:200,100",
+         "@1:330,190 @1:200,100 !SelectAll @1:269,133-219,108",
+         {},
+         {"Offset[{50., 25.}]"}},
         // A diagram: an arrow from the side of a box.
         {empty,
          "!DrawingTool:DrawRectangle @1:90,40-160,80 !DrawingTool:DrawArrow @1:163,60-230,60 "

@@ -507,7 +507,7 @@ void TextContent::removeStyle(ContentSelection& selection, sCellStyle const* opt
     ChangeSelectedFormat(characters, own(selection).place, [&](FormatRec& run) {
         run.style = CellStyleWithoutOptions(run.style, options);
         if (cellRecord* const inside = cellOf(run))
-            SetOwnCellStyle(*inside, CellStyleWithoutOptions(inside->ownStyle(), options));
+            RemoveStylesFromCell(*inside, options);
     });
 }
 

@@ -91,11 +91,8 @@ bool keepsItsStyles(Box const& box)
 
 void removeStyles(BoxSlot& slot, sCellStyle const* options)
 {
-    if (CellBox* const inside = AsCellBox(slot.get())) {
-        cellRecord& cell = inside->getCell();
-        SetOwnCellStyle(cell, CellStyleWithoutOptions(cell.ownStyle(), options));
-        return;
-    }
+    if (CellBox* const inside = AsCellBox(slot.get()))
+        return RemoveStylesFromCell(inside->getCell(), options);
     for (BoxSlot& child : slot->children())
         if (child && !keepsItsStyles(*child))
             removeStyles(child, options);
