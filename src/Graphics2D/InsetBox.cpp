@@ -176,6 +176,23 @@ void InsetBox::setPlaces(std::span<ExprRef const> places)
     size.setWritten(withoutOpenParts(places[1], isSizeGiven));
 }
 
+void InsetBox::keepSizeInPlot()
+{
+    if (isText() || size.written())
+        return;
+    DrawingWorld world;
+    BoxComputeRootOffset(this, world);
+    const FloatPoint whole = contentSize();
+    const auto inPlot = [&](FloatPoint side) {
+        world.frame().device.mapVector(side, side);
+        world.frame().inverseKind(CoordinateKind::Plain).mapVector(side, side);
+        return std::hypot(side.x, side.y);
+    };
+    const double width = inPlot({whole.x, 0}), height = inPlot({0, whole.y});
+    if (std::isnormal(width) && std::isnormal(height))
+        setPlaces(std::array{ExprRef(places().front()->written()), MakeListExpr({width, height})});
+}
+
 // The content.
 
 double InsetBox::contentAscent() const

@@ -33,6 +33,9 @@ public:
     void setPlaces(std::span<ExprRef const> places) override;
     bool isWay(int place) const override { return place == 1; }
     bool isText() const override;
+    // A picture without a size of its own gets the one that it shows, in the plot's units: what is drawn on
+    // it stays there when the plot becomes smaller.
+    void keepSizeInPlot();
 
 private:
     enum Argument

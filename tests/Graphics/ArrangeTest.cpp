@@ -148,6 +148,20 @@ TEST_F(ArrangeTest, ShowsWhatIsPasted)
     }
 }
 
+// So what is drawn on it stays there when the figure becomes smaller.
+TEST_F(ArrangeTest, LetsPicturesGrowWithTheFigure)
+{
+    box = MakeBoxDataBox(test::boxFromText("GraphicsBox[PointBox[{0.5, 0.5}], ImagePadding->0, "
+                                           "PlotRange->{{0, 2}, {0, 2}}, ImageSize->{400, 400}]"));
+    layOut();
+    selection.reset(box.get(), nullptr);
+    select({0});
+    EXPECT_TRUE(
+        PasteElements(selection, test::boxFromText("GraphicsBox[PointBox[{0, 0}], ImageSize->{100, 50}]")));
+    const std::string text = content();
+    EXPECT_NE(text.find(", {1., 1.}, Automatic, {0.5, 0.25}]"), text.npos) << text;
+}
+
 // In points, from a graphic of 360 points for one unit.
 TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
 {

@@ -20,6 +20,7 @@
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditOptionBox.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Graphics2D/InsetBox.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
 
@@ -388,6 +389,12 @@ std::optional<GraphicUnits> UnitsOfElements(Selection const& selection)
                : std::nullopt;
 }
 
+static void layOut(GraphEditRootBox& graphic, Selection const& selection)
+{
+    FormatBoxInEnvironment(*graphic.slot(), selection.place, graphic.type().ownContext,
+                           graphic.inheritedStyle, nullptr);
+}
+
 // Another graphic may have had them at places that this one does not show, or much larger or smaller.
 static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection,
                            std::optional<GraphicUnits> const& units)
@@ -410,20 +417,25 @@ static void bringIntoSight(GraphEditRootBox& graphic, Selection const& selection
         return RectFromCorners(cornerAt(&PlotInterval::min), cornerAt(&PlotInterval::max));
     };
     const auto areSeen = [&] { return LieInRegion(SelectedElements(selection), region()); };
-    const auto layOut = [&] {
-        FormatBoxInEnvironment(*graphic.slot(), selection.place, graphic.type().ownContext,
-                               graphic.inheritedStyle, nullptr);
-    };
     if (keepsNumbers && areSeen())
         return;
     graphic.holdRange(!keepsNumbers);
-    layOut(); // most plots grow with their content
+    layOut(graphic, selection); // most plots grow with their content
     if (keepsNumbers && areSeen())
         return;
     if (const auto moved = PressIntoRegion(SelectedElements(selection), region(), stretch)) {
         moved->dragTo(*selection.root, {});
-        layOut();
+        layOut(graphic, selection);
     }
+}
+
+static void keepPicturesInPlot(GraphEditRootBox& graphic, Selection const& selection)
+{
+    layOut(graphic, selection);
+    for (SelectedElement const& each : SelectedElements(selection))
+        if (each.element->is(BoxTypeNumber::InsetBox))
+            static_cast<InsetBox*>(each.element)->keepSizeInPlot();
+    graphic.invalidateFormat();
 }
 
 bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUnits> const& units)
@@ -441,6 +453,8 @@ bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUn
     selection.box = nullptr;
     if (isElement && graphic.is(BoxTypeNumber::GraphicsBox))
         bringIntoSight(graphic, selection, units);
+    else if (graphic.is(BoxTypeNumber::GraphicsBox))
+        keepPicturesInPlot(graphic, selection);
     // A copy covers neither what it was made of nor the copy before.
     if (const auto press = isElement ? PressElements(SelectedElements(selection)) : nullptr) {
         constexpr FixCoord beside = 10 * FixCoordsPerPoint;

@@ -335,13 +335,15 @@ FloatRect rectAround(std::vector<SelectedElement> const& elements)
             const bool isWay = places.size() > 1 && each.element->isWay(point.number);
             if (isWay && !isInPlot(*places[std::size_t(point.number)]))
                 return;
-            // A radius reaches to both sides.
-            const double x = isWay ? 2 * first.x - point.shown.x : point.shown.x;
-            const double y = isWay ? 2 * first.y - point.shown.y : point.shown.y;
-            around = {.left = std::min({around.left, point.shown.x, x}),
-                      .right = std::max({around.right, point.shown.x, x}),
-                      .bottom = std::max({around.bottom, point.shown.y, y}),
-                      .top = std::min({around.top, point.shown.y, y})};
+            // A radius reaches to both sides, and half of a picture.
+            const double part = each.element->is(BoxTypeNumber::InsetBox) ? 0.5 : 1;
+            const double x = isWay ? part * std::abs(point.shown.x - first.x) : 0;
+            const double y = isWay ? part * std::abs(point.shown.y - first.y) : 0;
+            const FloatPoint middle = isWay ? first : point.shown;
+            around = {.left = std::min(around.left, middle.x - x),
+                      .right = std::max(around.right, middle.x + x),
+                      .bottom = std::max(around.bottom, middle.y + y),
+                      .top = std::min(around.top, middle.y - y)};
         });
     }
     return around;
