@@ -6,6 +6,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/Menus/ProgramMenus.h"
+#include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -385,6 +386,7 @@ void MacWindow::select()
 {
     QWidget* const widget = toolkit_->widget;
     widget->activateWindow();
+    InputQueue::shared().handKeysTo(widget->windowHandle());
     // Window managers raise what is activated above the palettes, too.
     bringForward();
     // After new flags the desktop's window has the focus already, and the toolkit hears of no change.

@@ -39,11 +39,16 @@ class TypedView final : public MacCustomView
 public:
     using MacCustomView::MacCustomView;
     std::string typed;
+    MacWindow* broughtByShortcut = nullptr;
 
     bool handleEvent(MacEvent& event) override
     {
-        if (event.kind == EventKind::KeyDown)
+        if (event.kind != EventKind::KeyDown)
+            return true;
+        if (!(event.modifiers & CommandKey))
             typed += event.text.toUTF8();
+        else if (broughtByShortcut)
+            broughtByShortcut->select();
         return true;
     }
 };
@@ -110,7 +115,7 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
     EXPECT_EQ((std::vector<FixCoord>{20, 40, 80}), view->places);
 }
 
-TEST(PollTest, InputMeanwhileWaitsForADialogThatOpensThen)
+TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
 {
     const auto makeWindow = [](WindowClass kind) {
         return FERef<MacWindow>::make(kind, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
@@ -137,6 +142,19 @@ TEST(PollTest, InputMeanwhileWaitsForADialogThatOpensThen)
     runFor(60);
     EXPECT_EQ("a", view->typed);
     EXPECT_EQ("b", inDialog->typed);
+
+    dialog->setVisible(true);
+    view->broughtByShortcut = dialog.get();
+    QTimer::singleShot(0, [&] {
+        QWindow* const typedInto = window->toolkitWidget()->windowHandle();
+        QTest::keyClick(typedInto, Qt::Key_A);
+        QTest::keyClick(typedInto, Qt::Key_O, Qt::ControlModifier);
+        QTest::keyClick(typedInto, Qt::Key_B);
+    });
+    FindQueuedEvent([](MacEvent const&) { return false; });
+    runFor(60);
+    EXPECT_EQ("aa", view->typed);
+    EXPECT_EQ("bb", inDialog->typed);
 }
 
 TEST(PollTest, OnlyInputIsSeen)

@@ -63,6 +63,11 @@ bool isShortcutWithAltGr(QEvent const& event)
     return press.nativeModifiers() & AltGr && press.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
 }
 
+bool isCommand(QKeyEvent const& key)
+{
+    return key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
 // Input comes to a window, only composed text goes straight to the widget with the focus.
 QWindow* windowOf(QObject* receiver, QEvent::Type type)
 {
@@ -133,9 +138,9 @@ void InputQueue::noteWriting(QEvent const& event)
         isWriting_ = true;
     else if (event.type() == QEvent::KeyPress) {
         auto const& key = static_cast<QKeyEvent const&>(event);
-        const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
         if (!key.text().isEmpty())
-            isWriting_ = key.text().front().isPrint() && !isCommand && !QApplication::activePopupWidget();
+            isWriting_ =
+                key.text().front().isPrint() && !isCommand(key) && !QApplication::activePopupWidget();
     }
 }
 
@@ -237,6 +242,7 @@ bool InputQueue::pollUntil(std::function<bool()> const& isDone, std::int64_t mil
     QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
     if (milliseconds == 0 || isDone())
         return isDone();
+    isPassingShortcut_ = false; // what comes up after a wait asks about that
     bool isLate = false;
     QTimer limit;
     limit.setSingleShot(true);
@@ -253,9 +259,23 @@ void InputQueue::pass(QWindow* window, QEvent& event)
     passing_ = event.type();
     const bool isKey = passing_ == QEvent::KeyPress || passing_ == QEvent::KeyRelease;
     passingKeyNumber_ = isKey ? static_cast<QKeyEvent const&>(event).nativeScanCode() : 0;
+    isPassingShortcut_ = passing_ == QEvent::KeyPress && isCommand(static_cast<QKeyEvent const&>(event));
     SendToWindow(window, event);
     passing_ = QEvent::None;
     passingKeyNumber_ = 0;
+    isPassingShortcut_ = false;
+}
+
+void InputQueue::handKeysTo(QWindow* window)
+{
+    if (!isPassingShortcut_ || !window)
+        return;
+    for (Kept& kept : kept_)
+        if (!kept.event->isPointerEvent()) {
+            kept.window = window;
+            kept.isBlocked = false;
+        }
+    releaseLater();
 }
 
 quint32 InputQueue::keyNumberOf(QKeyEvent const& press) const

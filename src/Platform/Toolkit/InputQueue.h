@@ -38,6 +38,9 @@ public:
 
     // Hands it on at once, before all that is kept.
     void pass(QWindow* window, QEvent& event);
+    // A window comes up to be typed into: if a shortcut that waited has brought it, the keys behind are for
+    // it.
+    void handKeysTo(QWindow* window);
     // On the keyboard. The toolkit drops the number from a press that is handed on.
     quint32 keyNumberOf(QKeyEvent const& press) const;
 
@@ -73,6 +76,7 @@ private:
     std::deque<Kept> kept_;
     QEvent::Type passing_ = QEvent::None; // the event that is being handed on
     quint32 passingKeyNumber_ = 0;
+    bool isPassingShortcut_ = false;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
     bool isWriting_ = false;

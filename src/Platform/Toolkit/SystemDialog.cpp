@@ -7,6 +7,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 
 #include <cerrno>
@@ -14,6 +15,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDir>
+#include <QMessageBox>
 #include <QWindow>
 
 bool MayUseHome()
@@ -42,6 +44,8 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
     if (below)
         dialog.windowHandle()->setTransientParent(below->windowHandle());
     dialog.setWindowModality(isShown && !blocksAll ? Qt::WindowModal : Qt::ApplicationModal);
+    if (!qobject_cast<QMessageBox*>(&dialog)) // a question is answered by who has seen it
+        InputQueue::shared().handKeysTo(dialog.windowHandle());
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
     PostTickleEvent(); // for what has waited
     return isAccepted;
