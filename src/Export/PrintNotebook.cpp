@@ -19,6 +19,7 @@
 #include "Resources/TextResources.h"
 
 #include <array>
+#include <stop_token>
 
 namespace {
 
@@ -163,7 +164,11 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
                                      : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());
     if (document.empty())
         return false;
-    const std::optional<std::string> failure = CallOnFileThread(progress, job.sending(document));
+    std::stop_source givenUp;
+    const std::optional<std::string> failure =
+        CallOnFileThread(progress, job.sending(document, givenUp.get_token()));
+    if (!failure)
+        givenUp.request_stop();
     if (failure && !failure->empty() && job.isForFile())
         ReportError(TextResource::fileTakesFewerBytes);
     else if (failure && !failure->empty())

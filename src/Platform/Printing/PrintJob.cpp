@@ -2,12 +2,12 @@
 
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/ShellState.h"
+#include "Platform/Printing/PrintSystem.h"
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <dlfcn.h>
 #include <limits>
 #include <QApplication>
 #include <QComboBox>
@@ -23,7 +23,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QStandardPaths>
-#include <QTemporaryFile>
 
 namespace {
 
@@ -37,53 +36,6 @@ QString fileFor(std::string const& title)
     const QString name = QFileInfo(QString::fromStdString(title)).completeBaseName();
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
-
-// The print system's own library, which is there wherever there is a printer. It stays loaded, since each
-// thread that has called it cleans up in it.
-class PrintSystem
-{
-public:
-    int countPrinters() const
-    {
-        struct Printer;
-        auto const find = function<int (*)(Printer**)>("cupsGetDests");
-        auto const release = function<void (*)(int, Printer*)>("cupsFreeDests");
-        if (!find || !release)
-            return 0;
-        Printer* all = nullptr;
-        const int count = find(&all);
-        release(count, all);
-        return count;
-    }
-
-    struct Option
-    {
-        char const *name, *value;
-    };
-    // Empty, or what it says about the failure.
-    std::string print(QByteArray const& queue, QByteArray const& file, QByteArray const& title,
-                      std::vector<Option> const& options) const
-    {
-        auto const printFile = function<int (*)(char const* queue, char const* file, char const* title,
-                                                int count, Option const* options)>("cupsPrintFile");
-        auto const lastError = function<char const* (*)()>("cupsLastErrorString");
-        if (!printFile || !lastError)
-            return std::strerror(ENOSYS);
-        if (printFile(queue, file, title, int(options.size()), options.data()) > 0)
-            return {};
-        char const* const reason = lastError();
-        return reason && *reason ? reason : std::strerror(EIO);
-    }
-
-private:
-    template <class Function>
-    Function function(char const* name) const
-    {
-        return library ? reinterpret_cast<Function>(dlsym(library, name)) : nullptr;
-    }
-
-    void* const library = dlopen("libcups.so.2", RTLD_LAZY | RTLD_NODELETE);
-};
 
 // What the user has chosen on the dialog's further pages, as names and values in turn.
 class ChosenOptions
@@ -347,7 +299,7 @@ NPoint PrintJob::sheet() const
     return {PointsToFixCoord(size.width()), PointsToFixCoord(size.height())};
 }
 
-std::function<std::string()> PrintJob::sending(std::string document) const
+std::function<std::string()> PrintJob::sending(std::string document, std::stop_token givenUp) const
 {
     QPrinter const& device = printer->device;
     if (isForFile())
@@ -360,14 +312,10 @@ std::function<std::string()> PrintJob::sending(std::string document) const
     // Behind a slash stands a set of options that has a name.
     const QByteArray queue = device.printerName().section(u'/', 0, 0).toLocal8Bit();
     return [words = std::move(words), queue, title = device.docName().toLocal8Bit(),
-            document = std::move(document)]() -> std::string {
-        QTemporaryFile file;
-        const qint64 size = qint64(document.size());
-        if (!file.open() || file.write(document.data(), size) != size || !file.flush())
-            return std::strerror(ENOSPC);
+            document = std::move(document), givenUp = std::move(givenUp)] {
         std::vector<PrintSystem::Option> options;
         for (std::size_t i = 0; i + 1 < words.size(); i += 2)
             options.push_back({words[i], words[i + 1]});
-        return PrintSystem().print(queue, file.fileName().toLocal8Bit(), title, options);
+        return PrintSystem().print(queue, title, document, options, givenUp);
     };
 }

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -42,8 +43,9 @@ public:
     NPoint sheet() const;
 
     // Takes all pages at once, as a PDF document of such sheets. What it returns is for a thread, too; that
-    // answers with nothing when the printer has them, or the file; else why not.
-    std::function<std::string()> sending(std::string document) const;
+    // answers with nothing when the printer has them, or the file; else why not. Who no longer waits for the
+    // printer says so.
+    std::function<std::string()> sending(std::string document, std::stop_token givenUp) const;
     bool isForFile() const;
 
 private:
