@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
@@ -11,6 +12,7 @@
 #include "Cells/InlineHost.h"
 #include "Cells/Layout/AttachedCells.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
@@ -319,6 +321,16 @@ std::u16string withLabels(cellRecord& cell, std::u16string text)
     return join(join(label(AttachedCells::TopLabel), u'\n', text), u'\n', label(AttachedCells::BottomLabel));
 }
 
+// A control gives its variable a value, which others show.
+bool isLive(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    const auto isLiveBox = [](Box& box) { return box.is(BoxFlag::Dynamic) || box.is(BoxFlag::Control); };
+    return FindInTree(scope.shown().boxTree(), isLiveBox) ||
+           std::ranges::any_of(scope.shown().inlineCells(),
+                               [](cellRecord* inside) { return isLive(*inside); });
+}
+
 }
 
 bool IsOutOfSight(cellRecord const& cell)
@@ -355,6 +367,8 @@ std::string TextOfCells(Clipboard const& clipboard, std::string_view between, Te
             text += between;
         if (hasLabels && !cell.label.empty())
             text += ToUTF8(cell.label) + " ";
+        if (isLive(cell))
+            ValidateCell(cell); // which asks for its values
         std::u16string own = TextOfCell(cell, use);
         if (use == TextUse::Reading && !clipboard.holdsPiece())
             own = withLabels(cell, std::move(own));

@@ -144,6 +144,7 @@ PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPa
 bool PrintedPages::layOut()
 {
     ProgressScope progress(u"", ProgressDelay::Short, true);
+    const int interrupts = UserInterruptCount(); // also while a cell waited for its values
     const auto layOutCells = [&] {
         long done = 0;
         for (cellRecord& cell : copy->cells) {
@@ -151,7 +152,7 @@ bool PrintedPages::layOut()
                 ValidateCell(cell);
                 AwaitPictures(cell);
             }
-            if (IsUserInterrupting())
+            if (IsUserInterrupting() || interrupts != UserInterruptCount())
                 return false;
             progress.show(++done, copy->cells.size());
         }

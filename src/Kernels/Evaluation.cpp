@@ -173,11 +173,7 @@ class KernelServices final : public EvaluationServices
             return nullptr;
         const LivePlace place = context.place();
         const KernelRef kernel = KernelForPlace(place, Launch::IfNeeded);
-        const auto isStarted = [kernel] {
-            KernelTask const* const task = kernel && kernel->isStartingUp ? kernel->currentTask() : nullptr;
-            return !task || task->isUsersAct;
-        };
-        WaitForKernel(kernel, place.notebook, isStarted);
+        WaitForKernel(kernel, place.notebook, [kernel] { return IsStarted(kernel); });
         return EvaluateAtOnce(kernel, place, expression);
     }
 

@@ -178,3 +178,9 @@ WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
     }
     return WaitResult::Done;
 }
+
+bool IsStarted(KernelRef kernel)
+{
+    KernelTask const* const task = kernel && !kernel->isReadyForDynamics ? kernel->currentTask() : nullptr;
+    return !task || task->isUsersAct || kernel->calledOn;
+}

@@ -23,6 +23,8 @@ enum class WaitResult
 // wait. Never inside a walk.
 WaitResult WaitForKernel(KernelRef kernel, LiveRef<Notebook> const& waiting,
                          std::function<bool()> const& isDone);
+// Whether it has heard what each new kernel is told first, or can't before whoever waits for that goes on.
+bool IsStarted(KernelRef kernel);
 
 // Closes the kernel. What waits in its queue goes to a new one of the same name, unless the user has asked or
 // wants it dropped (ClearEvaluationQueueOnKernelQuit).

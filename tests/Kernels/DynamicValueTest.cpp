@@ -3,13 +3,16 @@
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Export/DrawnCells.h"
+#include "Export/OfferedFlavors.h"
 #include "Export/PrintNotebook.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Geometry.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/FrontEndObjects.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/KernelService.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/CellListEdit.h"
 #include "Options/CellStyle.h"
@@ -87,6 +90,36 @@ TEST(DynamicValues, KnowWhetherTheyAreForAPicture)
     const std::string drawn = DrawnCells(*notebook, {}).document(FileFormat::Text);
     EXPECT_NE(drawn.find("True"), drawn.npos) << drawn;
     EXPECT_EQ(DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text).find("True"), drawn.npos);
+}
+
+// Before any window has shown them, and without a kernel.
+TEST(DynamicValues, StandInWhatLeavesTheProgramAtOnce)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(
+        Cell[BoxData[SliderBox[Dynamic[leaving], {8, 9}]], "Output"],
+        Cell[BoxData[DynamicBox[ToBoxes[leaving^4, StandardForm]]], "Output"], Cell["Words", "Text"])");
+    const auto copy = [&](Flavor flavor) {
+        Clipboard copied;
+        copied.setCells({notebook->cells.first(), notebook->cells.at(1), notebook->cells.last()});
+        return RenderFlavor(copied, flavor).value_or("");
+    };
+    const std::function<std::string()> ways[] = {
+        [&] { return DrawnCells(*notebook, {}).document(FileFormat::Text); },
+        [&] { return copy(Flavor::Text); },
+        [&] { return DrawPrintedPages(*notebook, PrintedPart::All, FileFormat::Text); }};
+    const auto quitKernel = [] {
+        if (Kernel* const used = FindKernel(InternCString("Local"), Launch::Never))
+            QuitKernel(*used, true);
+    };
+    for (std::function<std::string()> const& way : ways) {
+        quitKernel();
+        const std::string left = way();
+        EXPECT_NE(left.find("4096"), left.npos) << left;
+    }
+    const std::string picture = copy(Flavor::RichText);
+    quitKernel();
+    EXPECT_EQ(copy(Flavor::RichText), picture);
 }
 
 TEST(DynamicValues, NameTheNotebookOnPaper)

@@ -450,7 +450,7 @@ sCellStyle* RTFWriter::usualStyle(cellRecord const& cell)
 
 void RTFWriter::writeCell(cellRecord& cell)
 {
-    LayoutCell(cell); // the styles of its texts are known then
+    ValidateCell(cell); // the styles of its texts are known then, and its values
     left = std::max(ScaledSides(cell.style(), CellStyleCommand::CellMargins).left - indent, 0);
     room = UsualLine - std::min(left, UsualLine / 2);
     inLine = Written::Nothing;

@@ -25,6 +25,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/Progress.h"
 #include "Platform/EventLoop.h"
 
 #include <algorithm>
@@ -368,6 +369,34 @@ bool isOfCell(Question const& question, cellRecord& cell)
     return object && object->cell() && &OutermostCell(*object->cell()) == &cell;
 }
 
+// For paper or another program.
+bool isOnItsWayOut(Notebook const& notebook)
+{
+    return notebook.isCopy && notebook.display && !notebook.window();
+}
+
+// For values in a notebook that nobody has looked at yet.
+void startKernelsFor(cellRecord& cell)
+{
+    const LiveRef<Notebook> notebook(cell.notebook());
+    std::set<int> objects;
+    for (Question const& question : questions().asked)
+        if (isOfCell(question, cell))
+            objects.insert(question.object);
+    ProgressScope progress(u"", ProgressDelay::Short, true);
+    for (const int number : objects) {
+        FEObj const* const object = FEObjFromNumber(number);
+        const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
+        const auto isStarted = [&] {
+            progress.show(0, 0);
+            return IsStarted(kernel);
+        };
+        if (kernel && !IsStarted(kernel) &&
+            WaitForKernel(kernel, notebook, isStarted) == WaitResult::Interrupted)
+            return;
+    }
+}
+
 }
 
 bool KernelValues::mayRun(FullFormEvaluationData& data, ExprObject const* expression) const
@@ -468,6 +497,8 @@ static bool answerQuestionsOf(cellRecord& cell, bool isLastChance)
     if (NoLoopScope::isOpen())
         return false;
     const LiveRef<cellRecord> asking(cell);
+    if (isOnItsWayOut(cell.notebook()))
+        startKernelsFor(cell);
     SendActs(Launch::Never);
     if (questions().asked.empty() || !asking)
         return false;
