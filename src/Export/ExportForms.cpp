@@ -110,7 +110,7 @@ std::string notebookExpression(Clipboard const& clipboard)
 
 std::string richText(Clipboard const& clipboard)
 {
-    return WriteRTF(clipboard.cells());
+    return WriteRTF(clipboard.cells(), !clipboard.holdsPiece());
 }
 
 std::string plainRichText(Clipboard const& clipboard)

@@ -292,6 +292,22 @@ TEST(ExportForms, KeepTheNumbersOfCells)
     EXPECT_EQ(RenderFlavor(again, Flavor::Text), "4. d");
 }
 
+// They go into somebody's sentence.
+TEST(ExportForms, GiveWordsOfAListWithoutItsBullet)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["incomprehensibility and more", "Item"])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    constexpr char const* bullet = "\\u8226";
+    EXPECT_NE(RenderFlavor(copied, Flavor::RichText).value_or("").find(bullet), std::string::npos);
+    test::runNotebookSteps(*notebook, "@1:120,10*2");
+    ASSERT_TRUE(CopySelection(*notebook, copied));
+    const std::string rich = RenderFlavor(copied, Flavor::RichText).value_or("");
+    EXPECT_NE(rich.find("incomprehensibility"), rich.npos) << rich;
+    EXPECT_EQ(rich.find(bullet), rich.npos) << rich;
+}
+
 TEST(ExportForms, GiveReadersOnlyWhatShows)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["a", "Text"],

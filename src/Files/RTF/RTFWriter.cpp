@@ -207,6 +207,8 @@ bool isPicture(cellRecord const& cell, CellContent const& content)
 class RTFWriter
 {
 public:
+    explicit RTFWriter(bool hasLabels) : hasLabels(hasLabels) {}
+
     // Empty when the user has stopped it.
     std::string write(CellList const& cells)
     {
@@ -276,6 +278,7 @@ private:
         Table
     };
 
+    bool const hasLabels;
     FixCoord indent = LargeNRect.right; // of the cells that begin leftmost
     FixCoord left = 0;                  // of the cell that is written, behind that
     FixCoord room = UsualLine;          // for a picture
@@ -426,7 +429,7 @@ std::string RTFWriter::paragraphWords(sCellStyle* style)
 std::string RTFWriter::tabWords(cellRecord const& cell)
 {
     constexpr int hanging = 18 * TwipsPerPoint;
-    if (!cell.attached)
+    if (!hasLabels || !cell.attached)
         return {};
     const int start = toTwips(left);
     const auto& [leftLabel, rightLabel, bottomLabel, topLabel, dingbat] = cell.attached->cells;
@@ -465,7 +468,7 @@ void RTFWriter::writeCell(cellRecord& cell)
 
 void RTFWriter::writeLabelled(cellRecord& cell)
 {
-    if (!cell.attached)
+    if (!hasLabels || !cell.attached)
         return writeContent(cell, true);
     const auto writeLabel = [&](AttachedCells::Place place, char const* before, char const* behind) {
         if (CellHandle const& label = cell.attached->cells[place]) {
@@ -816,7 +819,7 @@ bool IsTableInRTF(cellRecord& cell)
     return tableIn(scope.shown()) != nullptr;
 }
 
-std::string WriteRTF(CellList const& cells)
+std::string WriteRTF(CellList const& cells, bool hasLabels)
 {
-    return RTFWriter().write(cells);
+    return RTFWriter(hasLabels).write(cells);
 }

@@ -7,6 +7,7 @@
 class CellList;
 struct cellRecord;
 
-std::string WriteRTF(CellList const& cells);
+// Words from within a cell go without its bullet or number.
+std::string WriteRTF(CellList const& cells, bool hasLabels = true);
 // Whether the cell is a table there.
 bool IsTableInRTF(cellRecord& cell);

@@ -7,7 +7,8 @@
 #include <string_view>
 
 // It stays loaded, since each thread that has called it cleans up in it.
-PrintSystem::PrintSystem() : library(dlopen("libcups.so.2", RTLD_LAZY | RTLD_NODELETE)) {}
+PrintSystem::PrintSystem() : library(dlopen("libcups.so.2", RTLD_LAZY | RTLD_NODELETE))
+{}
 
 template <class Function>
 Function PrintSystem::function(char const* name) const

@@ -28,8 +28,7 @@ TEST(PrintSystem, KeepsNoJobThatWasGivenUp)
         givenUp = std::stop_source();
         lastCall = call;
         calls.clear();
-        const std::string failure =
-            PrintSystem().print("queue", "title", document, {}, givenUp.get_token());
+        const std::string failure = PrintSystem().print("queue", "title", document, {}, givenUp.get_token());
         EXPECT_EQ(calls, expected);
         EXPECT_EQ(failure.empty(), lastCall.empty()) << failure;
     }
