@@ -158,6 +158,24 @@ std::string_view trimmed(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
+// What dynamic boxes showed when they were saved is left out.
+void appendWithoutShownValues(std::string& words, std::string_view text)
+{
+    constexpr std::string_view shown[] = {"CachedValue->", "ImageSizeCache->"};
+    bool isInString = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto beginsHere = [&](std::string_view name) { return text.substr(i).starts_with(name); };
+        if (!isInString && std::ranges::any_of(shown, beginsHere))
+            if (const auto options = ScanArguments(text.substr(i)); !options.empty())
+                i += options.front().start + options.front().length;
+        if (i < text.size() && text[i] == '\\')
+            words += text[i++];
+        else if (i < text.size() && text[i] == '"')
+            isInString = !isInString;
+        words += text.substr(i, 1);
+    }
+}
+
 // Without what evaluating and saving leave in it, which differs wherever that is done.
 std::string wordsOf(std::string_view cell)
 {
@@ -167,8 +185,10 @@ std::string wordsOf(std::string_view cell)
     std::string words;
     for (ScannedRange const argument : call.arguments) {
         const std::string_view text = trimmed(cell.substr(argument.start, argument.length));
-        if (!text.starts_with("CellLabel->") && !text.starts_with("CellChangeTimes->"))
-            words.append(text).append(1, ',');
+        if (text.starts_with("CellLabel->") || text.starts_with("CellChangeTimes->"))
+            continue;
+        appendWithoutShownValues(words, text);
+        words += ',';
     }
     return words;
 }

@@ -217,6 +217,24 @@ TEST(MergeConflicts, MayStandInWhatBothHaveChanged)
     EXPECT_LT(merged->text.find("ours"), merged->text.find("theirs")) << merged->text;
 }
 
+TEST(MergeConflicts, AreNoneWhereOnlyShownValuesDiffer)
+{
+    const auto merge = [](std::string const& content, char const* ours, char const* theirs) {
+        return MergeVersions("Notebook[{\n\nCell[" + content + "\n<<<<<<< a\n" + ours + "\n=======\n" +
+                             theirs + "\n>>>>>>> b\n}\n]\n");
+    };
+    const auto dynamic =
+        merge("BoxData[\n DynamicBox[ToBoxes[q, StandardForm],",
+              "  CachedValue->\"7\",\n  ImageSizeCache->{7., {1., 9.}}]], \"Output\"]",
+              "  CachedValue->RowBox[{\"q\", \"]\"}],\n  ImageSizeCache->{5., {1., 9.}}]], \"Output\"]");
+    ASSERT_TRUE(dynamic);
+    EXPECT_FALSE(dynamic->hasBothVersions) << dynamic->text;
+    EXPECT_EQ(dynamic->text.find("\"q\", \"]\""), std::string::npos) << dynamic->text;
+    const auto words = merge("\"It says\\", "CachedValue->1\", \"Text\"]", "CachedValue->2\", \"Text\"]");
+    ASSERT_TRUE(words);
+    EXPECT_TRUE(words->hasBothVersions) << words->text;
+}
+
 // Both have evaluated the same inputs.
 TEST(MergeConflicts, AreNoneWhereOnlyLabelsDiffer)
 {
