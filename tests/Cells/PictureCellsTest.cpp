@@ -430,7 +430,7 @@ std::uint32_t colorInDocument(cellRecord& cell)
 {
     Clipboard clipboard;
     clipboard.setCells({&cell});
-    const std::string document = FindExportForm(Flavor::Picture)->make(clipboard, ExportUse::Clipboard);
+    const std::string document = *FindExportForm(Flavor::Picture)->make(clipboard, ExportUse::Clipboard);
     const NData data{std::string_view(document)};
     const FERef<NBitmap> picture = ImportBitmapFromData(&data);
     const auto middle = [](int length) { return std::uint32_t(length / 2); };
