@@ -3,6 +3,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -96,6 +97,45 @@ ExprRef readFormula(ExprObject const* content)
     }
 }
 
+bool isTraditional(ExprObject const* form)
+{
+    return form->isSymbol() && std::string_view(form->text()) == "TraditionalForm";
+}
+
+// f, λ or sin².
+bool isName(ExprObject const* box)
+{
+    while (box->isCallOf("SubscriptBox", 2) || box->isCallOf("SuperscriptBox", 2) ||
+           box->isCallOf("SubsuperscriptBox", 3))
+        box = box->part(1);
+    const std::u16string token = box->isString() ? SYStringToUnicode(box->text()) : std::u16string();
+    return !token.empty() && (IsASCIILetter(token[0]) || (token[0] >= u'\u00C0' && token[0] < u'\u2000'));
+}
+
+bool beginsWithBracket(ExprObject const* box)
+{
+    while (box->isCallOf("RowBox", 1) && box->part(1)->length() > 0)
+        box = box->part(1, 1);
+    return box->isString() && std::string_view(box->text()) == "(";
+}
+
+// In traditional notation f(x) is a call, and would be read as a product.
+bool hasRoundCall(ExprObject const* boxes, bool isInTraditionalForm)
+{
+    if (boxes->isAtom() || boxes->isPackedArray())
+        return false;
+    if (boxes->isCallOf("FormBox", 2))
+        return hasRoundCall(boxes->part(1), isTraditional(boxes->part(2)));
+    ExprObject const* const row = boxes->isCallOf("RowBox", 1) ? boxes->part(1) : nullptr;
+    for (int i = 2; isInTraditionalForm && row && i <= row->length(); ++i)
+        if (isName(row->part(i - 1)) && beginsWithBracket(row->part(i)))
+            return true;
+    for (int i = 1; i <= boxes->length(); ++i)
+        if (hasRoundCall(boxes->part(i), isInTraditionalForm))
+            return true;
+    return false;
+}
+
 // ConvertForm[content, form, target, mode]. Text that is no formula stays as it is. Of one with boxes only
 // $Failed comes back, since its text alone would be another one: 1/x would be 1x.
 ExprRef convertForm(ExprObject const* call, Data&)
@@ -104,6 +144,8 @@ ExprRef convertForm(ExprObject const* call, Data&)
         return nullptr;
     ExprObject const* const content = call->part(1);
     ExprObject const* const target = call->part(3);
+    if (hasRoundCall(content, isTraditional(call->part(2))))
+        return Symbol::Failed;
     const ExprRef read = readFormula(content);
     if (!read && !IsPlainText(content))
         return Symbol::Failed;
