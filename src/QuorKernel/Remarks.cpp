@@ -116,6 +116,8 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEqua
 {
     if (factor->isCallOf(Symbol::Function))
         return Remark{"brackets", "Functions are called with square brackets: f[3]."};
+    if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
+        return remarkOnFactor(factor->part(1), false);
     if (!factor->isSymbol())
         return std::nullopt;
     const std::string name = withCapital(factor->text());
