@@ -32,7 +32,7 @@ TEST(ContentForms, SayWhatTheyAre)
     {
         std::string_view cell, reading, input, spelling, boxes;
     } cases[] = {
-        {R"(Cell["a  b", "Text"])", "a  b", "a  b", "a  b", R"(RowBox[{"a", " ", "b"}])"},
+        {R"(Cell["a  b", "Text"])", "a  b", "a  b", "a  b", R"(RowBox[{"a", "  ", "b"}])"},
         {HalfText, "half is x/2 here", "half is x/2 here", "half is   here",
          R"(RowBox[{"half", " ", "is", " ", FractionBox["x", "2"], " ", "here"}])"},
         {R"(Cell[TextData[{"x", StyleBox["2", FontVariations->{"CompatibilityType"->"Superscript"}]}], "Text"])",

@@ -27,7 +27,7 @@ CompatibilityType shiftOf(FormatRec const& run)
     return GetNoteFontCompatibilityType(run.style->font);
 }
 
-// Otherwise each blank counts.
+// Otherwise it stays as it is written, exponents too.
 bool isReadAsTyped(cellRecord const& cell)
 {
     const int form = GetCellStyleInt(GetGlobalCellStyle(), CellStyleCommand::ImportTypesetOptionsFormatType);
@@ -114,7 +114,8 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
         return nullptr;
     const VXRec text = characters.copy(start, end);
     if (!text.hasStyledRuns())
-        return CreateBoxFromCString(text.text(), cell.style(), false, isReadAsTyped(cell));
+        return isReadAsTyped(cell) ? CreateBoxFromWords(text.text(), cell.style())
+                                   : CreateBoxFromCString(text.text(), cell.style());
     const ExprRef written =
         ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
     // Brackets and operators may stand in other parts than what belongs to them.

@@ -52,7 +52,7 @@ bool holdsValues(cellRecord& cell)
     return ListOfValues(text) != text;
 }
 
-BoxSlot boxesFor(Selection& selection, cellRecord& cell)
+BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
@@ -65,7 +65,9 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell)
     std::u16string text = content.asText(TextUse::Input);
     if (takesValues(selection))
         text = ListOfValues(std::move(text));
-    return CreateBoxFromCString(text, selection.cstyle, false, isSpaced(selection));
+    return isAlone && isSpaced(selection)
+               ? CreateBoxFromWords(text, selection.cstyle)
+               : CreateBoxFromCString(text, selection.cstyle, false, isSpaced(selection));
 }
 
 // Columns of a spreadsheet that are pasted into an empty table.
@@ -85,13 +87,13 @@ bool fillTable(Selection& selection, cellRecord& pasted)
     return !rows.empty() && FillGridItems(selection, std::move(rows));
 }
 
-BoxSlot boxesFor(Selection& selection, CellList const& cells)
+BoxSlot boxesFor(Selection& selection, CellList const& cells, bool areAlone)
 {
     std::vector<BoxSlot> parts;
     for (cellRecord& cell : cells) {
         if (!parts.empty())
             parts.push_back(TokenizeAndCreate(u"\n"));
-        parts.push_back(boxesFor(selection, cell));
+        parts.push_back(boxesFor(selection, cell, areAlone));
     }
     return parts.size() == 1 ? std::move(parts.front()) : CreateBox(BoxTypeNumber::RowBox, parts);
 }
@@ -133,7 +135,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
         return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
     if (cells.size() == 1 && fillTable(selection, first))
         return true;
-    BoxSlot inserted = boxesFor(selection, cells);
+    BoxSlot inserted = boxesFor(selection, cells, length() <= 1 && asText(TextUse::Input, nullptr).empty());
     if (TakesElements(selection, *inserted))
         return PasteElements(selection, std::move(inserted), unitsOf(first));
     inserted = OutsideOfGraphics(std::move(inserted));

@@ -222,7 +222,7 @@ ParseSettings settingsFor(sCellStyle* style, TextReading const& reading)
         settings.matchesDelimiters = reading.matchesDelimiters;
     }
     settings.linearSyntax = reading.isGroup ? LinearSyntax::InGroup : LinearSyntax::InText;
-    settings.collapsesWhitespace = reading.isImport;
+    settings.collapsesWhitespace = reading.collapsesBlanks;
     settings.keepsRows = reading.keepsRows;
     return settings;
 }
@@ -338,20 +338,30 @@ std::u16string withExponents(std::u16string_view text)
     return converted;
 }
 
-}
-
-BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+BoxSlot createBox(std::u16string_view text, sCellStyle* style, bool isBoxText, TextReading const& reading)
 {
     std::u16string converted(text);
     const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
     if (!isRead || converted.size() < text.size())
         return BasicBox::create(converted, DefaultLexInfo);
-    if (isImport) {
+    if (reading.isImport) {
         converted = WithRawForms(withExponents(converted));
         RemoveLineContinuations(converted);
         converted.resize(converted.find_last_not_of(u'\n') + 1); // terminals end each text with one
     }
-    return TokenizeAndCreate(converted, style, {.isImport = isImport});
+    return TokenizeAndCreate(converted, style, reading);
+}
+
+}
+
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+{
+    return createBox(text, style, isBoxText, {.isImport = isImport, .collapsesBlanks = isImport});
+}
+
+BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style)
+{
+    return createBox(text, style, false, {.isImport = true});
 }
 
 BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style, bool isBoxText, bool isImport)

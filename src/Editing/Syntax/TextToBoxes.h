@@ -11,8 +11,8 @@ struct TextReading
 {
     bool resolvesEscapes = false; // \[Alpha] is the character, given a style
     bool isGroup = false;         // the inside of \( and \)
-    // Blanks collapse, and ImportAutoReplacements apply, given a style.
-    bool isImport = false;
+    bool isImport = false;        // ImportAutoReplacements apply, given a style
+    bool collapsesBlanks = false;
     bool keepsRows = false;
     bool keepsTokens = false; // a token of any language is one
     // Without a style.
@@ -35,6 +35,8 @@ BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullp
 // Of ISO 8859-1.
 BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
                              bool isImport = false);
+// Imports a text that is all of a cell. Each blank stays, since it may turn out to be prose.
+BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style);
 
 // Characters with which people type exponents. Formulas have boxes for that.
 inline constexpr std::u16string_view RaisedDigits =

@@ -76,7 +76,7 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     } else if (styled.type == CellType::Typeset) {
         if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
             text = ListOfValues(std::move(text));
-        BoxSlot boxes = CreateBoxFromCString(text, styled.style(), false, true);
+        BoxSlot boxes = CreateBoxFromWords(text, styled.style());
         cell->type = CellType::Typeset;
         cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
     }
