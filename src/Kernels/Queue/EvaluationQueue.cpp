@@ -227,17 +227,25 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     act();
 }
 
+// The first that waits there for the same form of cells of the same notebook.
+static KernelTask const* conversionLike(KernelTask const& asked, KernelTask const& level)
+{
+    if (level.kind == TaskKind::Conversion && level.place.notebook == asked.place.notebook &&
+        level.form == asked.form)
+        return &level;
+    for (auto const& task : level.queue)
+        if (KernelTask const* const found = conversionLike(asked, *task))
+            return found;
+    return nullptr;
+}
+
 // Those that wait were asked for by the same command.
 static int commandOfConversion(KernelTask const& asked)
 {
-    int command = asked.serial;
     for (auto const& kernel : Kernels())
-        ForEachTask(kernel->root, [&](KernelTask& task) {
-            if (task.kind == TaskKind::Conversion && task.place.notebook == asked.place.notebook &&
-                task.form == asked.form)
-                command = task.command;
-        });
-    return command;
+        if (KernelTask const* const waiting = conversionLike(asked, kernel->root))
+            return waiting->command;
+    return asked.serial;
 }
 
 bool QueueConversion(cellRecord& cell, std::string_view form)
