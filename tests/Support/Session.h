@@ -153,7 +153,10 @@ private:
     void sendKey(int key, Qt::KeyboardModifiers modifiers, QString const& text)
     {
         QWidget* const popUp = QApplication::activePopupWidget();
-        QWindow* const window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
+        QWindow* window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
+        // It gets the keyboard back a moment after a menu has closed.
+        if (MacWindow* const front = GetFrontNonFloatingWindow(); front && !window)
+            window = front->toolkitWidget()->windowHandle();
         if (!window)
             return complain("no window has the keyboard");
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
