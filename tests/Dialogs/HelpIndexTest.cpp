@@ -9,6 +9,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <regex>
+#include <unistd.h>
 
 namespace {
 
@@ -54,7 +55,8 @@ protected:
     void write(char const* name, std::string const& text) const { std::ofstream(folder / name) << text; }
     std::string listing() const { return "HelpDirectoryListing[{\"" + folder.string() + "\"}, False]"; }
 
-    std::filesystem::path const folder = std::filesystem::path(testing::TempDir()) / "help-index-test";
+    std::filesystem::path const folder =
+        std::filesystem::path(testing::TempDir()) / ("help-index-test-" + std::to_string(getpid()));
 };
 
 }
