@@ -16,6 +16,9 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 
+#include <unordered_set>
+#include <vector>
+
 namespace {
 
 // Null for what is none, or has gone.
@@ -45,16 +48,21 @@ bool holdsDynamicBox(cellRecord& cell)
     return boxes && bool(FindOuterBox(*boxes, 0, boxes->nChars, isDynamic));
 }
 
-// Also those that nobody has seen since they came.
+// Each once, however many values it shows, and also those that nobody has seen since they came.
 std::vector<LiveRef<cellRecord>> cellsWithValues(Notebook& notebook)
 {
+    std::unordered_set<cellRecord const*> known;
     std::vector<LiveRef<cellRecord>> cells;
+    const auto add = [&](cellRecord& cell) {
+        if (known.insert(&cell).second)
+            cells.emplace_back(cell);
+    };
     for (const int number : FEObjNumbersIn(notebook))
         if (dynamicBoxOf(number))
-            cells.emplace_back(OutermostCell(*FEObjFromNumber(number)->cell()));
+            add(OutermostCell(*FEObjFromNumber(number)->cell()));
     for (cellRecord& cell : notebook.cells)
         if (!cell.stored && holdsDynamicBox(cell))
-            cells.emplace_back(cell);
+            add(cell);
     return cells;
 }
 
