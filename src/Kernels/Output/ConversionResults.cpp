@@ -12,6 +12,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Output/InPlaceResults.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/NoteSelection.h"
@@ -76,10 +77,8 @@ void replaceSelected(cellRecord& cell, CellHandle successor)
     const auto here = std::ranges::find(selected, &cell, &LiveRef<cellRecord>::get);
     const bool hasCaret = notebook.selection.content && &OutermostCell(*notebook.selection.theCell) == &cell;
     cellRecord& placed = CellListEdit(notebook).replace(cell, std::move(successor));
-    if (hasCaret) {
-        const int end = CellScope(placed).shown().length();
-        NoteSelectContent(notebook, placed, end, end);
-    }
+    if (hasCaret)
+        NoteSelectEndOf(placed);
     if (here == selected.end())
         return;
     *here = placed;
