@@ -83,6 +83,7 @@ struct KernelTask final : FEObject
     int packetsWithPrompt = 0;              // when a prompt came that may not be the end; 0 for none
     std::optional<int> syntaxErrorPosition; // in characters, from the beginning of what was sent
     bool hasSyntaxError = false;
+    LiveRef<Notebook> selectedNotebook = nullptr;   // by it; the user may be in another one
     bool bringsControls = false;                    // for game controllers, which work in what is selected
     std::unique_ptr<ReplacedStyles> replacedStyles; // of old output; null when there was none
 

@@ -14,6 +14,7 @@
 #include "Platform/Toolkit/WindowChrome.h"
 #include "Platform/Toolkit/WindowOrder.h"
 #include "Platform/Toolkit/WindowSurface.h"
+#include "Platform/WriterFirst.h"
 
 #include <map>
 #include <QApplication>
@@ -224,6 +225,23 @@ static void endShowing(MacWindow* window)
     PostTickleEvent(); // the program ends with its last window
 }
 
+class InactiveShowing
+{
+public:
+    explicit InactiveShowing(QWidget& widget)
+        : widget_(widget), before_(widget.testAttribute(Qt::WA_ShowWithoutActivating))
+    {
+        widget.setAttribute(Qt::WA_ShowWithoutActivating);
+    }
+    ~InactiveShowing() { widget_.setAttribute(Qt::WA_ShowWithoutActivating, before_); }
+    InactiveShowing(InactiveShowing const&) = delete;
+    InactiveShowing& operator=(InactiveShowing const&) = delete;
+
+private:
+    QWidget& widget_;
+    bool const before_;
+};
+
 // The widget may be in the middle of an event; it ends with it.
 MacWindow::~MacWindow()
 {
@@ -355,20 +373,26 @@ void MacWindow::setVisible(bool visible)
     if (visible && toolkit_->parent)
         toolkit_->parent->placeDrawers();
     toolkit_->isVisible = visible;
-    if (visible)
-        WindowOrder::bringToFront(*this);
-    toolkit_->widget->setVisible(visible);
-    if (!visible)
-        endShowing(this);
+    if (!visible) {
+        toolkit_->widget->setVisible(false);
+        return endShowing(this);
+    }
+    WindowOrder::bringToFront(*this);
+    MacWindow* const written = WriterFirst::windowInFrontOf(*this);
+    std::optional<InactiveShowing> inactive;
+    if (written)
+        inactive.emplace(*toolkit_->widget);
+    toolkit_->widget->setVisible(true);
+    if (written) {
+        sendBehind(written);
+        written->toolkitWidget()->activateWindow(); // some desktops activate whatever is new
+    }
 }
 
 void MacWindow::showInactive()
 {
-    QWidget& widget = *toolkit_->widget;
-    const bool before = widget.testAttribute(Qt::WA_ShowWithoutActivating);
-    widget.setAttribute(Qt::WA_ShowWithoutActivating);
+    const InactiveShowing inactive(*toolkit_->widget);
     setVisible(true);
-    widget.setAttribute(Qt::WA_ShowWithoutActivating, before);
 }
 
 void MacWindow::showInForeground(bool isForeground)
@@ -385,6 +409,11 @@ bool MacWindow::isVisible() const
 void MacWindow::select()
 {
     QWidget* const widget = toolkit_->widget;
+    WriterFirst::noteSelected(*this);
+    if (MacWindow* const written = WriterFirst::windowInFrontOf(*this)) {
+        QApplication::alert(widget);
+        return sendBehind(written);
+    }
     widget->activateWindow();
     InputQueue::shared().handKeysTo(widget->windowHandle());
     // Window managers raise what is activated above the palettes, too.

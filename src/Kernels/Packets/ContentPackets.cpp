@@ -167,7 +167,7 @@ Notebook& notebookToRead(PacketCall& call)
 {
     if (call.hasArgument())
         return call.notebook(Opening);
-    Notebook* const front = WindowNotebook(GetFrontDocumentWindow());
+    Notebook* const front = WindowNotebook(call.selectedWindow());
     if (!front)
         throw NothingThere();
     return *front;

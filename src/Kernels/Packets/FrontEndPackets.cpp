@@ -123,7 +123,7 @@ void runCommand(PacketCall& call)
 {
     if (call.argumentsLeft() == 0)
         return;
-    MacWindow* window = GetFrontDocumentWindow();
+    MacWindow* window = call.selectedWindow();
     if (call.argumentsLeft() > 1 && !call.nextArgument()->isString()) {
         const FoundNotebook found = FindNotebookOf(call.argument().get(), call, {.allowsProgram = true});
         if (found.kind == FoundNotebook::Nothing || (found.notebook && !found.notebook->window()))

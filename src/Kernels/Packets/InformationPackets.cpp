@@ -138,8 +138,7 @@ ExprRef informationOf(cellRecord& cell)
 
 void cellInformation(PacketCall& call)
 {
-    Notebook* const notebook =
-        call.hasArgument() ? &call.notebook() : WindowNotebook(GetFrontDocumentWindow());
+    Notebook* const notebook = call.hasArgument() ? &call.notebook() : WindowNotebook(call.selectedWindow());
     if (!notebook || notebook->selection.isGap())
         throw NothingThere();
     std::vector<ExprRef> cells;

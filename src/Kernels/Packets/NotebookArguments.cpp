@@ -133,8 +133,8 @@ constexpr struct
     Finder find;
 } Finders[] = {
     {"NotebookObject", [](auto& expression, auto& origin, auto&) { return ofNumber(expression, origin); }},
-    {"InputNotebook", [](auto&, auto&, auto&) { return document(GetFrontDocumentWindow()); }},
-    {"SelectedNotebook", [](auto&, auto&, auto&) { return document(GetFrontDocumentWindow()); }},
+    {"InputNotebook", [](auto&, auto& origin, auto&) { return document(origin.selectedWindow()); }},
+    {"SelectedNotebook", [](auto&, auto& origin, auto&) { return document(origin.selectedWindow()); }},
     {"EvaluationNotebook", [](auto&, auto& origin, auto&) { return ofEvaluation(origin); }},
     {"ButtonNotebook",
      [](auto&, auto& origin, auto&) {
@@ -149,11 +149,12 @@ constexpr struct
      [](auto& expression, auto&, auto&) { return document(OpenNewNotebook(argumentsOf(expression))); }},
     {"Notebook",
      [](auto& expression, auto&, auto&) { return document(OpenNotebookExpression(&expression)); }},
-    {"SelectionObject", [](auto&, auto&, auto&) { return selectionOf(document(GetFrontDocumentWindow())); }},
+    {"SelectionObject",
+     [](auto&, auto& origin, auto&) { return selectionOf(document(origin.selectedWindow())); }},
     {"NotebookSelection",
      [](auto& expression, auto& origin, auto& lookup) {
          return selectionOf(expression.isAtom() || expression.length() == 0
-                                ? document(GetFrontDocumentWindow())
+                                ? document(origin.selectedWindow())
                                 : FindNotebookOf(expression.part(1), origin, lookup));
      }},
     {"FrontEndResource", ofResource},

@@ -51,7 +51,7 @@ void notebooks(PacketCall& call)
 void inputNotebook(PacketCall& call)
 {
     call.dependOn(FrontNotebookTrigger());
-    call.reply(NotebookReference(WindowNotebook(GetFrontDocumentWindow())));
+    call.reply(NotebookReference(WindowNotebook(call.selectedWindow())));
 }
 
 void evaluationNotebook(PacketCall& call)
@@ -265,7 +265,7 @@ void locate(PacketCall& call)
 {
     const ExprRef target = call.argument();
     ExprObject const* tag = target.get();
-    Notebook* notebook = WindowNotebook(GetFrontDocumentWindow());
+    Notebook* notebook = WindowNotebook(call.selectedWindow());
     if (call.task && call.task->target.notebook)
         notebook = call.task->target.notebook.get();
     if (target->isListOf(2)) {

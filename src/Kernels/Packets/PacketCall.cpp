@@ -17,11 +17,14 @@
 #include "Kernels/Packets/PacketRouting.h"
 #include "Kernels/Packets/ServedPackets.h"
 #include "Kernels/Traffic.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandRows.h"
 #include "Options/CommandTable.h"
 #include "Options/EvaluationContext.h"
 #include "Options/PacketNumbers.h"
+#include "Platform/MacWindow.h"
+#include "Platform/WriterFirst.h"
 
 #include <algorithm>
 #include <array>
@@ -164,6 +167,12 @@ void send(ExprObject const& answer, PacketOrigin const& origin)
     SYFlush(link);
 }
 
+// What is asked on the other links, such as dynamic values, selects nothing for itself.
+KernelTask* selectingTask(PacketOrigin const& origin)
+{
+    return origin.task ? origin.task.get() : origin.isMainLink() ? &origin.kernel->root : nullptr;
+}
+
 }
 
 KernelLink* PacketOrigin::holder() const
@@ -185,6 +194,14 @@ LivePlace PacketOrigin::place() const
         return task->place;
     KernelTask const* const running = kernel ? kernel->currentTask() : nullptr;
     return running ? running->place : LivePlace();
+}
+
+MacWindow* PacketOrigin::selectedWindow() const
+{
+    KernelTask const* const selecting = selectingTask(*this);
+    Notebook* const notebook = selecting ? selecting->selectedNotebook.get() : nullptr;
+    MacWindow* const selected = notebook ? notebook->window() : nullptr;
+    return selected && selected->isVisible() ? selected : GetFrontDocumentWindow();
 }
 
 int PacketOrigin::askingObject() const
@@ -375,6 +392,10 @@ void ServePacket(KernelRef kernel, SYLink* link, ExprRef const& packet)
     PrintTrafficOnLink("Received a packet", kernel, link, packet.get());
     if (origin.task)
         ++origin.task->packetCount;
+    const WriterFirst writerFirst([&](MacWindow& window) {
+        if (KernelTask* const selecting = selectingTask(origin))
+            selecting->selectedNotebook = window.notebook();
+    });
     const PacketEnd end = serveOne(origin, packet.get());
     if (end.answer && origin.holder())
         send(*end.answer, origin);

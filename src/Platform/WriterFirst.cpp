@@ -1,0 +1,35 @@
+#include "Platform/WriterFirst.h"
+
+#include "Platform/EventUtilities.h"
+#include "Platform/MacWindow.h"
+
+#include <utility>
+
+namespace {
+
+WriterFirst const* innermost = nullptr;
+
+}
+
+WriterFirst::WriterFirst(std::function<void(MacWindow&)> selected)
+    : selected_(std::move(selected)), outer_(std::exchange(innermost, this))
+{}
+
+WriterFirst::~WriterFirst()
+{
+    innermost = outer_;
+}
+
+MacWindow* WriterFirst::windowInFrontOf(MacWindow const& document)
+{
+    if (!innermost || !document.notebook() || !IsUserWriting())
+        return nullptr;
+    MacWindow* const written = GetFocusMacWindow();
+    return written == &document ? nullptr : written;
+}
+
+void WriterFirst::noteSelected(MacWindow& window)
+{
+    if (innermost && window.notebook())
+        innermost->selected_(window);
+}

@@ -1,0 +1,26 @@
+// A program that works for the user while he writes brings up documents behind his window, and leaves him the
+// keyboard.
+#pragma once
+
+#include <functional>
+
+class MacWindow;
+
+// While it stands, and no other one within it. The function hears of every document that was selected, behind
+// another window or not.
+class WriterFirst
+{
+public:
+    explicit WriterFirst(std::function<void(MacWindow&)> selected);
+    ~WriterFirst();
+    WriterFirst(WriterFirst const&) = delete;
+    WriterFirst& operator=(WriterFirst const&) = delete;
+
+    // The window that he writes in, when the document has to come up behind it; else null.
+    static MacWindow* windowInFrontOf(MacWindow const& document);
+    static void noteSelected(MacWindow& window);
+
+private:
+    std::function<void(MacWindow&)> const selected_;
+    WriterFirst const* const outer_;
+};
