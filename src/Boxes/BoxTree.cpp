@@ -100,6 +100,19 @@ int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)
     return -1;
 }
 
+Box& BoxRoot(Box& box)
+{
+    Box* root = &box;
+    while (root->parent)
+        root = root->parent;
+    return *root;
+}
+
+Box const& BoxRoot(Box const& box)
+{
+    return box.parent ? BoxRoot(*box.parent) : box;
+}
+
 Box* BoxFirstLeaf(Box* box)
 {
     return leafAt(box, false);

@@ -17,6 +17,10 @@ Box* BoxFindEnclosingGraphic(Box* box);
 // The index of what holds the box among the children of the first ancestor of that type; -1 without one.
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
 
+// The topmost one of the tree that the box stands in.
+Box& BoxRoot(Box& box);
+Box const& BoxRoot(Box const& box);
+
 Box* BoxFirstLeaf(Box* box);
 Box* BoxLastLeaf(Box* box);
 

@@ -203,10 +203,7 @@ void ControlBox::initializeUnsetValue(EvaluationContext& context)
         return;
     refreshValues(context);
     // The others have asked before, and would each set it again.
-    Box* root = this;
-    while (root->parent)
-        root = root->parent;
-    FindInTree(root, [&](Box& box) {
+    FindInTree(&BoxRoot(*this), [&](Box& box) {
         ControlBox* const other = AsControl(&box);
         if (other && other != this && other->value() && other->value()->written() == value()->written()) {
             other->storeAnswer(OwnValue, shown.get(), false);

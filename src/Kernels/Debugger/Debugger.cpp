@@ -67,10 +67,7 @@ ExprRef ContentAroundToken(Box const& box)
 {
     if (!isToken(box))
         return nullptr;
-    Box const* root = &box;
-    while (root->parent)
-        root = root->parent;
-    const ExprRef data = ReadExprThroughLoopback(*root);
+    const ExprRef data = ReadExprThroughLoopback(BoxRoot(box));
     return data && data->length() > 0 ? ExprRef(data->part(1)) : nullptr;
 }
 

@@ -1,6 +1,7 @@
 #include "Kernels/Packets/ObjectReferences.h"
 
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxTree.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/InlineHost.h"
@@ -80,11 +81,8 @@ static FEObj const* findObject(ExprObject const* reference)
 // A cell that shows as text has none.
 static bool isAmongShownBoxes(Box const& box, cellRecord& cell)
 {
-    Box const* root = &box;
-    while (root->parent)
-        root = root->parent;
     const CellScope scope(cell);
-    return scope.shown().boxTree() == root;
+    return scope.shown().boxTree() == &BoxRoot(box);
 }
 
 // What was deleted lives on for Undo, which makes references to it good again.
