@@ -7,6 +7,7 @@
 #include "Containers/NList.h"
 #include "Containers/NMap.h"
 
+#include <array>
 #include <deque>
 #include <list>
 #include <numeric>
@@ -43,6 +44,25 @@ public:
 private:
     std::vector<int> picks;
     std::size_t at = 0;
+};
+
+// A large map is found in faster or slower by half, as it happens to lie in memory. Several take turns, and
+// the fastest round counts.
+template <class Map>
+class MapsInTurn
+{
+public:
+    template <class Fill>
+    explicit MapsInTurn(Fill fill)
+    {
+        for (Map& map : maps)
+            fill(map);
+    }
+    Map& next() { return maps[(turn++ >> 18) % maps.size()]; }
+
+private:
+    std::array<Map, 4> maps;
+    std::size_t turn = 0;
 };
 
 template <class Ours, class Reference>
@@ -185,17 +205,24 @@ void compareMaps(int size)
         },
         size);
 
+    Picks picks(size), samePicks(size);
+    {
+        MapsInTurn<Ours> ours(fillOurs);
+        MapsInTurn<Reference> reference(fillReference);
+        bench::compare(
+            name("NMap: finding", size), bound, [&] { bench::keep(ours.next().get(present + picks.next())); },
+            [&] { bench::keep(reference.next().find(present + samePicks.next())->second); });
+        bench::compare(
+            name("NMap: missing", size), bound, [&] { bench::keep(ours.next().get(absent + picks.next())); },
+            [&] {
+                Reference const& map = reference.next();
+                bench::keep(map.find(absent + samePicks.next()) == map.end());
+            });
+    }
     Ours ours;
     Reference reference;
     fillOurs(ours);
     fillReference(reference);
-    Picks picks(size), samePicks(size);
-    bench::compare(
-        name("NMap: finding", size), bound, [&] { bench::keep(ours.get(present + picks.next())); },
-        [&] { bench::keep(reference.find(present + samePicks.next())->second); });
-    bench::compare(
-        name("NMap: missing", size), bound, [&] { bench::keep(ours.get(absent + picks.next())); },
-        [&] { bench::keep(reference.find(absent + samePicks.next()) == reference.end()); });
     bench::compare(
         name("NMap: removing and putting back", size), bound,
         [&] {
