@@ -470,6 +470,29 @@ TEST(Documents, pdfPagesOfOthersKeepTheirPartAndTheirGroup)
     }
 }
 
+// A page of pixels would fill hundreds of megabytes.
+TEST(Documents, postScriptKeepsPagesOfOthers)
+{
+    PDFGraphics inside(nullptr);
+    const FERef<PDFPicture> other = PDFPicture::open(written(inside, [&] {
+        inside.setFont(fontOf("TeX Gyre Pagella"));
+        inside.drawUnicodeTextAtPoint(u"inside", corner);
+        inside.setForeground({0xFFFF, 0, 0});
+        inside.paintRect({0, 0, 100 * pt, 20 * pt});
+    }));
+    ASSERT_TRUE(other);
+    PostScriptGraphics around(nullptr, PostScriptOutput::Picture);
+    const std::string program = written(
+        around, [&] { DrawPicture(*other, around, {.left = 100, .right = 200, .bottom = 100, .top = 50}); });
+    EXPECT_LT(program.size(), 300'000u);
+    const FERef<PDFPicture> whole = PDFPicture::open(ConvertPostScriptToPDF(program).pdf);
+    ASSERT_TRUE(whole);
+    const FERef<NBitmap> shown = drawn(*whole);
+    EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 55), 0xFFFF0000);
+    EXPECT_EQ(GetBitmapPixel(shown.get(), 155, 55), 0u);
+    EXPECT_EQ(GetBitmapPixel(shown.get(), 105, 65), 0u);
+}
+
 TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
 {
     // Its list of pages names itself.

@@ -47,6 +47,11 @@ void ConversionGraphics::endDocument(int)
     WriteBytesToNoteStreamRaw(stream, document.data(), int(document.size()));
 }
 
+bool ConversionGraphics::includePage(std::string_view, int, FloatPoint const&, FloatRect const&)
+{
+    return false;
+}
+
 // A dot is a line without length and with round ends. Many are one path, unless they shine through one
 // another.
 void ConversionGraphics::drawPoints(std::span<NPoint const> points, FixCoord size)

@@ -25,6 +25,10 @@ public:
     void startPage(NRect const& page, int index) override;
     void endPage(int index) override;
     void endDocument(int pages) override;
+    // A page of a PDF document, which stays what it is; false, and nothing drawn, where that can't be. They
+    // count from 0, and the size is in points.
+    virtual bool includePage(std::string_view document, int page, FloatPoint const& size,
+                             FloatRect const& place);
     void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillTriangleMesh(std::span<NPoint const, 3> points, std::span<RGBColor const, 3> colors,
                           std::span<float const, 3> alphas) override;

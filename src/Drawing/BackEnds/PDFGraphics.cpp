@@ -151,7 +151,7 @@ void PDFGraphics::endPostScript()
     grestore();
 }
 
-bool PDFGraphics::includePage(std::string_view other, int page, FloatRect const& place)
+bool PDFGraphics::includePage(std::string_view other, int page, FloatPoint const&, FloatRect const& place)
 {
     if (!document)
         return false;

@@ -26,9 +26,8 @@ public:
     void sendPostScript(std::string_view text) override;
     void endPostScript() override;
 
-    // A page of another document, which stays what it is; false, and nothing drawn, where that can't be. They
-    // count from 0.
-    bool includePage(std::string_view document, int page, FloatRect const& place);
+    bool includePage(std::string_view other, int page, FloatPoint const& size,
+                     FloatRect const& place) override;
 
     void drawPoints(std::span<NPoint const> points, FixCoord size) override;
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;

@@ -1,6 +1,6 @@
 #include "Drawing/Pictures/PDFPicture.h"
 
-#include "Drawing/BackEnds/PDFGraphics.h"
+#include "Drawing/BackEnds/ConversionGraphics.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Pictures/PDFRequest.h"
 #include "Foundation/NString.h"
@@ -22,8 +22,8 @@ public:
         const bool isAwaited = seconds >= WholeRun;
         if (isFinished)
             return true;
-        if (auto* const other = dynamic_cast<PDFGraphics*>(&graphics);
-            other && other->includePage(picture->document, picture->page, place))
+        if (auto* const other = dynamic_cast<ConversionGraphics*>(&graphics);
+            other && other->includePage(picture->document, picture->page, picture->pageSize, place))
             return isFinished = true;
         if (!drawing && !isAwaited && PDFRequest::areMany())
             return false;

@@ -304,6 +304,17 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
     return separate;
 }
 
+std::string ConvertPDFPageToPostScript(std::string_view document, int page)
+{
+    // What the language lacks, as translucent colours, becomes pixels.
+    const std::unique_ptr<ConverterRun> run =
+        runGhostscript(document, {QStringLiteral("-sDEVICE=eps2write"), QStringLiteral("-r600"),
+                                  QStringLiteral("-dPreserveAnnots=false"), QStringLiteral("-dUseCropBox"),
+                                  QStringLiteral("-sPageList=%1").arg(page)});
+    run->isOver(Forever);
+    return run->output();
+}
+
 std::string ConvertSVGToPDF(std::string_view drawing)
 {
     // A pixel is a point, as in other pictures.

@@ -46,6 +46,8 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
 // Each of these pages, which count from 1 and rise, as a PDF document of its own, with notes and forms as
 // parts of what it shows; none when that failed.
 std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
+// That page as a program to include in others, in points from its lower left corner; empty when that failed.
+std::string ConvertPDFPageToPostScript(std::string_view document, int page);
 
 // In the same way a drawing of that form, which is none of this program's; empty when that failed.
 std::string ConvertSVGToPDF(std::string_view drawing);

@@ -7,6 +7,7 @@
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Fonts/TextPen.h"
 #include "Drawing/NGPath.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
 #include "Foundation/NPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -194,6 +195,16 @@ void PostScriptGraphics::includePicture(std::string_view program, FloatRect cons
     sendPostScript(program);
     output.put("%%EndDocument\nQEndIncluded\n");
     endPostScript();
+}
+
+bool PostScriptGraphics::includePage(std::string_view document, int page, FloatPoint const& size,
+                                     FloatRect const& place)
+{
+    const std::string program = ConvertPDFPageToPostScript(document, page + 1);
+    if (program.empty())
+        return false;
+    includePicture(program, {.left = 0, .right = size.x, .bottom = 0, .top = size.y}, place);
+    return true;
 }
 
 void PostScriptGraphics::closeClip()

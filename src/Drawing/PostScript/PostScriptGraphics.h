@@ -33,6 +33,8 @@ public:
     void includeCommentText(std::string_view data, char const* name) override;
     // Another program's picture, whose bounding box comes to fill the place.
     void includePicture(std::string_view program, FloatRect const& boundingBox, FloatRect const& place);
+    bool includePage(std::string_view document, int page, FloatPoint const& size,
+                     FloatRect const& place) override;
 
     void fillPolygon(std::span<NPoint const> points, RGBColor const* color) override;
     void eraseRect(NRect const& rect, int kind) override;
