@@ -82,6 +82,24 @@ TEST(ExportForms, CarryTheCellAlong)
     }
 }
 
+TEST(ExportForms, ComeBackAsPictures)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[GraphicsData["PostScript", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n1 1 7 7 rectfill"], "Graphics"])");
+    Clipboard copied;
+    copyAll(*notebook, copied);
+    for (const Flavor flavor : {Flavor::PDF, Flavor::PostScript, Flavor::SVG, Flavor::Picture}) {
+        MacDragItem item;
+        item.addFlavor(flavor, RenderFlavor(copied, flavor));
+        ApplicationClipboard().clear();
+        PutSystemScrap({{std::move(item)}});
+        const LiveOwner<Notebook> other = test::makeNotebook("");
+        test::runNotebookSteps(*other, "!Paste");
+        ASSERT_EQ(other->cells.size(), 1) << int(flavor);
+        EXPECT_TRUE(IsGraphicAlone(*other->cells.first())) << int(flavor);
+    }
+}
+
 TEST(ExportForms, AreDarkOnWhiteOnADarkDesktop)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"Words\", \"Text\"]");

@@ -4,6 +4,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
@@ -164,8 +165,10 @@ constexpr struct
 {
     Flavor flavor;
     FileFormat format;
+    std::string (*convert)(std::string_view data) = nullptr;
 } Pictures[] = {{Flavor::PDF, FileFormat::PDF},
                 {Flavor::PostScript, FileFormat::EPS},
+                {Flavor::SVG, FileFormat::PDF, ConvertSVGToPDF},
                 {Flavor::Picture, FileFormat::PNG},
                 {Flavor::TIFF, FileFormat::TIFF}};
 
@@ -175,9 +178,9 @@ CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
     if (const std::optional<std::string> picture = offered.data(Flavor::Picture))
         if (CellHandle cell = ReadCarriedCell(TextInPNG(*picture, CarriedCellName), notebook))
             return cell;
-    for (auto const& [flavor, format] : Pictures)
+    for (auto const& [flavor, format, convert] : Pictures)
         if (const std::optional<std::string> data = offered.data(flavor))
-            if (CellHandle cell = MakePictureCell(format, *data, notebook))
+            if (CellHandle cell = MakePictureCell(format, convert ? convert(*data) : *data, notebook))
                 return cell;
     return nullptr;
 }
@@ -190,8 +193,8 @@ CellHandle soundOf(OfferedData const& offered, Notebook& notebook)
 }
 
 constexpr std::array TakenFlavors = {Flavor::Cells,    Flavor::MathML, Flavor::Text,       Flavor::Files,
-                                     Flavor::RichText, Flavor::PDF,    Flavor::PostScript, Flavor::Picture,
-                                     Flavor::TIFF,     Flavor::Sound};
+                                     Flavor::RichText, Flavor::PDF,    Flavor::PostScript, Flavor::SVG,
+                                     Flavor::Picture,  Flavor::TIFF,   Flavor::Sound};
 
 }
 
