@@ -129,6 +129,12 @@ bool isWholePostScript(std::string_view bytes)
            endsOfLines.find(bytes.back()) != endsOfLines.npos;
 }
 
+// A picture as a list in the text of a program.
+bool isWholeList(std::string_view bytes)
+{
+    return bytes.find('}') != bytes.npos;
+}
+
 bool isWholePostScriptWithPreview(std::string_view bytes)
 {
     for (const std::size_t part : {4, 12, 20}) // the program, a metafile, a bitmap
@@ -149,6 +155,8 @@ constexpr struct
                {"{\\rtf"sv, isWholeRichText},
                {"(*^"sv, isWholeOldNotebook},
                {"%!PS"sv, isWholePostScript},
+               {"#define"sv, isWholeList},
+               {"/* XPM */"sv, isWholeList},
                {"\xC5\xD0\xD3\xC6"sv, isWholePostScriptWithPreview},
                {"\0\x11\x02\xFF"sv, IsWholePICT, 522}};
 

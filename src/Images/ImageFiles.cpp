@@ -36,7 +36,8 @@ const char* nameOf(FileFormat format)
     }
 }
 
-constexpr std::string_view ReadFormats[] = {"gif", "png", "jpeg", "tiff", "bmp", "webp", "pbm", "pgm", "ppm"};
+constexpr std::string_view ReadFormats[] = {"gif", "png", "jpeg", "tiff", "bmp", "webp",
+                                            "pbm", "pgm", "ppm",  "xbm",  "xpm"};
 
 bool isKnown(QImageReader const& reader)
 {
@@ -196,9 +197,9 @@ bool IsImageData(std::string_view bytes)
 {
     using namespace std::string_view_literals;
     // Some begin like words, so the rest must make sense, too.
-    constexpr std::string_view beginnings[] = {"\x89PNG", "GIF8", "\xFF\xD8\xFF", "II*\0"sv, "MM\0*"sv, "BM",
-                                               "RIFF",    "P1",   "P2",           "P3",      "P4",      "P5",
-                                               "P6"};
+    constexpr std::string_view beginnings[] = {"\x89PNG", "GIF8", "\xFF\xD8\xFF", "II*\0"sv, "MM\0*"sv,
+                                               "BM",      "RIFF", "P1",           "P2",      "P3",
+                                               "P4",      "P5",   "P6",           "#define", "/* XPM */"};
     return std::ranges::any_of(beginnings, [&](auto start) { return bytes.starts_with(start); }) &&
            withReader(bytes,
                       [](QImageReader const& reader) { return isKnown(reader) && reader.size().isValid(); });

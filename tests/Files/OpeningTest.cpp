@@ -290,6 +290,7 @@ TEST_F(Opening, TellsOfTheMissingEndOfForeignFiles)
         {"a.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill\n"},
         {"b.eps", WriteEPSFile("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill\n",
                                picture(FileFormat::TIFF))},
+        {"a.xbm", "#define a_width 8\n#define a_height 2\nstatic char a_bits[] = {\n0x01, 0x02};\n"},
         {"a.rtf", "{\\rtf1 one \\{ {\\b two}\\par three}\n"},
         {"a.qa", "(*^\n:[font = text]\none\ntwo\n^*)\n"}};
     for (auto const& [name, whole] : files) {

@@ -212,6 +212,26 @@ TEST(Bitmap, GoesThroughOtherFormats)
     });
 }
 
+TEST(Bitmap, IsReadFromTheTextOfAProgram)
+{
+    const std::string texts[] = {"#define a_width 2\n#define a_height 1\nstatic char a_bits[] = {\n0x02};\n",
+                                 "/* XPM */\nstatic char* a[] = {\n\"2 1 2 1\",\n\"  c #FFFFFF\",\n"
+                                 "\"x c #000000\",\n\" x\"};\n"};
+    for (std::string const& text : texts) {
+        EXPECT_TRUE(IsImageData(text));
+        const NData data(text);
+        const FERef<NBitmap> read = ImportBitmapFromData(&data);
+        ASSERT_TRUE(read) << text;
+        EXPECT_EQ(GetBitmapPixel(read.get(), 0, 0), 0xFFFFFFFF) << text;
+        EXPECT_EQ(GetBitmapPixel(read.get(), 1, 0), 0xFF000000) << text;
+    }
+    EXPECT_FALSE(IsImageData("#define WIDTH 2\n#define HEIGHT 1\nint main() {}\n"));
+    test::fuzz({texts[0], texts[1]}, 400, [](std::string const& text) {
+        const NData data(text);
+        ImportBitmapFromData(&data);
+    });
+}
+
 // Not what stood in memory before.
 TEST(Bitmap, IsClearWhereItsFileIsCutOff)
 {
