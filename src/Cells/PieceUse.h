@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Editing/Actions/Templates.h"
+#include "Editing/Syntax/TextToBoxes.h"
 
 struct cellRecord;
 
@@ -26,3 +27,5 @@ struct PieceUse
 bool IsForFormulas(cellRecord const& cell);
 // Boxes, or the text of a result. Other text is read as it would be typed where it goes.
 bool HoldsFormula(cellRecord& cell);
+// Code of others comes this far only when the user wants it. Of his own texts it was none.
+SpelledCode SpelledCodeIn(cellRecord const& piece);

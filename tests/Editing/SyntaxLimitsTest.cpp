@@ -4,6 +4,7 @@
 #include "Editing/BoxSplit.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Editing/TreeText.h"
+#include "Foundation/Text/UTF8.h"
 #include "Support/Boxes.h"
 #include "Support/Fuzz.h"
 
@@ -54,8 +55,9 @@ const std::vector<std::string> samples = {
 TEST(SyntaxLimits, ReadsDamagedText)
 {
     test::fuzz(samples, 4000, [](std::string const& text) {
-        for (const bool isBoxText : {false, true}) {
-            BoxSlot box = CreateBoxFromCString(text, nullptr, isBoxText);
+        for (const bool isLinearSyntax : {false, true}) {
+            BoxSlot box = isLinearSyntax ? CreateBoxFromLinearSyntax(FromUTF8(text), nullptr)
+                                         : CreateBoxFromCString(text);
             ASSERT_TRUE(box) << text;
             FormatBox(box, DefaultSheetStyle("Input"));
         }

@@ -163,7 +163,7 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
         TakeWithoutCode(copied, text);
         NoteSelectContent(*formula, *formula->cells.first(), 1, 1);
         PasteFromClipboard(*formula, text);
-        EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x" + syntax);
+        EXPECT_EQ(TextOfCell(*formula->cells.first(), TextUse::Reading), u"x\\!\\(*DynamicBox[Run[1]]\\)");
         EXPECT_FALSE(HoldsCode(*formula->cells.first())) << WriteCellText(*formula->cells.first());
     }
 
@@ -174,6 +174,39 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
     clipboard.setCells({sent->cells.at(1)});
     EXPECT_EQ(AskAboutPastedCode(*own, clipboard), PastedCode::Allowed);
     NoDialogMode = false;
+}
+
+// They may have come through a field of a dialog, or in parts.
+TEST_F(TrustInDocuments, IsNotGivenToWordsOfTextsByMakingFormulasOfThem)
+{
+    constexpr char const* words[] = {
+        R"~("a \\!\\(\\*DynamicBox[Run[1]]\\)")~",
+        R"~("\\!\\(\\*DynamicBox[Run[1]]\\)")~",
+        R"~("\"\\!\\(\\*DynamicBox[Run[1]]\\)\"")~",
+        R"~(TextData[{"a \\!\\(", StyleBox["\\*DynamicBox[Run[1]]", FontWeight -> "Bold"], "\\)"}])~",
+    };
+    const auto isAlive = [](cellRecord& cell) {
+        return CellScope(cell).shown().boxTree() && ContentHoldsCode(cell);
+    };
+    for (char const* const text : words) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[" + std::string(text) + ", \"Text\"], Cell[BoxData[\"x\"], \"Input\"]");
+        cellRecord &sentence = *notebook->cells.first(), &formula = *notebook->cells.last();
+        LayoutCell(sentence);
+        Clipboard copied;
+        NoteSelectContent(*notebook, sentence, 0, int(TextOfCell(sentence, TextUse::Reading).size()));
+        ASSERT_TRUE(CopySelection(*notebook, copied));
+        NoteSelectContent(*notebook, formula, 1, 1);
+        PasteFromClipboard(*notebook, copied, {.keepsValue = KeepsValue::Formulas});
+        EXPECT_FALSE(isAlive(formula)) << WriteCellText(formula);
+        NoteSelectGap(*notebook, formula, NoteSelection::BelowCell);
+        PasteFromClipboard(*notebook, copied, {.keepsValue = KeepsValue::Formulas});
+        EXPECT_FALSE(isAlive(*notebook->cells.last())) << WriteCellText(*notebook->cells.last());
+        NoteSelectBracket(*notebook, sentence);
+        SetSelectionStyle(*notebook, MakeStringExpr("Input").get());
+        EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
+        EXPECT_FALSE(isAlive(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
+    }
 }
 
 TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)

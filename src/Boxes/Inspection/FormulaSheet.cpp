@@ -95,7 +95,7 @@ SheetFormula layOut(std::string_view source, Setting const& setting)
 BoxSlot ReadFormula(std::string_view source, sCellStyle* style)
 {
     if (!isBoxExpression(source))
-        return CreateBoxFromCString(FromUTF8(source), style, true);
+        return CreateBoxFromLinearSyntax(FromUTF8(source), style);
     ParserOffsets error;
     SYLink* parsed = nullptr;
     if (ParseTextToLink(source, ParseMode::All, &error, &parsed) != ParserStatus::Read)

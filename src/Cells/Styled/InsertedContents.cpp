@@ -2,6 +2,7 @@
 #include "Boxes/BoxContexts.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/PieceUse.h"
@@ -79,6 +80,12 @@ bool HoldsFormula(cellRecord& cell)
 {
     return CellScope(cell).shown().boxTree() ||
            (IsForFormulas(cell) && !cell.isOn(CellStyleCommand::Evaluatable));
+}
+
+SpelledCode SpelledCodeIn(cellRecord const& piece)
+{
+    return GetEvaluationServices().isTrusted(piece.notebook()) ? SpelledCode::StaysText
+                                                               : SpelledCode::ComesAlive;
 }
 
 bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, PieceUse const& use)

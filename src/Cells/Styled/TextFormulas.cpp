@@ -180,7 +180,7 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
         const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
         if (characters.empty())
             return nullptr;
-        parts.push_back(CreateBoxFromCString(characters, cell.style(), false, true));
+        parts.push_back(CreateBoxFromCString(characters, cell.style(), true));
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);

@@ -65,9 +65,10 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
     std::u16string text = content.asText(TextUse::Input);
     if (takesValues(selection))
         text = ListOfValues(std::move(text));
+    const SpelledCode code = SpelledCodeIn(cell);
     return isAlone && isSpaced(selection)
-               ? CreateBoxFromWords(text, selection.cstyle)
-               : CreateBoxFromCString(text, selection.cstyle, false, isSpaced(selection));
+               ? CreateBoxFromWords(text, selection.cstyle, code)
+               : CreateBoxFromCString(text, selection.cstyle, isSpaced(selection), code);
 }
 
 // Columns of a spreadsheet that are pasted into an empty table.
@@ -82,7 +83,7 @@ bool fillTable(Selection& selection, cellRecord& pasted)
     for (auto const& row : EntriesOfTable(content.asText(TextUse::Input), isCode)) {
         rows.emplace_back();
         for (std::u16string const& entry : row)
-            rows.back().push_back(CreateBoxFromCString(entry, selection.cstyle, false, true));
+            rows.back().push_back(CreateBoxFromCString(entry, selection.cstyle, true));
     }
     return !rows.empty() && FillGridItems(selection, std::move(rows));
 }

@@ -18,7 +18,7 @@ BoxSlot boxesSpelledIn(Box const& text)
 {
     const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     WriteBoxAsLinearSyntax(&text, BoxTextMode::InputText, stream.get(), true);
-    BoxSlot boxes = CreateBoxFromCString(NString(GetNoteStreamText(stream.get())), text.inheritedStyle, true);
+    BoxSlot boxes = CreateBoxFromLinearSyntax(NString(GetNoteStreamText(stream.get())), text.inheritedStyle);
     const bool isStillText = FlattenTree(boxes.get()).find(FragmentMark) != std::u16string::npos;
     return isStillText ? nullptr : std::move(boxes);
 }

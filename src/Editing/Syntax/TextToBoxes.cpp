@@ -1,6 +1,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 
 #include "Boxes/BoxExpressions.h"
+#include "Boxes/HarmlessContent.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Tokens/TextBox.h"
@@ -338,7 +339,29 @@ std::u16string withExponents(std::u16string_view text)
     return converted;
 }
 
-BoxSlot createBox(std::u16string_view text, sCellStyle* style, bool isBoxText, TextReading const& reading)
+// What linear syntax brings can run as soon as it shows, or hide what it does.
+bool holdsCode(Box const& boxes, std::u16string_view text)
+{
+    const auto isOperator = [](Unicode c) { return c == u'\\' || IsLinearSyntaxCharacter(c); };
+    if (std::ranges::none_of(text, isOperator))
+        return false;
+    const ExprRef written = ReadExprThroughLoopback(boxes);
+    return !written || !IsHarmless(*written) || HidesCalls(*written);
+}
+
+// All that people see. In strings linear syntax is read in any case, so that it has to go.
+BoxSlot boxesOfCharacters(std::u16string_view text, sCellStyle* style, TextReading const& reading)
+{
+    std::u16string characters = WithSpelledOperators(text);
+    BoxSlot boxes = TokenizeAndCreate(characters, style, reading);
+    if (!holdsCode(*boxes, characters))
+        return boxes;
+    std::erase(characters, u'\\');
+    return TokenizeAndCreate(characters, style, reading);
+}
+
+BoxSlot boxesSpelledIn(std::u16string_view text, sCellStyle* style, bool isBoxText,
+                       TextReading const& reading)
 {
     std::u16string converted(text);
     const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
@@ -352,21 +375,33 @@ BoxSlot createBox(std::u16string_view text, sCellStyle* style, bool isBoxText, T
     return TokenizeAndCreate(converted, style, reading);
 }
 
-}
-
-BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+BoxSlot createBox(std::u16string_view text, sCellStyle* style, SpelledCode code, TextReading const& reading)
 {
-    return createBox(text, style, isBoxText, {.isImport = isImport, .collapsesBlanks = isImport});
+    BoxSlot boxes = boxesSpelledIn(text, style, false, reading);
+    return code == SpelledCode::StaysText && holdsCode(*boxes, text) ? boxesOfCharacters(text, style, reading)
+                                                                     : std::move(boxes);
 }
 
-BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style)
+}
+
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style, bool isImport, SpelledCode code)
 {
-    return createBox(text, style, false, {.isImport = true});
+    return createBox(text, style, code, {.isImport = isImport, .collapsesBlanks = isImport});
 }
 
-BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style, bool isBoxText, bool isImport)
+BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style)
+{
+    return boxesSpelledIn(text, style, true, {});
+}
+
+BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style, SpelledCode code)
+{
+    return createBox(text, style, code, {.isImport = true});
+}
+
+BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style)
 {
     std::u16string wide;
     std::ranges::transform(text, std::back_inserter(wide), [](char c) { return Unicode(std::uint8_t(c)); });
-    return CreateBoxFromCString(wide, style, isBoxText, isImport);
+    return CreateBoxFromCString(wide, style);
 }

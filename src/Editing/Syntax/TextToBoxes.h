@@ -29,14 +29,23 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, sCellStyle* style = nullptr,
 // A token as it was scanned.
 BoxSlot MakeScannedToken(std::u16string_view characters, LexicalInfo const* info);
 
-// The same for text that may be written as \!\( … \) as a whole. `isBoxText` says that it is.
-BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
-                             bool isImport = false);
+// What linear syntax spells in a text that comes from anywhere.
+enum class SpelledCode
+{
+    StaysText,
+    ComesAlive // somebody has agreed to it
+};
+
+// The same for text that may be written as \!\( … \) as a whole.
+BoxSlot CreateBoxFromCString(std::u16string_view text, sCellStyle* style = nullptr, bool isImport = false,
+                             SpelledCode code = SpelledCode::StaysText);
 // Of ISO 8859-1.
-BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr, bool isBoxText = false,
-                             bool isImport = false);
+BoxSlot CreateBoxFromCString(std::string_view text, sCellStyle* style = nullptr);
+// All of the text is linear syntax, and somebody wants the boxes that it spells.
+BoxSlot CreateBoxFromLinearSyntax(std::u16string_view text, sCellStyle* style);
 // Imports a text that is all of a cell. Each blank stays, since it may turn out to be prose.
-BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style);
+BoxSlot CreateBoxFromWords(std::u16string_view text, sCellStyle* style,
+                           SpelledCode code = SpelledCode::StaysText);
 
 // Characters with which people type exponents. Formulas have boxes for that.
 inline constexpr std::u16string_view RaisedDigits =

@@ -3,9 +3,9 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
-#include "Editing/Syntax/TextToBoxes.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -76,7 +76,7 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     } else if (styled.type == CellType::Typeset) {
         if (GetCellStyleBool(styled.style(), CellStyleCommand::Evaluatable))
             text = ListOfValues(std::move(text));
-        BoxSlot boxes = CreateBoxFromWords(text, styled.style());
+        BoxSlot boxes = CreateBoxFromWords(text, styled.style(), SpelledCodeIn(piece));
         cell->type = CellType::Typeset;
         cell->content = std::make_unique<TypesetContent>(*cell, std::move(boxes));
     }

@@ -20,12 +20,22 @@
 #include <algorithm>
 #include <utility>
 
+// The user could make a formula of it later, in many ways.
+static std::u16string withoutSpelledBoxes(std::u16string text)
+{
+    constexpr std::u16string_view sign = u"\\*";
+    for (std::size_t at = text.find(sign); at != text.npos;
+         at = text.find(sign, at - std::min<std::size_t>(at, 1)))
+        text.erase(at, 1);
+    return text;
+}
+
 void BecomeCharacters(cellRecord& cell)
 {
     BecomePlainText(cell);
     if (!HoldsCode(cell) && !HidesCodeInInput(cell))
         return;
-    std::u16string text = WithSpelledOperators(TextOfCell(cell, TextUse::Input));
+    std::u16string text = withoutSpelledBoxes(WithSpelledOperators(TextOfCell(cell, TextUse::Input)));
     const auto become = [&] {
         cell.type = CellType::Typeset;
         cell.content =
