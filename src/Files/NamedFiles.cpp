@@ -6,8 +6,8 @@
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/UTF8.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
-#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -32,6 +32,12 @@ bool isReference(ExprObject const& expression)
                                [&](std::string_view head) { return expression.hasHead(head.data()); });
 }
 
+// "file" or FileName[{folder}, "file"]
+bool isFileName(ExprObject const& expression)
+{
+    return !expression.isSymbol() && !FileNameExprToPath(&expression).empty();
+}
+
 class Renaming
 {
 public:
@@ -43,7 +49,7 @@ public:
             return ExprRef(expression);
         ExprObject const* const place =
             expression->length() > 1 && isReference(*expression) ? expression->part(2) : nullptr;
-        if (place && place->isList() && place->length() > 1 && place->part(1)->isString())
+        if (place && place->isList() && place->length() > 1 && isFileName(*place->part(1)))
             return ExprReplacePart(ExprRef(expression), 2,
                                    ExprReplacePart(ExprRef(place), 1, seenFromThere(*place->part(1))));
         return ExprMapParts(expression, [this](ExprObject const* part) { return renamed(part); });
@@ -53,7 +59,7 @@ public:
 private:
     ExprRef seenFromThere(ExprObject const& name)
     {
-        const std::string known = ToUTF8(DecodeLinkText(name.text())), file = fileOf(known);
+        const std::string known = FileNameExprToPath(&name), file = fileOf(known);
         if (file.empty())
             return ExprRef(&name);
         const std::string path = std::filesystem::path(file).lexically_normal().string();

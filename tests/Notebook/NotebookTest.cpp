@@ -7,6 +7,7 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/Opening/Publish.h"
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
@@ -26,6 +27,7 @@
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -363,8 +365,8 @@ TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
     folder.write("else/empty.nb", "Notebook[{}]");
     const auto cells = [](std::string const& name) {
         return R"(Cell[TextData[{"see ", CounterBox["Section", {")" + name + R"(", "there"}], " in ",
-            ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {")" +
-               name + R"(", None}]}], "Text"])";
+            ButtonBox["it", BaseStyle -> "Hyperlink", ButtonData -> {)" +
+               ExprToString(FileNameToExpression(name).get()) + R"(, None}]}], "Text"])";
     };
     const LiveOwner<Notebook> isNew = test::makeNotebook(cells(folder / "book/basics.nb"));
     const LiveOwner<Notebook> known = LiveOwner<Notebook>::make();
