@@ -1,7 +1,6 @@
 #include "Notebook/StyleDefinitions.h"
 
 #include "Expressions/MakeExpr.h"
-#include "Files/Opening/StyleSheetMenu.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
@@ -217,21 +216,6 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
         FindStyleSheetsAgain();
         EXPECT_EQ(fontSize(*notebook), 41) << name;
     }
-}
-
-TEST(StyleDefinitions, ComeWithTheSheetThatIsKept)
-{
-    test::loadDocuments();
-    const test::TemporaryDirectory folder;
-    folder.write("sent/Base.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
-        Cell[StyleData["Section"], FontSize -> 41]}])");
-    const std::string path =
-        folder.write("sent/House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base.nb"]]}])");
-    folder.write("kept/own.nb", "Notebook[{}]");
-    ASSERT_TRUE(CopyStyleSheet(path, folder / "kept", "House 2.nb"));
-    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"a\", \"Section\"]");
-    SetStyleSheetOfNotebook(*notebook, folder / "kept/House 2.nb");
-    EXPECT_EQ(fontSize(*notebook), 41);
 }
 
 TEST(StyleDefinitions, HoldWhileTheyShowAsText)

@@ -1,13 +1,17 @@
 // What people are asked about their files, with each answer.
+#include "Expressions/MakeExpr.h"
 #include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/StyleSheetMenu.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/TextResourceNames.h"
+#include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacWindow.h"
@@ -110,6 +114,37 @@ TEST_F(Questions, WhatOthersWroteIsReplacedOnlyAfterAYes)
     answerWith(NoteDialogButton::Yes);
     EXPECT_TRUE(SaveNotebook(*notebook));
     EXPECT_NE(test::readFile(path).find("more"), std::string::npos);
+}
+
+// Each takes over the other. A new version of the sheet below comes as that of the sheet itself does.
+TEST_F(Questions, StyleSheetsComeWithThoseBelowThem)
+{
+    constexpr CellStyleCommand path = CellStyleCommand::StyleSheetPath;
+    sCellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(
+        SetCellStyleValue(before, path, MakeListExpr(MakeStringExpr((folder / "kept").c_str())).get()));
+    const std::string house =
+        folder.write("sent/House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base.nb"]]}])");
+    const auto sendBase = [this](std::string const& size) {
+        folder.write("sent/Base.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
+            Cell[StyleData["Section"], FontSize -> )" +
+                                         size + "]}]");
+    };
+    const auto hasBase = [this](std::string const& size) {
+        return test::readFile(folder / "kept/Base.nb").find("FontSize -> " + size) != std::string::npos;
+    };
+    sendBase("41");
+    EXPECT_EQ(KeepStyleSheet(house, nullptr), "House.nb");
+    EXPECT_EQ(test::readFile(folder / "kept/House.nb"), test::readFile(house));
+    EXPECT_TRUE(hasBase("41"));
+    sendBase("42");
+    for (const NoteDialogButton answer :
+         {NoteDialogButton::Cancel, NoteDialogButton::No, NoteDialogButton::Yes}) {
+        answerWith(answer);
+        EXPECT_EQ(KeepStyleSheet(house, nullptr), answer == NoteDialogButton::Cancel ? "" : "House.nb");
+        EXPECT_TRUE(hasBase(answer == NoteDialogButton::Yes ? "42" : "41"));
+    }
+    ApplyGlobalOptionChanges(before);
 }
 
 TEST_F(Questions, CodeOfOldNotebooksGetsAFileOnlyAfterAYes)

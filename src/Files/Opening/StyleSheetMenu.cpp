@@ -25,6 +25,7 @@
 #include "Resources/TextResources.h"
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 namespace {
@@ -118,27 +119,58 @@ bool holdsForeignCode(std::string const& path)
     return ReadNoteFile(*sheet, path) && MarkOfForeignCode(*sheet);
 }
 
-// Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay.
-// Empty when the user gives up, or after a message when it can't stand there.
-std::string install(std::string const& path, MacWindow* window)
+// With those that it takes over, directly or not.
+std::vector<std::string> withSheetsBeside(std::string const& path)
+{
+    std::vector<std::string> files = {path};
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+        if (!ReadNoteFile(*sheet, files[i]))
+            continue;
+        for (std::string const& below : SheetsBelow(*sheet)) {
+            std::string beside = AppendPathComponent(SplitPath(path).directory, SplitPath(below).name);
+            if (FileExistsAndReadable(beside) && std::ranges::count(files, beside) == 0)
+                files.push_back(std::move(beside));
+        }
+    }
+    return files;
+}
+
+bool comesWithProgram(std::string const& path)
+{
+    return path.starts_with(ExpandDirectoryToken("~~top") + "/");
+}
+
+// Code that others have written into it stays marked as theirs.
+bool copySheet(std::string const& path, std::string const& target)
+{
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    return ReadNoteFile(*sheet, path) &&
+           (MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target));
+}
+
+// Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;
+// so do sheets that ask for one below them. Empty when the user gives up, or after a message when it can't
+// stand there.
+std::string install(std::string const& path, bool isBelow, MacWindow* window)
 {
     const std::vector<std::string> folders = DirectoriesOfOption(Path);
     const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
     std::string name = FileDisplayName(path);
     if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
-        if (ReadFileText(present).text == ReadFileText(path).text)
+        if ((isBelow && comesWithProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)
             return name;
         const NoteDialogButton answer = ask(TextResource::replaceStyleSheetText, name,
                                             {NoteDialogButton::No, NoteDialogButton::Yes}, window);
         if (answer == NoteDialogButton::Cancel)
             return {};
+        if (answer == NoteDialogButton::No && isBelow)
+            return name;
         if (answer == NoteDialogButton::No)
             name = nameThatIsFree(name);
     }
-    if (MakeDirectories(folder) && CopyStyleSheet(path, folder, name)) {
-        FindStyleSheetsAgain();
+    if (MakeDirectories(folder) && copySheet(path, AppendPathComponent(folder, name)))
         return name;
-    }
     ReportError(TextResource::installTargetMissing);
     return {};
 }
@@ -153,7 +185,7 @@ std::string offerToInstall(std::string const& path, MacWindow* window)
                                         {NoteDialogButton::YesByDefault, NoteDialogButton::No}, window);
     return answer == NoteDialogButton::Cancel ? std::string()
            : answer == NoteDialogButton::No   ? path
-                                              : install(path, window);
+                                              : KeepStyleSheet(path, window);
 }
 
 bool chooseFile(CommandCall& call)
@@ -193,8 +225,7 @@ bool edit(CommandCall& call)
     MacWindow* const window = path.empty() ? nullptr : OpenFile(path);
     if (!window)
         return false;
-    const std::string own = ExpandDirectoryToken("~~top");
-    window->notebook()->needsNewName |= path.starts_with(own + "/");
+    window->notebook()->needsNewName |= comesWithProgram(path);
     return true;
 }
 
@@ -207,19 +238,14 @@ constexpr MenuListHandler Lists[] = {{NMenuCommand::StyleDefinitions, sheets}};
 
 }
 
-// Code that others have written into it stays marked as theirs.
-bool CopyStyleSheet(std::string const& path, std::string const& folder, std::string const& name)
+std::string KeepStyleSheet(std::string const& path, MacWindow* window)
 {
-    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    const std::string target = AppendPathComponent(folder, name);
-    if (!ReadNoteFile(*sheet, path) ||
-        !(MarkOfForeignCode(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target)))
-        return false;
-    return std::ranges::all_of(SheetsBelow(*sheet), [&](std::string const& below) {
-        const std::string beside = FindStyleSheetFile(below, SplitPath(path).directory);
-        return beside.empty() || !FindStyleSheetFile(below, folder).empty() ||
-               CopyStyleSheet(beside, folder, FileDisplayName(beside));
-    });
+    std::string name;
+    for (std::string const& file : withSheetsBeside(path) | std::views::reverse)
+        if (name = install(file, file != path, window); name.empty())
+            break;
+    FindStyleSheetsAgain();
+    return name;
 }
 
 void InitStyleSheetMenu()

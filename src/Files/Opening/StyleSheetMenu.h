@@ -4,7 +4,10 @@
 
 #include <string>
 
-// With the sheets beside it on which it stands, where the user has none of their names.
-bool CopyStyleSheet(std::string const& path, std::string const& folder, std::string const& name);
+class MacWindow;
+
+// Puts it among the user's sheets, with those beside it on which it stands, and asks before it replaces any.
+// The name by which notebooks find it; empty when the user gives up.
+std::string KeepStyleSheet(std::string const& path, MacWindow* window);
 
 void InitStyleSheetMenu();
