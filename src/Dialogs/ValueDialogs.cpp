@@ -19,6 +19,7 @@
 #include "Resources/ResourceExpressions.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -75,11 +76,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        std::vector<ControlItem> choices;
-        for (char const* const name : counters())
-            choices.push_back(counterChoice(name));
-        item(CreateCounterItem::Counter).setItems(choices);
-        item(CreateCounterItem::Counter).setValue(1);
+        offered = nullptr;
         isCounterChosen = false;
         other.clear();
         tags.clear();
@@ -90,7 +87,22 @@ private:
     void updateFunction(bool) override
     {
         Notebook* const there = counted();
+        if (there)
+            offerCountersOf(*there);
         tags.showTags(there ? CollectCellTags(*there) : std::vector<std::string>());
+    }
+    void offerCountersOf(Notebook& there)
+    {
+        if (std::exchange(offered, there.styleSheet()) == there.styleSheet())
+            return;
+        MacControl& counter = item(CreateCounterItem::Counter);
+        const ControlItem chosen = counter.item(counter.value());
+        std::vector<ControlItem> choices;
+        for (char const* const name : countersOf(there))
+            choices.push_back(counterChoice(name));
+        counter.setItems(choices);
+        if (!isCounterChosen || !counter.chooseValue(chosen.value))
+            counter.setValue(1);
     }
     // The notebook whose numbers show; null when there is none of that name.
     Notebook* counted() const
@@ -121,11 +133,11 @@ private:
     }
 
     // Those of the notebook's styles, and the pages.
-    std::vector<char const*> counters() const
+    static std::vector<char const*> countersOf(Notebook& there)
     {
         std::vector<char const*> names;
-        StyleSheet& sheet = *notebook->styleSheet();
-        char const* const environment = notebook->styleEnvironment();
+        StyleSheet& sheet = *there.styleSheet();
+        char const* const environment = there.styleEnvironment();
         for (StyleMenuEntry const& style : ListSheetStyles(sheet, environment, StyleMenu::Counters))
             for (char const* const name : CountersOfStyle(sheet.namedValues(style.name, environment)))
                 if (std::ranges::find(names, name) == names.end())
@@ -164,7 +176,8 @@ private:
         return {number};
     }
 
-    bool isCounterChosen = false; // by the user, and not for a tag
+    bool isCounterChosen = false;        // by the user, and not for a tag
+    StyleSheet const* offered = nullptr; // the one whose counters stand in the list
     NotebookPicker other{*this,
                          {CreateCounterItem::ThisNotebook, CreateCounterItem::OtherNotebook,
                           CreateCounterItem::Target, CreateCounterItem::Browse}};
