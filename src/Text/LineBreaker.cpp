@@ -200,8 +200,9 @@ void LineBreaker::endFull(LineRec& line, int full) const
                  GetNoteFontMagnificationRatio(style->font));
     const int contentEnd = withoutBlanks(line.start, wordStart);
     const FixCoord free = line.available - widthBefore(contentEnd);
-    // A justified line that its gaps cannot fill would end ragged.
-    const bool isFilled = text.settings().justification * free <= MostStretch(text, line.start, contentEnd);
+    // Else a justified line gets wide gaps.
+    const bool isFilled =
+        text.settings().justification * free <= StretchOfGaps(text, line.start, contentEnd, GoodStretch);
     const bool isTight = wordStart > line.start && free <= freeZone && isFilled;
     if (isTight || !endAtHyphen(line, full))
         endBefore(line, wordStart > line.start ? wordStart : full);

@@ -52,7 +52,7 @@ FixCoord stretchOf(VXRec const& text, LineRec const& line)
     if (!isJustified(text, line))
         return 0;
     const FixCoord total = FixCoord(text.settings().justification * freeWidth(text, line));
-    return total <= MostStretch(text, line.start, line.contentEnd()) ? total : 0;
+    return total <= StretchOfGaps(text, line.start, line.contentEnd(), MostStretch) ? total : 0;
 }
 
 // Deals it out over the gaps.
@@ -174,12 +174,11 @@ private:
 
 }
 
-FixCoord MostStretch(VXRec const& text, int start, int contentEnd)
+FixCoord StretchOfGaps(VXRec const& text, int start, int contentEnd, double each)
 {
-    constexpr double most = 0.4; // of the letters' size, for each gap
     sNoteFont const* const font = text.runs().at(start).style->font;
     const double size = GetNoteFontSize(font) * GetNoteFontMagnificationRatio(font);
-    return FixCoord(gapsBetween(text, start, contentEnd) * most * size);
+    return FixCoord(gapsBetween(text, start, contentEnd) * each * size);
 }
 
 FixCoord LineLeft(VXRec const& text, LineRec const& line)

@@ -28,8 +28,10 @@ struct TextPiece
     FixCoord extra = 0; // of the width, to be spread as DrawTextRun does
 };
 
-// What can go between the words of a justified line: its gaps get no wider than two and a half usual ones.
-FixCoord MostStretch(VXRec const& text, int start, int contentEnd);
+// How much wider the gaps of a justified line become, in sizes of its letters: before that a word is divided,
+// and at most.
+constexpr double GoodStretch = 0.4, MostStretch = 3;
+FixCoord StretchOfGaps(VXRec const& text, int start, int contentEnd, double each);
 // Where the line's text begins.
 FixCoord LineLeft(VXRec const& text, LineRec const& line);
 // The content, or with `hasTrailing` also the blanks that hang over.

@@ -188,24 +188,45 @@ TEST(Lines, JustifiedIdeographsReachTheRightEdge)
     }
 }
 
-// A line that its blanks cannot fill stays ragged only where not even the next word's beginning has room.
-TEST(Lines, DivideAWordBeforeAJustifiedLineEndsRagged)
+// Where it can't be divided, as without patterns for the language.
+TEST(Lines, EndTogetherInJustifiedTextOfLongWords)
+{
+    std::u16string words;
+    for (int i = 0; i < 20; ++i)
+        words += u"интегралов и произведений функций. Сумма сходящегося ряда не зависит от того, с какого "
+                 u"члена начинают счёт, если ни один член не пропущен; ";
+    for (FixCoord points = 220; points < 400; points += 9) {
+        VXRec text = page(words, textStyle(), points * FixCoordsPerPoint);
+        TextSettings settings = text.settings();
+        settings.justification = 1;
+        text.setSettings(settings);
+        for (LineRec const& line : text.lines())
+            if (!line.isLast) {
+                EXPECT_EQ(text.xOfPosition(line.contentEnd()), settings.width)
+                    << ToUTF8(text.text(line.start, line.end()));
+            }
+    }
+}
+
+// The gaps of a line are wide only where not even the next word's beginning has room.
+TEST(Lines, DivideAWordBeforeAJustifiedLineGetsWideGaps)
 {
     std::u16string words;
     for (int i = 0; i < 30; ++i)
         words += u"the representation of mathematical understanding and imagination ";
     sCellStyle* const style = SetCellStyleBool(textStyle(), CellStyleCommand::Hyphenation, true);
-    int ragged = 0;
+    int loose = 0;
     for (FixCoord points = 200; points < 400; points += 9) {
         VXRec text = page(words, style, points * FixCoordsPerPoint);
         TextSettings settings = text.settings();
         settings.justification = 1;
         text.setSettings(settings);
         for (LineRec const& line : text.lines()) {
-            const TextPiece last = PiecesOfLine(text, line).back();
-            if (line.isLast || line.endsInHyphen || last.x + last.width >= settings.width)
+            if (line.isLast || line.endsInHyphen ||
+                settings.width - line.width <=
+                    StretchOfGaps(text, line.start, line.contentEnd(), GoodStretch))
                 continue;
-            ++ragged;
+            ++loose;
             const std::u16string_view next =
                 text.text(line.end(), int(words.find(u' ', std::size_t(line.end()))));
             const std::vector<HyphenPoint> places = FindHyphenPoints(style, next);
@@ -218,7 +239,7 @@ TEST(Lines, DivideAWordBeforeAJustifiedLineEndsRagged)
             EXPECT_GT(page(longer, textStyle(), settings.width).lines().size(), 1u) << ToUTF8(longer);
         }
     }
-    EXPECT_GT(ragged, 0);
+    EXPECT_GT(loose, 0);
 }
 
 // What draws a page, and the command that makes a picture of the file $page, four pixels for each point.
