@@ -30,6 +30,9 @@ struct Rule
 
 Rule ruleOf(cellRecord const& cell)
 {
+    // What the style that it defines says counts for the cells that have it.
+    if (cell.type == CellType::StyleData)
+        return {GroupingKind::Normal, 0};
     GroupingValue const& value = GetCellStyleGrouping(cell.style(), CellStyleCommand::CellGroupingRules);
     return {GroupingKind(value.kind), value.number};
 }

@@ -218,6 +218,15 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
     }
 }
 
+TEST(StyleDefinitions, StandBesideEachOtherWhateverTheyDefine)
+{
+    const LiveOwner<Notebook> sheet =
+        test::makeNotebook(R"(Cell[StyleData["Section"]], Cell[StyleData["Text"]])");
+    NoteSelectBracket(*sheet, *sheet->cells.first());
+    test::runNotebookSteps(*sheet, "!FontWeight:\"Bold\"");
+    EXPECT_FALSE(sheet->cells.last()->parentCell);
+}
+
 TEST(StyleDefinitions, HoldWhileTheyShowAsText)
 {
     test::loadDocuments();
