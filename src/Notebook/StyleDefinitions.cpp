@@ -4,6 +4,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Files/FileText.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
@@ -27,6 +28,7 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -417,6 +419,40 @@ void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder)
         if (referenceIn(*cell))
             cell = referenceTo(sheet);
     notebook.setStyleDefinitions(MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))).get());
+}
+
+// A sheet's cells take the place of the reference to it: definitions are read from groups, too. Each sheet
+// comes once, and none with code of others, which would become that of the notebook.
+static ExprRef withOwnSheets(ExprObject const* expression, std::string const& folder,
+                             std::set<std::string>& held)
+{
+    if (!HasArguments(expression) || expression->isPackedArray())
+        return ExprRef(expression);
+    ExprObject const* const sheet = referenceIn(*expression);
+    if (!sheet)
+        return ExprMapParts(expression,
+                            [&](ExprObject const* part) { return withOwnSheets(part, folder, held); });
+    const std::string path = FindStyleSheetFile(NamedStyleSheet(sheet), folder);
+    const LiveOwner<Notebook> file = LiveOwner<Notebook>::make();
+    if (path.empty() || IsPartOfProgram(path) || !ReadNoteFile(*file, path) || MarkOfForeignCode(*file))
+        return ExprRef(expression);
+    const ExprRef notebook = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
+    if (!notebook || notebook->length() == 0)
+        return ExprRef(expression);
+    const ExprRef cells = held.insert(path).second
+                              ? withOwnSheets(notebook->part(1), SplitPath(path).directory, held)
+                              : MakeListExpr();
+    return MakeFunctionExpr("Cell", MakeFunctionExpr("CellGroupData", cells));
+}
+
+void HoldStyleSheets(Notebook& notebook, std::string const& folder)
+{
+    const std::vector<ExprRef> cells = ownDefinitions(notebook);
+    const ExprRef definitions = MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells)));
+    std::set<std::string> held;
+    const ExprRef whole = withOwnSheets(definitions.get(), folder, held);
+    if (whole != definitions)
+        notebook.setStyleDefinitions(whole.get());
 }
 
 void InitStyleSheetFiles()

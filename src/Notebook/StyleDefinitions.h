@@ -44,6 +44,9 @@ void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
 // Its file is about to lie in that folder. A sheet beside the notebook that it would not find from there is
 // named by its path.
 void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder);
+// Makes the user's sheets, as they are found from that folder, part of the notebook, for readers without
+// them.
+void HoldStyleSheets(Notebook& notebook, std::string const& folder);
 
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.
 void RefreshStyleSheetOf(Notebook& notebook);

@@ -218,6 +218,28 @@ TEST(StyleDefinitions, TravelWithTheNotebooksThatNameTheirSheet)
     }
 }
 
+// Sheets that the reader does not have, one upon the other, in the order in which they say something.
+TEST(StyleDefinitions, ComeWithWhatIsPublished)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    folder.write("book/Base.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
+        Cell[CellGroupData[{Cell[StyleData["Section"], FontSize -> 40, FontColor -> RGBColor[1, 0, 0]]}]]}])");
+    folder.write("book/House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Base.nb"]],
+        Cell[StyleData["Section"], FontSize -> 41]}])");
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*notebook, folder.write("book/own.nb", R"(Notebook[{Cell["a", "Section"]},
+        StyleDefinitions -> "House.nb"])")));
+    sCellStyle const* const before = notebook->cells.first()->style();
+    HoldStyleSheets(*notebook, folder / "book");
+    const std::string path = folder / "published.nb";
+    ASSERT_TRUE(SaveNotebookCopy(*notebook, path));
+    const LiveOwner<Notebook> published = LiveOwner<Notebook>::make();
+    ASSERT_TRUE(ReadNoteFile(*published, path));
+    EXPECT_EQ(fontSize(*published), 41);
+    EXPECT_EQ(published->cells.first()->style()->font, before->font);
+}
+
 TEST(StyleDefinitions, StandBesideEachOtherWhateverTheyDefine)
 {
     const LiveOwner<Notebook> sheet =

@@ -18,6 +18,7 @@
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacNavDialog.h"
@@ -89,6 +90,7 @@ bool publish(Notebook& notebook)
     if (!copy)
         return false;
     KeepNumbersOfOthers(*copy, *original);
+    HoldStyleSheets(*copy, FolderOfNotebook(*original));
     if (hidden == NoteDialogButton::No)
         removeHiddenCells(*copy);
     copy->fileKind = Notebook::FileKind::ViewerNotebook;

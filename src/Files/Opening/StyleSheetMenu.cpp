@@ -136,11 +136,6 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     return files;
 }
 
-bool comesWithProgram(std::string const& path)
-{
-    return path.starts_with(ExpandDirectoryToken("~~top") + "/");
-}
-
 // Code that others have written into it stays marked as theirs.
 bool copySheet(std::string const& path, std::string const& target)
 {
@@ -158,7 +153,7 @@ std::string install(std::string const& path, bool isBelow, MacWindow* window)
     const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
     std::string name = FileDisplayName(path);
     if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
-        if ((isBelow && comesWithProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)
+        if ((isBelow && IsPartOfProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)
             return name;
         const NoteDialogButton answer = ask(TextResource::replaceStyleSheetText, name,
                                             {NoteDialogButton::No, NoteDialogButton::Yes}, window);
@@ -225,7 +220,7 @@ bool edit(CommandCall& call)
     MacWindow* const window = path.empty() ? nullptr : OpenFile(path);
     if (!window)
         return false;
-    window->notebook()->needsNewName |= comesWithProgram(path);
+    window->notebook()->needsNewName |= IsPartOfProgram(path);
     return true;
 }
 
