@@ -25,7 +25,7 @@ struct PieceUse
 
 // Also where they are written as text.
 bool IsForFormulas(cellRecord const& cell);
-// Boxes, or the text of a result. Other text is read as it would be typed where it goes.
+// Boxes, the text of a result, or arithmetic in code. Other text is read as it would be typed where it goes.
 bool HoldsFormula(cellRecord& cell);
 // Code of others comes this far only when the user wants it. Of his own texts it was none.
 SpelledCode SpelledCodeIn(cellRecord const& piece);

@@ -12,10 +12,9 @@ namespace {
 
 TEST(NeededBrackets, OfFormulas)
 {
-    // What goes into the place of "z".
     struct
     {
-        char const *content, *around, *kept;
+        char const *content, *around, *kept, *replaced = "z";
     } const cases[] = {
         {"b-c", "a-z", "( b - c )"},
         {"b-c", "a+z", "b - c"},
@@ -36,13 +35,17 @@ TEST(NeededBrackets, OfFormulas)
         {"b,c", "a*z", "b , c"},
         {"b;", "a*z", "b ;"},
         {"b", "a*z", "b"},
+        // A term with its sign.
+        {"-b*c", "a+3*z-1", "- b * c", "+3*z"},
+        {"-b-c", "a+3*z", "+ ( - b - c )", "+3"},
+        {"-b", "a+3*z", "( - b )", "3"},
     };
     for (auto const& each : cases) {
         const BoxSlot around = ReadFormula(each.around, DefaultSheetStyle("Input"));
         const std::u16string characters = test::charactersIn(*around);
-        const int place = int(characters.find(u'z'));
+        const int place = int(characters.find(FromUTF8(each.replaced)));
         BoxSlot content = ReadFormula(each.content, DefaultSheetStyle("Input"));
-        KeepTogether(content, NeighboursOf(*around, place, place + 1));
+        KeepTogether(content, NeighboursOf(*around, place, place + int(std::strlen(each.replaced))));
         std::string kept = test::treeText(*content);
         std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
         EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
@@ -115,7 +118,9 @@ TEST(NeededBrackets, OfText)
         {"y=2", '=', 0, true},       {"a and b", '=', 0, true},     {"-3", '*', 0, true},
         {"2.5e-3", '*', '/', false}, {"sin(x)", '*', '^', false},   {"a[1](x)", '*', '^', false},
         {"(a)*(b)", '/', 0, true},   {"%pi", '*', '^', false},      {"\"a b\"", '+', 0, false},
-        {"y)*(2+x", '*', 0, false},  {"y;x+1", '*', 0, false},
+        {"y)*(2+x", '*', 0, false},  {"y;x+1", '*', 0, false},      {"a*b", '+', '-', false},
+        {"a-b", '+', '-', false},    {"a*b", '/', 0, true},         {"a*b", '-', '*', false},
+        {"n!", '*', '!', true},      {"a,b", '*', 0, false},        {"*b", '+', 0, false},
     };
     for (auto const& each : cases) {
         const std::string bracketed = "(" + std::string(each.text) + ")";
@@ -129,6 +134,12 @@ TEST(NeededBrackets, OfText)
                   each.isBracketed ? bracketed : each.text)
             << each.before << each.behind;
     }
+    // A term with its sign comes behind another one, or replaces one.
+    EXPECT_EQ(ToUTF8(KeptTogether(u"+3*a*b", u"x", 1, 1)), "+3*a*b");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"-b*c", u"x+3*y-1", 1, 5)), "-b*c");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"-b*c", u"x+3*y-1", 2, 5)), "(-b*c)");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"-b-c", u"x+3*y", 1, 3)), "+(-b-c)");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"a+2.5e-3")), "2.5e-3");

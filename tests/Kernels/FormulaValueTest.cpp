@@ -64,7 +64,7 @@ public:
 
     void step()
     {
-        switch (random() % 6) {
+        switch (random() % 8) {
         case 0:
             play(selectAll() + " Command-/ \"3\" Right");
             plain = "(" + plain + ")/3";
@@ -77,6 +77,11 @@ public:
             return;
         case 2:
             return replacePart(*typeset);
+        case 3:
+            return cutAndPasteBack(*typeset);
+        case 4:
+            plain = pasteTyped(*typeset);
+            return;
         default:
             play(selectAll() + " !Cut");
             plain = pasteAmongOthers();
@@ -87,6 +92,27 @@ public:
     {
         play(selectAll() + " !Copy");
         return pasteAmongOthers(*text);
+    }
+
+    // What is copied where it was typed takes the place of an operand, or of a term with its sign.
+    std::string pasteTyped(cellRecord& cell)
+    {
+        const std::string copied = typed();
+        play(cell, selectAll() + " \"" + copied + "\" " + selectAll() + " !Copy");
+        const bool isTerm = copied.starts_with('-') && random() % 2;
+        const std::string before = operand() + (isTerm ? "+" : sign()), behind = sign() + operand();
+        play(cell, selectAll() + " \"" + before + 'x' + behind + "\" Left*" + std::to_string(behind.size()) +
+                       " Shift-Left*" + (isTerm ? '2' : '1') + " !Paste");
+        return before + '(' + copied + ')' + behind;
+    }
+
+    void cutAndPasteBack(cellRecord& cell)
+    {
+        play(cell, "!MoveCellBeginning Right*" + std::to_string(random() % 8) + " Shift-Right*" +
+                       std::to_string(1 + random() % 6));
+        if (notebook->selection.type == NoteSelection::Content &&
+            !notebook->selection.content->range().isCaret())
+            play(*notebook->selection.theCell, "!Cut !Paste");
     }
 
     // By what it gives or by another form of it: a part around some place, of a text what stands in brackets.
@@ -180,5 +206,9 @@ TEST(FormulaValue, StaysWhateverIsDone)
         formula.check(*formula.text, among);
         formula.replacePart(*formula.text);
         formula.check(*formula.text, among);
+        const std::string typed = formula.pasteTyped(*formula.text);
+        formula.check(*formula.text, typed);
+        formula.cutAndPasteBack(*formula.text);
+        formula.check(*formula.text, typed);
     }
 }

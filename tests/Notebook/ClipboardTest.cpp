@@ -250,7 +250,7 @@ TEST(Clipboard, NumbersAmongCodeKeepAllTheirDigits)
     {
         std::string steps, own, other;
     } const cases[] = {
-        {R"("3*" !Paste)", R"("3*(0.3333333333333333*^-21))", R"("3*0.3333333333333333e-21")"},
+        {R"("3*" !Paste)", R"("3*0.3333333333333333*^-21")", R"("3*0.3333333333333333e-21")"},
         {R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",
          R"("0.3333333333333333e-21")"},
     };

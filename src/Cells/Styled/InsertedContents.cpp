@@ -59,11 +59,11 @@ std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record,
 }
 
 // From there to the caret, which comes to stand behind them.
-void putBracketsAround(VXRec& text, TextSelection& caret, int start)
+void putAround(VXRec& text, TextSelection& caret, int start, std::u16string const& opening)
 {
-    const int end = caret.end + 1;
+    const int end = caret.end + int(opening.size());
     caret.setCaret(start);
-    InsertText(text, caret, u"(");
+    InsertText(text, caret, opening);
     caret.setCaret(end);
     InsertText(text, caret, u")");
 }
@@ -78,8 +78,10 @@ bool IsForFormulas(cellRecord const& cell)
 
 bool HoldsFormula(cellRecord& cell)
 {
-    return CellScope(cell).shown().boxTree() ||
-           (IsForFormulas(cell) && !cell.isOn(CellStyleCommand::Evaluatable));
+    const CellScope scope(cell);
+    CellContent const& content = scope.shown();
+    return content.boxTree() || (IsForFormulas(cell) && (!cell.isOn(CellStyleCommand::Evaluatable) ||
+                                                         IsArithmetic(content.asText(TextUse::Plain))));
 }
 
 SpelledCode SpelledCodeIn(cellRecord const& piece)
@@ -110,20 +112,23 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));
     const std::u16string plain = content.asText(TextUse::Plain);
+    const bool isTheSame = asText(TextUse::Plain, &selection) == plain;
     const std::u16string kept =
-        keepsValue ? withNeededBrackets(cell, characters, place, plain, use.keepsValue) : plain;
+        keepsValue && !isTheSame ? withNeededBrackets(cell, characters, place, plain, use.keepsValue) : plain;
     const int start = place.start;
-    if (content.boxTree() && becomesCell(cell, content, use) &&
-        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use)) {
+    const auto keepTogether = [&] {
         if (kept != plain && !use.fillsTemplate)
-            putBracketsAround(characters, place, start);
+            putAround(characters, place, start, kept.substr(0, kept.size() - plain.size() - 1));
         return true;
-    }
+    };
+    if (content.boxTree() && becomesCell(cell, content, use) &&
+        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
+        return keepTogether();
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())
         return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));
     if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
-        return InsertRecord(characters, place, text->copy(0, text->length()));
+        return InsertRecord(characters, place, text->copy(0, text->length())) && keepTogether();
     const std::u16string_view before = characters.text().substr(0, std::size_t(start));
     const bool isInString = std::ranges::count(before, u'"') % 2 != 0;
     return InsertText(characters, place, isInString ? kept : ListOfValuesInText(kept, cell.style()));

@@ -9,6 +9,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexToken.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Resources/CharacterSyntax.h"
@@ -251,7 +252,8 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     if (around.isCall)
         around.before = {};
     // A sign connects what comes with it.
-    if (offered.isSigned && around.isCaret && around.before.isOperand)
+    const bool isConnected = offered.isSigned && around.takesSign && around.before.isOperand;
+    if (isConnected)
         around.before = {};
     const bool isSignTaken = offered.isSigned && around.before.precedence >= PlusMinusLexInfo->precedence;
     const bool isBracketed = (around.isCall && !isInBrackets) || isSignTaken ||
@@ -265,6 +267,8 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     Box* const parent = content->parent;
     if (isSpacedBefore)
         add(MakeSpaceToken());
+    if (isBracketed && isConnected)
+        add(TokenizeAndCreate(u"+"));
     if (isBracketed)
         add(BasicBox::create(u'(', OpenParenLexInfo));
     add(std::move(content));
@@ -297,7 +301,12 @@ public:
             if (around == units.end() || !around->holds(left, right)) {
                 Neighbours found = {.before = neighbourBefore(units, left),
                                     .behind = neighbourBehind(units, right),
-                                    .isCaret = left == right};
+                                    .takesSign = left == right};
+                const auto first =
+                    std::ranges::find_if(std::ranges::lower_bound(units, left, {}, &Unit::start), units.end(),
+                                         [](Unit const& unit) { return !unit.isSpace(); });
+                if (left < right && first != units.end() && first->end() <= right)
+                    found.takesSign = first->info()->type() == eInfix;
                 if (right == start + part->nChars)
                     found.behind = base.behind;
                 found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
@@ -530,47 +539,33 @@ bool isOperandWithSigns(std::u16string_view text)
     return !text.empty() && isOneOperand(text);
 }
 
-// The nearest character on that side that is no blank; 0 at an end.
-char16_t characterBeside(std::u16string_view text, int place, int step)
+std::u16string_view withoutBlanks(std::u16string_view text)
 {
-    for (int i = step < 0 ? place - 1 : place; i >= 0 && i < int(text.size()); i += step)
-        if (text[std::size_t(i)] != u' ')
-            return text[std::size_t(i)];
-    return 0;
-}
-
-// Brackets around anything else would close others, or hold two statements.
-bool isWhole(std::u16string_view text)
-{
-    int depth = 0;
-    for (const char16_t c : text) {
-        depth += int(OpeningBrackets.find(c) != text.npos);
-        depth -= int(ClosingBrackets.find(c) != text.npos);
-        if (depth < 0 || (depth == 0 && (c == u';' || c == u'\n')))
-            return false;
-    }
-    return depth == 0;
+    text.remove_prefix(std::min(text.find_first_not_of(u' '), text.size()));
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
 }
 
 // How tightly operators bind that look alike in all languages.
 enum Binding
 {
     NoOperator,
+    Separator,
     Relation,
     Sum,
     Product,
     Power,
-    Call
+    Call,
+    Nothing // binds as tightly
 };
 
 Binding bindingOf(std::u16string_view sign)
 {
-    constexpr std::u16string_view signs[] = {u"=<>:&|#,;", u"+-", u"*/"};
+    constexpr std::u16string_view signs[] = {u",;:", u"=<>&|#", u"+-", u"*/"};
     if (sign == u"**" || sign == u"^")
         return Power;
     const auto* const found =
         std::ranges::find_if(signs, [=](std::u16string_view each) { return each.find(sign) != each.npos; });
-    return sign.empty() || found == std::end(signs) ? NoOperator : Binding(Relation + (found - signs));
+    return sign.empty() || found == std::end(signs) ? NoOperator : Binding(Separator + (found - signs));
 }
 
 std::u16string_view firstSign(std::u16string_view text)
@@ -583,20 +578,23 @@ std::u16string_view lastSign(std::u16string_view text)
     return text.substr(text.size() - std::min<std::size_t>(text.ends_with(u"**") ? 2 : 1, text.size()));
 }
 
-// Of the operators outside of brackets the one that binds least.
+// Of the operators outside of brackets the one that binds least. Words between operands are some, too.
 Binding loosestIn(std::u16string_view text)
 {
     Binding loosest = Call;
     bool isBehindOperand = false;
     while (!text.empty()) {
         std::size_t length = wordLength(text);
-        if (OpeningBrackets.find(text[0]) != text.npos)
+        bool isWord = length > 0;
+        if (OpeningBrackets.find(text[0]) != text.npos) {
             length = behindBracket(text, 0);
-        else if (text[0] == u'"')
+        } else if (text[0] == u'"') {
             length = text.find(u'"', 1) + 1;
+            isWord = true;
+        }
         const bool isOperand = length > 0;
         const std::u16string_view sign = firstSign(text);
-        const Binding binding = isOperand ? NoOperator : bindingOf(sign);
+        const Binding binding = isOperand ? isWord ? Relation : NoOperator : bindingOf(sign);
         if (isBehindOperand && binding != NoOperator)
             loosest = std::min(loosest, binding);
         isBehindOperand = isOperand || (isBehindOperand && binding == NoOperator);
@@ -605,24 +603,65 @@ Binding loosestIn(std::u16string_view text)
     return loosest;
 }
 
-// Neither an equation nor anything with words between its operands.
-bool isArithmetic(std::u16string_view text)
+bool isSigned(std::u16string_view text)
 {
-    bool isBehindWord = false, isBehindBlank = false;
-    for (const char16_t c : text) {
-        const bool isWord = isWordCharacter(c);
-        if (c == u' ') {
-            isBehindBlank = true;
-            continue;
-        }
-        if ((isWord && isBehindWord && isBehindBlank) ||
-            std::u16string_view(u"=<>:!&|~@").find(c) != text.npos)
-            return false;
-        isBehindWord = isWord;
-        isBehindBlank = false;
-    }
-    return true;
+    return text.starts_with(u'-') || text.starts_with(u'+');
 }
+
+// Complete by itself. Anything else has operators for what stands beside it, or would close its brackets.
+bool isFormula(std::u16string_view text)
+{
+    int depth = 0;
+    for (const char16_t c : text) {
+        depth += int(OpeningBrackets.find(c) != text.npos);
+        depth -= int(ClosingBrackets.find(c) != text.npos);
+        if (depth < 0 || (depth == 0 && (c == u',' || c == u';' || c == u'\n')))
+            return false;
+    }
+    return depth == 0 && (isSigned(text) || bindingOf(firstSign(text)) == NoOperator) &&
+           bindingOf(lastSign(text)) == NoOperator;
+}
+
+// What stands beside a part of a text leaves it whole when that binds at least as tightly.
+struct Reach
+{
+    Reach(std::u16string_view text, int start, int end)
+    {
+        const std::u16string_view left = text.substr(0, std::size_t(start)),
+                                  right = text.substr(std::size_t(end));
+        const std::u16string_view leftWords = withoutBlanks(left), rightWords = withoutBlanks(right);
+        if (!leftWords.empty() && !leftWords.ends_with(u"*/")) {
+            const char16_t last = leftWords.back();
+            isBehindOperand = isWordCharacter(last) || isAmong(last, ClosingBrackets);
+            const bool takesOne = last == u'-' || last == u'/';
+            before = bindingOf(lastSign(leftWords)) + int(takesOne);
+            if (before == NoOperator && !isAmong(last, OpeningBrackets))
+                before = isWordCharacter(last) && left.ends_with(u' ') ? Relation : Nothing;
+        }
+        if (!rightWords.empty() && !rightWords.starts_with(u"/*")) {
+            const char16_t first = rightWords.front();
+            const Binding binding =
+                rightWords.starts_with(u"!=") ? Relation : bindingOf(firstSign(rightWords));
+            behind = binding == Power ? Call : binding;
+            if (behind == NoOperator && !isAmong(first, ClosingBrackets))
+                behind = isWordCharacter(first) && right.starts_with(u' ') ? Relation : Nothing;
+        }
+    }
+
+    bool leavesWhole(Binding inside) const { return before <= inside && behind <= inside; }
+    // Of a sum or product that begins with a sign.
+    bool takesSign() const { return before >= Sum || behind > Product; }
+
+    int before = NoOperator, behind = NoOperator;
+    bool isBehindOperand = false;
+
+private:
+    // What ends a line or a statement ends the formula, too.
+    static bool isAmong(char16_t c, std::u16string_view brackets)
+    {
+        return c == u'\n' || c == u'\r' || c == u'$' || brackets.find(c) != brackets.npos;
+    }
+};
 
 }
 
@@ -676,41 +715,35 @@ bool JoinWords(char16_t before, char16_t behind)
 
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end)
 {
-    const char16_t before = characterBeside(around, start, -1), behind = characterBeside(around, end, 1);
-    const auto isAmong = [](char16_t c, std::u16string_view ends) {
-        return c == 0 || ends.find(c) != ends.npos;
-    };
-    const bool isFree = isAmong(before, u"([{,;\n\r") && isAmong(behind, u")]},;$\n\r");
-    const bool isSide =
-        isAmong(before, u"([{,;\n\r=<>:") && isAmong(behind, u")]},;$\n\r=<>:") && isArithmetic(text);
+    const std::u16string_view formula = withoutBlanks(text);
     std::u16string kept(text);
-    return text.empty() || isFree || isSide || isOneOperand(text) || !isWhole(text) ? kept
-                                                                                    : u'(' + kept + u')';
+    if (formula.empty() || isOneOperand(formula) || !isFormula(formula))
+        return kept;
+    Reach reach(around, start, end);
+    // A sign connects what comes with it.
+    const std::u16string_view replaced = around.substr(std::size_t(start), std::size_t(end - start));
+    const bool isConnected =
+        isSigned(formula) && reach.isBehindOperand && (replaced.empty() || isSigned(withoutBlanks(replaced)));
+    if (isConnected)
+        reach.before = NoOperator;
+    const Binding inside = loosestIn(formula);
+    const bool isCompared = inside == Relation && (reach.before == Relation || reach.behind == Relation);
+    const bool isWhole =
+        reach.leavesWhole(inside) && !isCompared && !(isSigned(formula) && reach.takesSign());
+    return isWhole ? kept : (isConnected ? u"+(" : u"(") + kept + u')';
+}
+
+bool IsArithmetic(std::u16string_view text)
+{
+    const std::u16string_view formula = withoutBlanks(text);
+    return isFormula(formula) && loosestIn(formula) >= Sum;
 }
 
 bool IsPart(std::u16string_view text, int start, int end)
 {
-    const auto withoutBlanks = [](std::u16string_view part) {
-        part.remove_prefix(std::min(part.find_first_not_of(u' '), part.size()));
-        return part.substr(0, part.find_last_not_of(u' ') + 1);
-    };
-    std::u16string_view before = withoutBlanks(text.substr(0, std::size_t(start))),
-                        behind = withoutBlanks(text.substr(std::size_t(end)));
-    if (before.ends_with(u"*/"))
-        before = {};
-    if (behind.starts_with(u"/*"))
-        behind = {};
+    const Reach reach(text, start, end);
     const std::u16string_view part = withoutBlanks(text.substr(std::size_t(start), std::size_t(end - start)));
-    const Binding inside = loosestIn(part), left = bindingOf(lastSign(before));
-    const bool isCalled = behind.starts_with(u'(') || behind.starts_with(u'[') ||
-                          (behind.starts_with(u'!') && !behind.starts_with(u"!="));
-    const Binding right = isCalled ? Call : bindingOf(firstSign(behind));
-    const bool isSigned = part.starts_with(u'-') || part.starts_with(u'+');
-    const bool isBehindOperand = !before.empty() && (isWordCharacter(before.back()) ||
-                                                     ClosingBrackets.find(before.back()) != before.npos);
-    if (isSigned && (isBehindOperand || right >= Power))
+    if (isSigned(part) && (reach.isBehindOperand || reach.behind > Product))
         return false;
-    // These take no more than the first operand behind them.
-    const bool takesOne = before.ends_with(u'-') || before.ends_with(u'/');
-    return left + int(takesOne) <= inside && right + int(right == Power) <= inside;
+    return isOneOperand(part) || reach.leavesWhole(loosestIn(part));
 }

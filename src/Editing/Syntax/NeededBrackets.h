@@ -27,7 +27,7 @@ struct Neighbours
     Neighbour before = {}, behind = {};
     bool isInsideToken = false; // what is put there becomes a part of a word
     bool isPart = false;        // whatever comes there is one part to its structure
-    bool isCaret = false;       // nothing stands there yet
+    bool takesSign = false;     // nothing stands there yet, or what a sign connects: the + 3 of a + 3
     bool isCall = false;        // a function stands before the bracket that is there now
 };
 
@@ -66,5 +66,7 @@ std::u16string_view InsideOpenBracket(std::u16string_view text);
 // In the place of that part of another text.
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
 bool IsPart(std::u16string_view text, int start, int end);
+// A complete formula of numbers, names and calls, such as statements never are.
+bool IsArithmetic(std::u16string_view text);
 // Side by side they would be in one word.
 bool JoinWords(char16_t before, char16_t behind);

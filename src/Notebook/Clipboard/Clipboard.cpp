@@ -46,9 +46,16 @@ void Clipboard::empty()
     while (cellRecord* const cell = room->cells.last())
         room->cells.remove(*cell);
     isPiece = false;
+    cutPlace = {};
     room->isCopy = false;
     room->filePath.clear();
     room->copiedCounters.clear();
+}
+
+bool Clipboard::isCutFrom(CaretPlace const& caret) const
+{
+    return cutPlace.cell && cutPlace.cell.get() == caret.cell.get() && cutPlace.place == caret.place &&
+           cutPlace.length == caret.length;
 }
 
 void Clipboard::setCells(std::vector<cellRecord*> const& originals)

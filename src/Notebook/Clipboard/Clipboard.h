@@ -5,7 +5,15 @@
 
 #include "Notebook/SheetDisplay.h"
 
+#include <utility>
 #include <vector>
+
+// A caret, in content of that length.
+struct CaretPlace
+{
+    LiveRef<cellRecord> cell;
+    int place = 0, length = 0;
+};
 
 class Clipboard
 {
@@ -30,6 +38,9 @@ public:
     bool setExpression(std::string text);
     bool setExpression(ExprObject const* expression);
     std::string expression() const;
+    // Where it was cut out: what is pasted back there is as it was.
+    void setCutPlace(CaretPlace place) { cutPlace = std::move(place); }
+    bool isCutFrom(CaretPlace const& caret) const;
 
 private:
     void empty();
@@ -39,4 +50,5 @@ private:
     // Lines stay as wide as they were.
     SheetDisplay display{*room, room->cellAreaWidth()};
     bool isPiece = false;
+    CaretPlace cutPlace;
 };

@@ -168,10 +168,20 @@ ClipboardFormat formatForSelection(Notebook& notebook)
                : BestClipboardFormat;
 }
 
+CaretPlace placeOfCaret(NoteSelection const& selection)
+{
+    if (selection.type != NoteSelection::Content || !selection.content->range().isCaret())
+        return {};
+    return {*selection.theCell, selection.content->range().start,
+            CellScope(*selection.theCell).shown().length()};
+}
+
 bool paste(Notebook& notebook, MenuCommandRecord const& record)
 {
     PieceUse use{PlacementOf(record), fillsTemplate(record.command)};
-    use.keepsValue = KeepsValue::Formulas;
+    Clipboard const& clipboard = record.clipboard ? *record.clipboard : ApplicationClipboard();
+    use.keepsValue =
+        clipboard.isCutFrom(placeOfCaret(notebook.selection)) ? KeepsValue::AsWritten : KeepsValue::Formulas;
     if (record.clipboard)
         return PasteFromClipboard(notebook, *record.clipboard, use);
     const ClipboardFormat format = record.command == NMenuCommand::PasteSpecial
@@ -263,7 +273,10 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
 
 bool CutSelection(Notebook& notebook, Clipboard& clipboard)
 {
-    return CopySelection(notebook, clipboard) && ClearSelection(notebook);
+    if (!CopySelection(notebook, clipboard) || !ClearSelection(notebook))
+        return false;
+    clipboard.setCutPlace(placeOfCaret(notebook.selection));
+    return true;
 }
 
 bool ClearSelection(Notebook& notebook)
