@@ -464,6 +464,11 @@ ExprRef readGrid(ExprObject const* rows)
     return MakeListExpr(std::span(lists));
 }
 
+ExprRef readIndexed(ExprObject const* box)
+{
+    return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
+}
+
 struct BoxReading
 {
     char const* box;
@@ -499,10 +504,9 @@ constexpr BoxReading boxReadings[] = {
      [](ExprObject const* box) {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), ReadBoxes(box->part(2))));
      }},
-    {"SubscriptBox", 2,
-     [](ExprObject const* box) {
-         return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
-     }},
+    {"SubscriptBox", 2, readIndexed},
+    {"SubsuperscriptBox", 3,
+     [](ExprObject const* box) { return power(readIndexed(box), ReadBoxes(box->part(3))); }},
     {"GridBox", 1, [](ExprObject const* box) { return readGrid(box->part(1)); }},
     {"InterpretationBox", 2, [](ExprObject const* box) { return ExprRef(box->part(2)); }},
     {"StyleBox", 1, readContents},
