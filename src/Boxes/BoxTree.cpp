@@ -220,6 +220,16 @@ void BoxSetNeedsReparseRecursive(Box& box, bool isOn)
     forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsReparse, isOn); });
 }
 
+void ReadRowsAgain(BoxSlot& slot, sCellStyle* style)
+{
+    forEachBox(*slot, [style](Box& each) {
+        each.set(BoxMark::NeedsReparse);
+        if (each.is(BoxFlag::Row) && !each.cstyle)
+            each.cstyle = style;
+    });
+    slot->reparse(slot);
+}
+
 void MarkBoxStylesInUse(Box const& box)
 {
     forEachBox(const_cast<Box&>(box), [](Box const& each) { each.markStylesInUse(); });

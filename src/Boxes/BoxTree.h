@@ -38,6 +38,9 @@ NPoint BoxComputeRootOffset(Box const* box, DrawingWorld& world);
 Transform2D BoxRootTransform(Box const* box);
 
 void BoxSetNeedsReparseRecursive(Box& box, bool isOn = true);
+// Reads rows of parts from several places again. Those that were never laid out are read as in that style,
+// which says whether f(x) is a call.
+void ReadRowsAgain(BoxSlot& slot, sCellStyle* style);
 // For the sweep of styles.
 void MarkBoxStylesInUse(Box const& box);
 

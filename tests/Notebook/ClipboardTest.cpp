@@ -200,6 +200,11 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
          R"~(FractionBox[RowBox[{"a","+",SuperscriptBox["x","2"]}],"3"])~"},
         {"", R"~("a+x" Command-^ "2" Right Home "2*" End "+1")~",
          R"~(TextData[{"2*a+",Cell[BoxData[SuperscriptBox["x","2"]]],"+1"}])~"},
+        // A function stays one around and within what is joined.
+        {"", R"~("f(x" Command-/ "y" Right ")" Shift-Home Command-/ "3")~",
+         R"~(FractionBox[RowBox[{"f","(",FractionBox["x","y"],")"}],"3"])~"},
+        {"", R"~("1+f(x)" Command-/ "y" Right Shift-Home !Cut "1" Command-/ !Paste)~",
+         R"~(FractionBox["1",RowBox[{"1","+",FractionBox[RowBox[{"f","(","x",")"}],"y"]}]])~"},
         // A number beside a name or bracket is another factor.
         {"", R"~("3+2x" Command-^ "2")~",
          R"~(TextData[{"3+",Cell[BoxData[RowBox[{"2",SuperscriptBox["x","2"]}]]]}])~"},

@@ -120,7 +120,6 @@ BoxSlot TextContent::asBoxes(ContentSelection const* part) const
         ParseStringToExpr(WriteToText({}, [&](sNoteStream* stream) { WriteTextExpression(text, stream); }));
     // Brackets and operators may stand in other parts than what belongs to them.
     BoxSlot boxes = BoxFromBoxExpr(boxesOfText(*written).get());
-    BoxSetNeedsReparseRecursive(*boxes);
-    boxes->reparse(boxes);
+    ReadRowsAgain(boxes, cell.style());
     return boxes;
 }

@@ -184,8 +184,7 @@ BoxSlot boxesOf(cellRecord& cell, VXRec const& text, int start, int end)
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
-    BoxSetNeedsReparseRecursive(*row);
-    row->reparse(row);
+    ReadRowsAgain(row, cell.style());
     return row;
 }
 

@@ -406,8 +406,7 @@ void reparseBoxes(PacketCall& call)
     if (!box)
         throw NothingThere();
     FormatBox(box, GetBaseCellStyle()); // styles say how they are read
-    BoxSetNeedsReparseRecursive(*box);
-    box->reparse(box);
+    ReadRowsAgain(box, GetBaseCellStyle());
     call.reply(ReadExprThroughLoopback(*box));
 }
 
