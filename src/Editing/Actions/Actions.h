@@ -47,8 +47,14 @@ int Linebreak(Selection& selection, int count);
 int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const& structure);
 // The caret goes on behind the power.
 void RaiseTo(Selection& selection, std::u16string_view digits);
+// Takes the last digit of the power before the caret away, and the power with its only one. False when no
+// such number stands there.
+bool LowerLastDigit(Selection& selection);
 int Radical(Selection& selection, int count);
 int Otherscript(Selection& selection, int count);
+// At the end of a script that was added before one that is filled, the caret goes on behind both. False
+// elsewhere.
+bool LeaveAddedScript(Selection& selection);
 int Make2D(Selection& selection, int count);
 
 // Placeholders, graphics and adjustments (Stops.cpp).

@@ -131,6 +131,8 @@ int MovePrevious(Selection& selection, int count)
 
 int MoveNext(Selection& selection, int count)
 {
+    if (count == 1 && IsUsable(selection) && LeaveAddedScript(selection))
+        return 1;
     return moveByPositions(selection, count, true);
 }
 

@@ -19,6 +19,7 @@
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -125,15 +126,17 @@ static bool entersRaisedNumber(Selection& selection)
     return true;
 }
 
+static FoundBox powerAt(Selection const& selection)
+{
+    return FindBoxAround(*selection.root, selection.left(), selection.last(),
+                         [](Box const& box) { return box.is(BoxTypeNumber::SuperscriptBox); });
+}
+
 void RaiseTo(Selection& selection, std::u16string_view digits)
 {
-    const auto power = [&] {
-        return FindBoxAround(*selection.root, selection.left(), selection.last(),
-                             [](Box const& box) { return box.is(BoxTypeNumber::SuperscriptBox); });
-    };
     if (!entersRaisedNumber(selection)) {
         AddOperatorTemplate(selection, 1, SuperscriptTemplate);
-        const FoundBox empty = power();
+        const FoundBox empty = powerAt(selection);
         if (!empty)
             return;
         const int exponent = empty.left + empty.box->ncharOffsetToChild(1);
@@ -141,7 +144,7 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
         selection.restructureAndCompute(eRetryNearest);
     }
     InsertText(selection, digits);
-    const FoundBox raised = power();
+    const FoundBox raised = powerAt(selection);
     if (!raised)
         return;
     Box const* const base = raised.box->child(0);
@@ -150,6 +153,22 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
     HideSelection(selection);
     selection.setCursor(raised.right);
     SettleSelection(selection, eRetryNearest);
+}
+
+bool LowerLastDigit(Selection& selection)
+{
+    if (!entersRaisedNumber(selection))
+        return false;
+    DeleteSelectionOrPrevious(selection, true, 1);
+    const FoundBox power = powerAt(selection);
+    if (power && isPlaceholder(power.box->child(1))) {
+        DeleteSelectionOrPrevious(selection, true, 1);
+    } else if (power) {
+        HideSelection(selection);
+        selection.setCursor(power.right);
+        SettleSelection(selection, eRetryNearest);
+    }
+    return true;
 }
 
 int Radical(Selection& selection, int count)
@@ -184,6 +203,30 @@ CharacterRange placeInPart(Box const& structure, int index)
                                : CharacterRange{start + part->nChars, 0};
 }
 
+}
+
+// Where a script has been added before one that is filled.
+struct AddedScript
+{
+    Box const* root = nullptr; // only compared
+    int behind = 0;            // characters of the root behind its end
+};
+static AddedScript LastAddedScript;
+
+bool LeaveAddedScript(Selection& selection)
+{
+    const AddedScript added = std::exchange(LastAddedScript, {});
+    if (!selection.isCursor() || selection.root != added.root ||
+        selection.root->nChars - selection.left() != added.behind)
+        return false;
+    Box* const selected = selection.computeSelectedBox();
+    Box const* const structure = selected ? scriptsOrRootAround(selected->parent) : nullptr;
+    if (!structure)
+        return false;
+    HideSelection(selection);
+    selection.setCursor(structure->ncharOffsetInAncestor(selection.root) + structure->nChars);
+    SettleSelection(selection, eRetryNearest);
+    return true;
 }
 
 int Otherscript(Selection& selection, int count)
@@ -228,6 +271,9 @@ int Otherscript(Selection& selection, int count)
     selection.setRange(start, start + length);
     selection.restructureAndCompute(eRetryNearest);
     const int end = changed->nChars;
+    const bool isBeforeFilled = changed->childCount() > 2 && !isPlaceholder(changed->child(2));
     CommitEdit(selection, std::move(changed), place.start - end, place.end() - end, false);
+    if (isBeforeFilled)
+        LastAddedScript = {selection.root, selection.root->nChars - selection.last()};
     return 1;
 }

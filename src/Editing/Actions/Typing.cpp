@@ -67,7 +67,7 @@ BoxSlot TypedBoxes(std::u16string_view text, sCellStyle* style)
 
 namespace {
 
-// Where the last key made something else of a token, as an arrow of "->".
+// Where the last key made something else of a token, as an arrow of "->", or a power of a raised digit.
 struct Replacement
 {
     Box const* root = nullptr; // only compared
@@ -84,13 +84,18 @@ std::u16string_view tokenBefore(Selection const& selection)
     return token && token.right == caret ? token.box->characters() : std::u16string_view();
 }
 
-void noteReplacement(Selection const& selection, std::u16string const& typed)
+void noteReplaced(Selection const& selection, std::u16string_view typed)
+{
+    LastReplacement = {selection.root, selection.root->nChars, selection.left(), std::u16string(typed)};
+}
+
+void noteAbbreviation(Selection const& selection, std::u16string const& typed)
 {
     const bool isReplaced =
         selection.isCursor() && !tokenBefore(selection).ends_with(typed) &&
         FindAbbreviation(typed, CellStyleCommand::InputAutoReplacements, styleAt(selection));
     if (isReplaced)
-        LastReplacement = {selection.root, selection.root->nChars, selection.left(), typed};
+        noteReplaced(selection, typed);
 }
 
 }
@@ -104,6 +109,12 @@ bool TakeBackReplacement(Selection& selection)
     const FoundBox token = FindUnit(*selection.root, last.caret, false, MotionUnit::Character);
     if (selection.left() != last.caret || !token)
         return false;
+    if (RaisedDigits.find(last.typed.back()) != RaisedDigits.npos) {
+        const bool isLowered = LowerLastDigit(selection);
+        if (isLowered)
+            noteReplaced(selection, last.typed);
+        return isLowered;
+    }
     HideSelection(selection);
     selection.setRange(token.left, last.caret);
     SettleSelection(selection, eRetryNearest);
@@ -124,7 +135,7 @@ static void insertTokens(Selection& selection, std::u16string_view text)
     CommitEdit(selection, std::move(boxes));
     if (wrappers && selection.isCursor())
         selection.styleWrappers() = std::move(*wrappers);
-    noteReplacement(selection, typed);
+    noteAbbreviation(selection, typed);
 }
 
 int InsertText(Selection& selection, std::u16string_view text, bool isFormula)
@@ -136,10 +147,13 @@ int InsertText(Selection& selection, std::u16string_view text, bool isFormula)
         const std::size_t raised = isAmongWords ? text.npos : text.find_first_of(RaisedDigits);
         const std::size_t end = raised == 0 ? text.find_first_not_of(RaisedDigits) : raised;
         const std::u16string_view part = text.substr(0, end);
-        if (raised == 0)
+        if (raised == 0) {
             RaiseTo(selection, PlainDigits(part));
-        else
+            if (selection.isCursor())
+                noteReplaced(selection, part);
+        } else {
             insertTokens(selection, part);
+        }
         text.remove_prefix(part.size());
     }
     return count;
