@@ -7,6 +7,7 @@
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
+#include <utility>
 
 int CellGroupDepth(cellRecord const& cell)
 {
@@ -125,6 +126,13 @@ void SetCellGroupState(cellRecord& head, GroupState state)
     if (head.isLinked())
         updateHidden(head, LastCellOfGroup(head));
     InvalidateCellLayout(head);
+}
+
+void ShowGroupWithoutHead(cellRecord& head)
+{
+    std::unique_ptr<GroupState> state = std::exchange(head.group, nullptr);
+    updateHidden(*head.node.next, LastCellOfGroup(head));
+    head.group = std::move(state);
 }
 
 void SetCellGroupOpen(cellRecord& head, bool isOpen)

@@ -24,6 +24,9 @@ cellRecord& OutermostCell(cellRecord& cell);
 GroupState::Kind CellGroupState(cellRecord const& cell);
 void SetCellGroupOpen(cellRecord& head, bool isOpen);
 void SetCellGroupState(cellRecord& head, GroupState state);
+// For a head that is about to go, with its state: what it has hidden shows, and opens the groups that it
+// joins.
+void ShowGroupWithoutHead(cellRecord& head);
 // Opens every closed group that hides the cell; false when none does.
 bool OpenGroupsHidingCell(cellRecord& cell);
 

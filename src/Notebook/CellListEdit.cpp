@@ -700,6 +700,8 @@ void CellListEdit::remove(cellRecord& cell)
             movePlaces(*state, cells.indexOf(cell) - cells.indexOf(*head) + 1, false);
             steps->carryOut<GroupStep>(*head, std::move(state));
         }
+    if (CellGroupState(cell) != GroupState::Open)
+        ShowGroupWithoutHead(cell);
     if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {
         cellRecord const* const behind = LastCellOfGroup(cell).node.next;
         for (cellRecord* member = cell.node.next; member != behind; member = member->node.next)
@@ -712,8 +714,10 @@ void CellListEdit::remove(cellRecord& cell)
 cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
 {
     successor->isDocked = cell.isDocked;
-    if (cell.group)
+    if (cell.group) {
         successor->group = std::make_unique<GroupState>(*cell.group);
+        steps->carryOut<GroupStep>(cell, nullptr); // from now on the new one hides the others
+    }
     cellRecord& placed = insert(std::move(successor), &cell);
     setParent(placed, cell.parentCell);
     if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {

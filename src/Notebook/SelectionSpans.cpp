@@ -62,6 +62,12 @@ void keepAsMarks(Notebook& notebook)
 
 }
 
+// A closed group counts whole.
+static cellRecord& lastCellShownBy(cellRecord& cell)
+{
+    return CellGroupState(cell) == GroupState::Closed ? LastCellOfGroup(cell) : cell;
+}
+
 CellSpan CellGroupRangeAtLevel(cellRecord& cell, int level)
 {
     cellRecord* const head = CellNthParent(cell, level);
@@ -78,11 +84,12 @@ CellSpan NoteSelectionSpan(CellPlace const& a, CellPlace const& b)
         return {};
     CellSpan span{from.cell, to.cell};
     if (from.cell != to.cell) {
+        span.last = &lastCellShownBy(*to.cell);
         if (from.part == NoteSelection::BelowCell)
-            span.first = from.cell->node.next;
+            span.first = lastCellShownBy(*from.cell).node.next;
         if (to.part == NoteSelection::AboveCell)
             span.last = to.cell->node.previous;
-        if (cells.indexOf(*span.first) > cells.indexOf(*span.last))
+        if (!span.first || cells.indexOf(*span.first) > cells.indexOf(*span.last))
             return {};
     }
     for (CellPlace const* const place : {&a, &b}) {

@@ -112,6 +112,13 @@ TEST_F(NoteClickTest, DragsSelectionsOutAndBack)
     press(2, {notebook->cells.at(2)->frame.content.left, 0});
     EXPECT_EQ(dragToBracket(3, 0), "..##.") << "from a gap";
     EXPECT_EQ(dragToBracket(1, 0), ".#...");
+
+    SetCellGroupOpen(*notebook->cells.at(1), false);
+    window->view().update();
+    pressBracket(0, 0);
+    EXPECT_EQ(dragToBracket(1, 0), "####.") << "with what is hidden";
+    pressBracket(1, 0);
+    EXPECT_EQ(dragToBracket(4, 0), ".####");
 }
 
 TEST_F(NoteClickTest, OpensAndClosesGroupsByTwoClicks)
