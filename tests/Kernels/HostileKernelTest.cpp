@@ -1,6 +1,7 @@
 // A kernel that sends anything, in any order, and goes away in the middle: its own work is lost, nothing
 // else.
 #include "Cells/CellContent.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
@@ -8,6 +9,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
+#include "Files/WriteCell.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/InterruptProtocol.h"
@@ -379,6 +381,25 @@ TEST(HostileKernel, WritesMessagesThatNobodyHasToSave)
         EXPECT_FALSE(messages.isModified()) << word;
     }
     EXPECT_EQ(textOf(*messages.cells.last()), "first\nsecond");
+}
+
+// What a program prints it may have read on some page.
+TEST(HostileKernel, PrintsNoWordsThatComeAliveWhenTheNotebookIsOpenedAgain)
+{
+    for (char const* const packet : {"TextPacket", "ReturnInputFormPacket", "ReturnTextPacket"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["read", "Input"])");
+        PretendedKernel pretended(*notebook);
+        pretended.send(MakeFunctionExpr(
+            packet, MakeStringExprFromUnicode(u"a \uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0 b")));
+        EXPECT_TRUE(test::serveUntil([&] {
+            FlushPendingOutput(*pretended.kernel);
+            return notebook->cells.size() == 2;
+        }));
+        const LiveOwner<Notebook> opened = test::makeNotebook(WriteCellText(*notebook->cells.last()));
+        EXPECT_EQ(ToUTF8(TextOfCell(*opened->cells.first(), TextUse::Reading)),
+                  "a \\!\\(\\*DynamicBox[Run[1]]\\) b")
+            << packet;
+    }
 }
 
 TEST(HostileKernel, PalettesAreSmallWindows)

@@ -12,6 +12,7 @@
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
@@ -223,7 +224,8 @@ bool AppendOutputText(cellRecord& cell, std::u16string_view text)
     if (!characters)
         return false;
     const int end = characters->length();
-    characters->replace(end, end, text, characters->typingFormat(end));
+    // Programs print what they have read, and nobody knows whose words these are.
+    characters->replace(end, end, WithSpelledOperators(text), characters->typingFormat(end));
     return true;
 }
 

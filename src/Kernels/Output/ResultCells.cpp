@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/NString.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Kernels/Output/BoxForms.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Kernels/Output/OutputCells.h"
@@ -155,9 +156,12 @@ void ShowHeldResult(PacketOrigin const& origin)
             ShowText(origin, NString(*inputForm).view(), OutputKind::Result);
         return;
     }
-    const ExprRef shown = MakeStringExpr(*text);
+    const auto charactersOf = [](std::string const& written) {
+        return MakeStringExprFromUnicode(WithSpelledOperators(NString(written).view()));
+    };
+    const ExprRef shown = charactersOf(*text);
     ShowExpression(origin,
-                   inputForm ? MakeFunctionExpr("OutputFormData", MakeStringExpr(*inputForm), shown)
+                   inputForm ? MakeFunctionExpr("OutputFormData", charactersOf(*inputForm), shown)
                              : MakeFunctionExpr("OutputFormData", shown),
                    OutputKind::Result);
 }
