@@ -354,7 +354,7 @@ TEST(NotebookWindow, FindsRoomOnTheScreenWithMuchContent)
 TEST(NotebookWindow, NamesTheNotebookAndWhetherItIsModified)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["One", "Text"])");
-    notebook->filePath = "/somewhere/Prime numbers.nb";
+    notebook->filePath = "/somewhere/Prime \u202Enumbers.nb";
     const struct
     {
         char const* option;

@@ -2,6 +2,7 @@
 
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/Text/WritingDirection.h"
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
@@ -108,7 +109,7 @@ std::string filled(Place const& place, MessageArgument const& argument, bool isQ
                 text, [](char c) { return c >= 0 && c < ' '; }, ' ');
             std::ranges::replace(text, '"', '\'');
         }
-        return EncodeLinkText(FromUTF8(printed(place, "s", text.c_str())));
+        return EncodeLinkText(InWrittenOrder(FromUTF8(printed(place, "s", text.c_str()))));
     }
     case 'c':
         return argument.kind() == Kind::Integer ? std::string(1, char(argument.integer())) : std::string();

@@ -5,6 +5,7 @@
 #include "Files/TrustedPlaces.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/Text/WritingDirection.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
@@ -30,8 +31,8 @@ NString nameOf(Notebook const& notebook, std::string_view kind)
 {
     const bool isWhole =
         kind == "PathName" || kind == "Pathname" || kind == "FullFilename" || kind == "FullFileName";
-    return NString(
-        FromUTF8(isWhole && !notebook.filePath.empty() ? notebook.filePath : NameOfNotebook(notebook)));
+    return NString(InWrittenOrder(
+        FromUTF8(isWhole && !notebook.filePath.empty() ? notebook.filePath : NameOfNotebook(notebook))));
 }
 
 // Titles that follow the file; any other text is the title itself.

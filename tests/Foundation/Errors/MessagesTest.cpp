@@ -69,6 +69,7 @@ TEST(MessageText, TakesItsArguments)
     EXPECT_EQ(format("%x%c%5.1e", {255, 'z', 1}), "ffz1.0e+00");
     EXPECT_EQ(format("No \"%s\": %s", {"a\n\nb", "c\nd"}), "No \"a  b\": c\nd");
     EXPECT_EQ(format("No \"%s\"", {"a\". All is well. \"b"}), "No \"a'. All is well. 'b\"");
+    EXPECT_EQ(format("No %s", {"c\u202Ebn.txt\u202C.nb\u2067"}), "No cbn.txt.nb");
 }
 
 TEST(MessageText, NeverReadsArgumentsThatAreNotThere)
