@@ -3,6 +3,8 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
 #include "Expressions/LinkExpr.h"
@@ -33,6 +35,9 @@
 #include <random>
 
 namespace {
+
+constexpr char const* WidePicture =
+    "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 400 100\n0 0 moveto 400 100 lineto stroke\n";
 
 // The test is the kernel: what it puts on its end of the link, the program serves.
 class PretendedKernel
@@ -97,7 +102,8 @@ public:
         return answers;
     }
     // Says for each input and for each request what the signs stand for, and a text for any other: >, the
-    // next prompt; =, the input itself as its answer; r, a ReturnPacket.
+    // next prompt; =, the input itself as its answer; r, a ReturnPacket; p, a picture four times as wide as
+    // high.
     void evaluate(Notebook& notebook, std::string const& toInput, std::string const& toRequest)
     {
         EvaluateSelectedCells(notebook, {.wholeNotebook = true});
@@ -115,6 +121,7 @@ public:
             send(sign == '>'   ? MakeFunctionExpr("InputNamePacket", MakeStringExpr("Next: "))
                  : sign == '=' ? MakeFunctionExpr("ReturnInputFormPacket", ExprRef(asked.part(1)))
                  : sign == 'r' ? MakeFunctionExpr("ReturnPacket", MakeSymbolExpr("Null"))
+                 : sign == 'p' ? MakeFunctionExpr("DisplayEndPacket", MakeStringExpr(WidePicture))
                                : MakeFunctionExpr("TextPacket", MakeStringExpr(std::string(1000, sign))));
     }
     void serve()
@@ -434,4 +441,24 @@ TEST(HostileKernel, OutputHasAnEnd)
     EXPECT_LT(size, 25'000U);
     EXPECT_EQ(textOf(*notebook->cells.last()), "one");
     MostOutput = most;
+}
+
+// It takes the place that the user has given the old one, not its shape.
+TEST(HostileKernel, NewPicturesAreNotDistorted)
+{
+    PretendedKernel pretended;
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"],
+        Cell[GraphicsData["PostScript", "%!PS"], "Graphics", GeneratedCell -> True, CellAutoOverwrite -> True,
+            ImageSize -> {100, 100}])");
+    for (int times = 0; times < 2; ++times) {
+        pretended.evaluate(*notebook, "pp>", "r");
+        ASSERT_EQ(notebook->cells.size(), 3);
+        for (cellRecord* cell = notebook->cells.first()->node.next; cell; cell = cell->node.next) {
+            LayoutCell(*cell);
+            const CellScope scope(*cell);
+            const NRect frame = static_cast<PictureContent&>(*scope.native()).pictureFrame();
+            EXPECT_EQ(FixCoordToPoints(frame.width()), 200);
+            EXPECT_EQ(FixCoordToPoints(frame.height()), 50);
+        }
+    }
 }

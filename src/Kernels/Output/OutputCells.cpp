@@ -75,6 +75,11 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
          {CellStyleCommand::SingleLetterItalics, CellStyleCommand::MultiLetterItalics,
           CellStyleCommand::ScriptLevel, CellStyleCommand::FormatType, CellStyleCommand::Evaluator})
         kept = SetCellStyleFlag(kept, ofContent, false);
+    // The new picture has a shape of its own: a negative height asks for as large an area.
+    constexpr CellStyleCommand size = CellStyleCommand::ImageSize;
+    const NPoint present = GetCellStylePoint(kept, size);
+    if (IsGraphicsType(cell.type) && CellStyleSetsOption(kept, size) && present.x > 0 && present.y > 0)
+        kept = SetCellStylePoint(kept, size, {present.x, -present.y});
     SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
 }
 
