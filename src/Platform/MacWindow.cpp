@@ -378,7 +378,8 @@ void MacWindow::setVisible(bool visible)
         return endShowing(this);
     }
     WindowOrder::bringToFront(*this);
-    MacWindow* const written = WriterFirst::windowInFrontOf(*this);
+    const bool takesKeyboard = !toolkit_->widget->testAttribute(Qt::WA_ShowWithoutActivating);
+    MacWindow* const written = takesKeyboard ? WriterFirst::windowInFrontOf(*this) : nullptr;
     std::optional<InactiveShowing> inactive;
     if (written)
         inactive.emplace(*toolkit_->widget);
