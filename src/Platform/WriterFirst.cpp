@@ -20,9 +20,14 @@ WriterFirst::~WriterFirst()
     innermost = outer_;
 }
 
+bool WriterFirst::isDue()
+{
+    return innermost && IsUserWriting();
+}
+
 MacWindow* WriterFirst::windowInFrontOf(MacWindow const& document)
 {
-    if (!innermost || !document.notebook() || !IsUserWriting())
+    if (!isDue() || !document.notebook())
         return nullptr;
     MacWindow* const written = GetFocusMacWindow();
     return written == &document ? nullptr : written;

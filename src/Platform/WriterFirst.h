@@ -1,5 +1,5 @@
 // A program that works for the user while he writes brings up documents behind his window, and leaves him the
-// keyboard.
+// keyboard, whatever it asks.
 #pragma once
 
 #include <functional>
@@ -11,11 +11,13 @@ class MacWindow;
 class WriterFirst
 {
 public:
-    explicit WriterFirst(std::function<void(MacWindow&)> selected);
+    explicit WriterFirst(std::function<void(MacWindow&)> selected = [](MacWindow&) {});
     ~WriterFirst();
     WriterFirst(WriterFirst const&) = delete;
     WriterFirst& operator=(WriterFirst const&) = delete;
 
+    // Whether one stands, and he writes.
+    static bool isDue();
     // The window that he writes in, when the document has to come up behind it; else null.
     static MacWindow* windowInFrontOf(MacWindow const& document);
     static void noteSelected(MacWindow& window);

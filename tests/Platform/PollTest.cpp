@@ -7,6 +7,7 @@
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/WriterFirst.h"
 
 #include <gtest/gtest.h>
 #include <QTest>
@@ -73,12 +74,24 @@ public:
     }
 };
 
+FERef<MacWindow> makeWindow(WindowClass kind)
+{
+    return FERef<MacWindow>::make(kind, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+}
+
+bool bringUp(MacWindow& window, MacView* typedInto)
+{
+    window.setVisible(true);
+    window.select();
+    window.setFocus(typedInto);
+    return runUntil([&] { return window.isActive(); });
+}
+
 }
 
 TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 {
-    const auto window =
-        FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
+    const auto window = makeWindow(WindowClass::Document);
     const auto view = FERef<ClickedView>::make(window.get(), window->contentBounds());
     window->setVisible(true);
     window->select();
@@ -117,16 +130,10 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
 
 TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
 {
-    const auto makeWindow = [](WindowClass kind) {
-        return FERef<MacWindow>::make(kind, StandardWindowAttributes, NRect{0, 0, 3200, 1600});
-    };
     const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
     const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
     const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
-    window->setVisible(true);
-    window->select();
-    window->setFocus(view.get());
-    ASSERT_TRUE(runUntil([&] { return window->isActive(); }));
+    ASSERT_TRUE(bringUp(*window, view.get()));
 
     QTimer::singleShot(0, [&] { QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A); });
     FindQueuedEvent([](MacEvent const&) { return false; });
@@ -155,6 +162,47 @@ TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)
     runFor(60);
     EXPECT_EQ("aa", view->typed);
     EXPECT_EQ("bb", inDialog->typed);
+}
+
+TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)
+{
+    constexpr struct
+    {
+        Qt::KeyboardModifier before; // with Alt it was no writing
+        bool isClicked;
+        int pause;
+        char const* written;
+        char const* answered;
+    } cases[] = {{Qt::NoModifier, false, 1100, "ab\r", "c"},
+                 {Qt::NoModifier, true, 0, "a", "b\rc"},
+                 {Qt::AltModifier, false, 0, "", "b\rc"}};
+    for (auto const& each : cases) {
+        const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
+        const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+        const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
+        ASSERT_TRUE(bringUp(*window, view.get()));
+        QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A, each.before);
+
+        QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
+            QWindow* const shown = dialog->toolkitWidget()->windowHandle();
+            dialog->setFocus(inDialog.get());
+            if (each.isClicked)
+                QTest::mouseClick(shown, Qt::LeftButton, {}, {20, 20});
+            QTest::keyClick(shown, Qt::Key_B);
+            QTest::keyClick(shown, Qt::Key_Return);
+            runFor(each.pause);
+            QTest::keyClick(shown, Qt::Key_C);
+            QuitModalLoop(dialog.get());
+        });
+        {
+            const WriterFirst writerFirst;
+            RunModalLoop(dialog.get());
+        }
+        dialog->setVisible(false);
+        runFor(60);
+        EXPECT_EQ(each.written, view->typed);
+        EXPECT_EQ(each.answered, inDialog->typed);
+    }
 }
 
 TEST(PollTest, OnlyInputIsSeen)

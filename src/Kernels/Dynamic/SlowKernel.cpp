@@ -4,6 +4,7 @@
 #include "Foundation/System/NTimer.h"
 #include "Options/Dynamic/DynamicState.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/WriterFirst.h"
 
 #include <algorithm>
 
@@ -48,6 +49,7 @@ private:
 
 bool isGivenUp(SYLink* link)
 {
+    const WriterFirst writerFirst;
     const FERef<SlowDialog> dialog = FERef<SlowDialog>::make(link);
     if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
         dialog->runModal();

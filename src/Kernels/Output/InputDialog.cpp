@@ -8,7 +8,6 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
-#include "Platform/EventUtilities.h"
 
 #include <deque>
 
@@ -116,8 +115,7 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
         NoteDialog::create(FERef<InputDialog>::make(Question{origin, kind, question}),
                            {.owner = WindowThatAsks(*origin.kernel),
                             .instanceKey = origin.kernel->number,
-                            .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins},
-                            .takesKeyboard = !IsUserWriting()});
+                            .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});
     if (dialog && size.x > 0 && size.y > 0)
         dialog->sizeTo(size.x, size.y);
     if (dialog && NoDialogMode)

@@ -17,6 +17,7 @@
 #include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/WriterFirst.h"
 
 #include <algorithm>
 #include <cmath>
@@ -136,7 +137,8 @@ NoteDialog* NoteDialog::create(FERef<NoteDialog> dialog, Request const& request)
     if (!open)
         used->place();
     if (request.isShown && !NoDialogMode) {
-        QWidget* const typedInto = request.takesKeyboard ? nullptr : windowInUse();
+        const bool takesKeyboard = request.takesKeyboard && !WriterFirst::isDue();
+        QWidget* const typedInto = takesKeyboard ? nullptr : windowInUse();
         if (typedInto && typedInto != used->toolkitWidget()) {
             used->showBeside(*typedInto);
         } else {

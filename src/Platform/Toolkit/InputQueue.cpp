@@ -89,7 +89,7 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
 {
     // A shortcut would run its command now; refused here, its key comes as an ordinary one.
     if (event->type() == QEvent::ShortcutOverride &&
-        (PollScope::isActive() || areKeysHeld_ || isShortcutWithAltGr(*event) ||
+        (PollScope::isActive() || areKeysHeld_ || isShortcutWithAltGr(*event) || isWritingOn(*event) ||
          (passing_ == QEvent::None && isAnyWaiting()))) {
         event->accept();
         return true;
@@ -108,6 +108,10 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
     }
     if (event->type() == QEvent::InputMethod && passing_ == QEvent::None)
         keepKeysBefore();
+    if (isWritingOn(*event)) {
+        keepForWriter(*event);
+        return true;
+    }
     if (mustWait(*event)) {
         keep(window, *event);
         return true;
@@ -119,7 +123,7 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         pressed_ = press.button();
         passedPress_ = press.timestamp();
     }
-    noteWriting(*event);
+    noteWriting(window, *event);
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
         ResetMessageCounts(); // what the user does now is answered, however often it was
     return false;
@@ -130,7 +134,7 @@ bool InputQueue::isHeld(QEvent const& event) const
     return areKeysHeld_ && !event.isPointerEvent() && ToMacEvent(event).kind != EventKind::ModifiersChanged;
 }
 
-void InputQueue::noteWriting(QEvent const& event)
+void InputQueue::noteWriting(QWindow* window, QEvent const& event)
 {
     if (event.type() == QEvent::MouseButtonPress)
         isWriting_ = false;
@@ -141,7 +145,34 @@ void InputQueue::noteWriting(QEvent const& event)
         if (!key.text().isEmpty())
             isWriting_ =
                 key.text().front().isPrint() && !isCommand(key) && !QApplication::activePopupWidget();
+    } else {
+        return;
     }
+    if (isWriting_ && written_ != window) {
+        written_ = window;
+        isWrittenBlocked_ = false;
+    }
+}
+
+void InputQueue::leaveKeysToWriter()
+{
+    if (isWriting_)
+        overlookedAt_ = Clock::now();
+}
+
+bool InputQueue::isWritingOn(QEvent const& event) const
+{
+    constexpr std::chrono::seconds Pause(1);
+    return isWriting_ && overlookedAt_ && written_ && passing_ == QEvent::None && !event.isPointerEvent() &&
+           Clock::now() - *overlookedAt_ < Pause;
+}
+
+void InputQueue::keepForWriter(QEvent const& event)
+{
+    if (event.type() != QEvent::KeyRelease)
+        overlookedAt_ = Clock::now();
+    keep(written_, event);
+    kept_.back().isBlocked = isWrittenBlocked_;
 }
 
 // The toolkit may send a move ahead of the event that is handed on.
@@ -163,6 +194,11 @@ bool InputQueue::isAnyWaiting() const
 
 void InputQueue::setBlocked(QObject const* window, bool isBlocked)
 {
+    if (window == written_) {
+        isWrittenBlocked_ = isBlocked;
+        if (!isBlocked)
+            overlookedAt_.reset();
+    }
     for (Kept& kept : kept_)
         if (kept.window == window)
             kept.isBlocked = isBlocked;

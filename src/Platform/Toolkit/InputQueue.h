@@ -4,6 +4,7 @@
 
 #include "Platform/MacEvent.h"
 
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -41,6 +42,9 @@ public:
     // A window comes up to be typed into: if a shortcut that waited has brought it, the keys behind are for
     // it.
     void handKeysTo(QWindow* window);
+    // A dialog comes up that nobody has asked for. Until he pauses, who writes has not seen it: his keys are
+    // for the window that he writes in.
+    void leaveKeysToWriter();
     // On the keyboard. The toolkit drops the number from a press that is handed on.
     quint32 keyNumberOf(QKeyEvent const& press) const;
 
@@ -55,6 +59,7 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    using Clock = std::chrono::steady_clock;
     struct Kept
     {
         QPointer<QWindow> window;
@@ -68,8 +73,10 @@ private:
     bool mustWait(QEvent const& event);
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
+    bool isWritingOn(QEvent const& event) const;
+    void keepForWriter(QEvent const& event);
     void releaseLater();
-    void noteWriting(QEvent const& event);
+    void noteWriting(QWindow* window, QEvent const& event);
     // Hands the kept input on, in order, before any new.
     void release();
 
@@ -80,6 +87,9 @@ private:
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
     bool isWriting_ = false;
+    QPointer<QWindow> written_; // where that was
+    bool isWrittenBlocked_ = false;
+    std::optional<Clock::time_point> overlookedAt_; // when he wrote on in spite of a dialog
     QPointF mousePosition_;
     bool hasSeenMouse_ = false;
     Qt::MouseButton pressed_ = Qt::NoButton; // the last one that the program was told of

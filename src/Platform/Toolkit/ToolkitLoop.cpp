@@ -3,6 +3,8 @@
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
+#include "Platform/Toolkit/InputQueue.h"
+#include "Platform/WriterFirst.h"
 
 #include <deque>
 #include <memory>
@@ -141,6 +143,13 @@ void StartToolkitLoop()
 {
     toolkitLoop = std::make_unique<ToolkitMainLoop>();
     SetMainLoop(toolkitLoop.get());
+}
+
+ModalScope::ModalScope()
+{
+    ++depth_;
+    if (WriterFirst::isDue())
+        InputQueue::shared().leaveKeysToWriter();
 }
 
 CallbackScope::CallbackScope()

@@ -22,7 +22,7 @@ public:
 class ModalScope
 {
 public:
-    ModalScope() { ++depth_; }
+    ModalScope();
     ~ModalScope() { --depth_; }
     ModalScope(ModalScope const&) = delete;
     ModalScope& operator=(ModalScope const&) = delete;
