@@ -8,6 +8,7 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Options/GlobalStyles.h"
@@ -121,6 +122,23 @@ TEST(Texts, InParagraphsAreSavedAsTheyWere)
         EXPECT_EQ(test::readFile(path), withNew) << type;
     }
     ApplyGlobalOptionChanges(before);
+}
+
+// Characters of a page that notebooks write as linear syntax.
+TEST(Texts, SpellNoFormulasInNotebooks)
+{
+    const std::pair<char const*, std::string> files[] = {
+        {"a.txt", "a \uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0 b"},
+        {"a.rtf", R"({\rtf1 a \u63425?\u63433?\u63432?DynamicBox[Run[1]]\u63424? b})"},
+    };
+    const test::TemporaryDirectory folder;
+    for (auto const& [name, text] : files) {
+        const std::string path = folder.write(name, text);
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, path));
+        const std::string cell = WriteCellText(*notebook->cells.first());
+        EXPECT_NE(cell.find(R"("a \\!\\(\\*DynamicBox[Run[1]]\\) b")"), cell.npos) << cell;
+    }
 }
 
 TEST(Texts, KeepTheirEncodingWhenALineIsAdded)

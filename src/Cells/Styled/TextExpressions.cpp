@@ -15,6 +15,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NString.h"
 #include "Foundation/Streams/NoteStream.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
@@ -200,6 +201,9 @@ private:
 // Long texts and those with lines of their own stand on lines of their own.
 void writeQuoted(sNoteStream* stream, std::u16string_view characters)
 {
+    // Formulas are objects. Signs of linear syntax among the characters, from wherever they came, spell none.
+    if (std::ranges::any_of(characters, IsLinearSyntaxCharacter))
+        return writeQuoted(stream, WithSpelledOperators(characters));
     constexpr std::size_t longestInLine = 60;
     const bool isWide = std::ranges::any_of(characters, [](Unicode c) { return c > 127; });
     const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
@@ -266,7 +270,8 @@ private:
         if (run.object)
             WriteTextObject(*run.object, stream);
         else
-            WriteQuotedUnicodeToNoteStream(stream, text.text(run.start, text.runs().endOf(end - 1)));
+            WriteQuotedUnicodeToNoteStream(
+                stream, WithSpelledOperators(text.text(run.start, text.runs().endOf(end - 1))));
         if (isLink)
             writeLinkOptions(run);
         if (isStyled)

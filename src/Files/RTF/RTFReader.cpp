@@ -7,6 +7,7 @@
 #include "Files/RTF/RTFWords.h"
 #include "Files/WebFiles.h"
 #include "Foundation/NData.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
 #include "Resources/FileFormats.h"
@@ -711,14 +712,14 @@ ExprRef RTFReader::expressionOf(Run const& run) const
     const auto rule = [](char const* option, ExprRef value) {
         return MakeRuleExpr(MakeSymbolExpr(option), std::move(value));
     };
+    const ExprRef words = MakeStringExprFromUnicode(WithSpelledOperators(run.text));
     if (run.format.link > 0) {
         ExprRef address =
             MakeFunctionExpr("URL", MakeStringExpr(addresses[std::size_t(run.format.link) - 1]));
-        return MakeFunctionExpr("ButtonBox", MakeStringExprFromUnicode(run.text),
-                                rule("BaseStyle", MakeStringExpr("Hyperlink")),
+        return MakeFunctionExpr("ButtonBox", words, rule("BaseStyle", MakeStringExpr("Hyperlink")),
                                 rule("ButtonData", MakeListExpr(std::move(address), MakeSymbolExpr("None"))));
     }
-    std::vector<ExprRef> parts = {MakeStringExprFromUnicode(run.text)};
+    std::vector<ExprRef> parts = {words};
     const auto add = [&](char const* option, ExprRef value) {
         if (value)
             parts.push_back(rule(option, std::move(value)));
