@@ -168,20 +168,32 @@ TEST(PollTest, WhoWritesOnHasNotSeenTheDialogOfAKernel)
 {
     constexpr struct
     {
-        Qt::KeyboardModifier before; // with Alt it was no writing
+        Qt::KeyboardModifier before; // a command is no writing
+        bool hasWaited;              // while the program was busy
         bool isClicked;
         int pause;
         char const* written;
         char const* answered;
-    } cases[] = {{Qt::NoModifier, false, 1100, "ab\r", "c"},
-                 {Qt::NoModifier, true, 0, "a", "b\rc"},
-                 {Qt::AltModifier, false, 0, "", "b\rc"}};
+    } cases[] = {{Qt::NoModifier, false, false, 1100, "ab\r", "c"},
+                 {Qt::NoModifier, true, false, 1100, "ab\r", "c"},
+                 {Qt::NoModifier, false, true, 0, "a", "b\rc"},
+                 {Qt::ControlModifier, false, false, 0, "", "b\rc"}};
     for (auto const& each : cases) {
         const auto window = makeWindow(WindowClass::Document), dialog = makeWindow(WindowClass::Modal);
         const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
         const auto inDialog = FERef<TypedView>::make(dialog.get(), dialog->contentBounds());
         ASSERT_TRUE(bringUp(*window, view.get()));
-        QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A, each.before);
+        const auto type = [&] {
+            QWindow* const typedInto = window->toolkitWidget()->windowHandle();
+            QTest::mouseClick(typedInto, Qt::LeftButton, {}, {20, 20});
+            QTest::keyClick(typedInto, Qt::Key_A, each.before);
+        };
+        if (each.hasWaited) {
+            QTimer::singleShot(0, type);
+            FindQueuedEvent([](MacEvent const&) { return false; });
+        } else {
+            type();
+        }
 
         QTimer::singleShot(0, dialog->toolkitWidget(), [&] {
             QWindow* const shown = dialog->toolkitWidget()->windowHandle();

@@ -77,6 +77,13 @@ QWindow* windowOf(QObject* receiver, QEvent::Type type)
     return widget ? widget->window()->windowHandle() : nullptr;
 }
 
+// Some desktops give the keyboard to each new window, whatever it says.
+QWindow* typedInto(QWindow* window)
+{
+    QWindow* const parent = window->transientParent();
+    return parent && window->flags().testFlag(Qt::WindowDoesNotAcceptFocus) ? parent : window;
+}
+
 }
 
 InputQueue& InputQueue::shared()
@@ -112,6 +119,8 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         keepForWriter(*event);
         return true;
     }
+    if (passing_ == QEvent::None)
+        noteWriting(window, *event);
     if (mustWait(*event)) {
         keep(window, *event);
         return true;
@@ -123,7 +132,6 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         pressed_ = press.button();
         passedPress_ = press.timestamp();
     }
-    noteWriting(window, *event);
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
         ResetMessageCounts(); // what the user does now is answered, however often it was
     return false;
@@ -148,8 +156,9 @@ void InputQueue::noteWriting(QWindow* window, QEvent const& event)
     } else {
         return;
     }
-    if (isWriting_ && written_ != window) {
-        written_ = window;
+    overlookedAt_.reset();
+    if (isWriting_ && written_ != typedInto(window)) {
+        written_ = typedInto(window);
         isWrittenBlocked_ = false;
     }
 }
@@ -223,13 +232,6 @@ static std::unique_ptr<QEvent> copyOf(QEvent const& event)
         point = QEventPoint(point.id(), point.state(), point.scenePosition(), point.globalPosition());
     }
     return copy;
-}
-
-// Some desktops give the keyboard to each new window, whatever it says.
-static QWindow* typedInto(QWindow* window)
-{
-    QWindow* const parent = window->transientParent();
-    return parent && window->flags().testFlag(Qt::WindowDoesNotAcceptFocus) ? parent : window;
 }
 
 void InputQueue::keep(QWindow* window, QEvent const& event)
