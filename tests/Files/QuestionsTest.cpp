@@ -21,6 +21,7 @@
 #include "Support/Patience.h"
 #include "Support/SilentDisk.h"
 
+#include <filesystem>
 #include <future>
 #include <QAbstractButton>
 #include <QApplication>
@@ -175,6 +176,17 @@ TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
     saveInForm("Text");
     EXPECT_FALSE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(folder / "Dr. Smith notes.txt"), "moreone");
+}
+
+TEST_F(Questions, NobodyIsAskedForThePublishedNotebooksBesideOneAnother)
+{
+    const std::string beside = folder.write("web/chapter.nbl", "Notebook[{}]");
+    notebook->filePath = folder.write("web/contents.nbl", "Notebook[{}]");
+    EXPECT_EQ(FindFileByName(notebook.get(), "../book/chapter.nb"), "");
+    notebook->fileKind = Notebook::FileKind::ViewerNotebook;
+    EXPECT_EQ(FindFileByName(notebook.get(), "../book/chapter.nb"), beside);
+    const std::string there = folder.write("book/chapter.nb", "Notebook[{}]");
+    EXPECT_TRUE(std::filesystem::equivalent(FindFileByName(notebook.get(), "../book/chapter.nb"), there));
 }
 
 TEST_F(Questions, FilesOutOfReachAreAwaitedWhereTheUserCanGiveUp)

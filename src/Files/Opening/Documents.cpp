@@ -35,6 +35,7 @@
 #include "Platform/Dialogs/MacAlert.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/MacEvent.h"
+#include "Resources/FileFormats.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
@@ -289,6 +290,16 @@ MacWindow* OpenFile(std::string const& path)
     return window;
 }
 
+// Whoever reads a published notebook has the published ones beside it, not those that it names.
+static std::string findPublished(Notebook const* notebook, std::string const& name)
+{
+    std::string file = SplitPath(name).name;
+    if (!notebook || notebook->fileKind != Notebook::FileKind::ViewerNotebook || !StripSuffix(file, ".nb"))
+        return {};
+    file.append(".").append(RowOfFormat(FileFormat::ViewerNotebook).ending());
+    return FindFileBeside(*notebook, file, IsFileOrOutOfReach);
+}
+
 std::string FindFileByName(Notebook const* notebook, std::string const& name)
 {
     if (const std::string path = PathOfFileURL(name); !path.empty())
@@ -300,7 +311,9 @@ std::string FindFileByName(Notebook const* notebook, std::string const& name)
         beside = FindFileBeside(*notebook, name, IsFileOrOutOfReach);
     else if (!IsAbsoluteFileName(name) && IsFileOrOutOfReach(name))
         beside = name;
-    return beside.empty() ? FindFileInPaths(name, CellStyleCommand::NotebookPath) : beside;
+    if (beside.empty())
+        beside = FindFileInPaths(name, CellStyleCommand::NotebookPath);
+    return beside.empty() ? findPublished(notebook, name) : beside;
 }
 
 MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, MissingFile missing)
