@@ -2,6 +2,7 @@
 
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
+#include "Cells/PieceUse.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/FindReplace.h"
@@ -36,6 +37,11 @@ bool hasElement(cellRecord const& cell, ContentQuery const& query, unsigned elem
            ((elements & InLabel) && equalsQuery(cell.label, query)) ||
            ((elements & InTags) && std::ranges::any_of(cell.tags, equals)) ||
            ((elements & InID) && cell.cellID != 0 && equals(std::to_string(cell.cellID)));
+}
+
+TextQuery textQuery(cellRecord const& cell, ContentQuery const& query)
+{
+    return {.pattern = query.text, .ignoresCase = query.ignoresCase, .keepsValue = IsForFormulas(cell)};
 }
 
 bool replaceSelection(CellContent& content, ContentSelection& selection, std::u16string_view replacement)
@@ -94,8 +100,8 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
     {
         const CellScope scope(*selection.theCell);
         if (VXRec const* const text = scope.shown().styledText())
-            fitting = ReplacementFor(text->text(selected.start, selected.end),
-                                     {query.text, query.ignoresCase}, replacement);
+            fitting = ReplacementFor(text->text(), {selected.start, selected.end},
+                                     textQuery(*selection.theCell, query), replacement);
         const std::unique_ptr<ContentSelection> place = selection.content->clone();
         scope.shown().select(*place, selected.start, selected.start);
         if (scope.shown().findNext(*place, query))
@@ -107,8 +113,8 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
 
 namespace {
 
-int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery const& query,
-                 std::u16string_view replacement)
+int replaceAllIn(cellRecord const& cell, CellContent& content, ContentSelection& selection,
+                 ContentQuery const& query, std::u16string_view replacement)
 {
     content.select(selection, 0, 0);
     if (!content.isEditable(selection))
@@ -122,7 +128,7 @@ int replaceAllIn(CellContent& content, ContentSelection& selection, ContentQuery
     }
     VXRec* const text = content.styledText();
     const TextReplaced replaced =
-        text ? ReplaceText(*text, {query.text, query.ignoresCase}, replacement) : TextReplaced();
+        text ? ReplaceText(*text, textQuery(cell, query), replacement) : TextReplaced();
     content.select(selection, replaced.last.end, replaced.last.end);
     return replaced.count;
 }
@@ -134,7 +140,7 @@ int replaceAllIn(cellRecord& cell, ContentQuery const& query, std::u16string_vie
     NoteSelectContent(cell.notebook(), cell, 0, 0); // which Undo brings back
     int count = 0;
     EditCell(cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
-        count = replaceAllIn(content, selection, query, replacement);
+        count = replaceAllIn(cell, content, selection, query, replacement);
         return count > 0;
     });
     const std::vector<cellRecord*> insideCells = CellScope(cell).shown().inlineCells();

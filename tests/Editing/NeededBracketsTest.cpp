@@ -39,6 +39,12 @@ TEST(NeededBrackets, OfFormulas)
         {"-b*c", "a+3*z-1", "- b * c", "+3*z"},
         {"-b-c", "a+3*z", "+ ( - b - c )", "+3"},
         {"-b", "a+3*z", "( - b )", "3"},
+        {"b-c", "a-3*z-1", "+ b - c", "-3*z"},
+        {"b", "a+3*z", "+ b", "+3"},
+        // Characters that are no part of the formula.
+        {"b-c", "2*a+z", "b - c", "a+z"},
+        {"b-c", "a+z^2", "b - c", "a+z"},
+        {"-b-c", "a-b+c*z", "- b - c", "-b+c"},
     };
     for (auto const& each : cases) {
         const BoxSlot around = ReadFormula(each.around, DefaultSheetStyle("Input"));
@@ -139,6 +145,11 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"-b*c", u"x+3*y-1", 1, 5)), "-b*c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"-b*c", u"x+3*y-1", 2, 5)), "(-b*c)");
     EXPECT_EQ(ToUTF8(KeptTogether(u"-b-c", u"x+3*y", 1, 3)), "+(-b-c)");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"x-3*y-1", 1, 5)), "+b-c");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"x/3-1", 1, 3)), "*(b-c)");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"2*a+b", 2, 5)), "b-c");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"2*diff(x)", 2, 3)), "b-c");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"f(\"2*x\")", 5, 6)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"diff(sin(x)+a")), "a");
     EXPECT_EQ(ToUTF8(LastOperandOf(u"3*f(x+1)")), "f(x+1)");

@@ -99,11 +99,12 @@ public:
     {
         const std::string copied = typed();
         play(cell, selectAll() + " \"" + copied + "\" " + selectAll() + " !Copy");
-        const bool isTerm = copied.starts_with('-') && random() % 2;
-        const std::string before = operand() + (isTerm ? "+" : sign()), behind = sign() + operand();
-        play(cell, selectAll() + " \"" + before + 'x' + behind + "\" Left*" + std::to_string(behind.size()) +
-                       " Shift-Left*" + (isTerm ? '2' : '1') + " !Paste");
-        return before + '(' + copied + ')' + behind;
+        const bool isTerm = random() % 2;
+        const std::string first = operand(), connecting = isTerm ? pick({"+", "-"}) : sign(),
+                          behind = sign() + operand();
+        play(cell, selectAll() + " \"" + first + connecting + 'x' + behind + "\" Left*" +
+                       std::to_string(behind.size()) + " Shift-Left*" + (isTerm ? '2' : '1') + " !Paste");
+        return first + (isTerm ? "+" : connecting) + '(' + copied + ')' + behind;
     }
 
     void cutAndPasteBack(cellRecord& cell)

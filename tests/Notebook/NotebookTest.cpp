@@ -520,6 +520,21 @@ TEST(ReplaceInNotebook, ReplacesEachMatchOnce)
               "Cell[BoxData[\n RowBox[{\"x\", \"+\", \"a\"}]], \"Input\"]");
 }
 
+TEST(ReplaceInNotebook, KeepsTheValueOfFormulas)
+{
+    struct
+    {
+        char16_t const *pattern, *replacement;
+        char const* input;
+    } const cases[] = {{u"x", u"t-1", "2*(t-1)^2-f(a+b*(t-1))"}, {u"a+b", u"a-b", "2*x^2-f(a-b*x)"}};
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"~(Cell["2*x^2-f(a+b*x)", "Input"])~");
+        ReplaceAllInNotebook(*notebook, {.text = each.pattern}, each.replacement);
+        const std::string replaced = test::cellsText(*notebook);
+        EXPECT_NE(replaced.find('"' + std::string(each.input) + '"'), replaced.npos) << replaced;
+    }
+}
+
 TEST(ReplaceInNotebook, LeavesGroupsAndTheUserWhereTheyAre)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(

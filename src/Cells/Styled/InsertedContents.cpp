@@ -17,8 +17,6 @@
 #include "Text/Editing/TextEdits.h"
 #include "Text/Editing/Typing.h"
 
-#include <algorithm>
-
 namespace {
 
 // 2 x, which in languages that write f(x) is no product: their kernel has to write it.
@@ -59,13 +57,14 @@ std::u16string withNeededBrackets(cellRecord const& around, VXRec const& record,
 }
 
 // From there to the caret, which comes to stand behind them.
-void putAround(VXRec& text, TextSelection& caret, int start, std::u16string const& opening)
+void putAround(VXRec& text, TextSelection& caret, int start, std::u16string const& before,
+               std::u16string const& behind)
 {
-    const int end = caret.end + int(opening.size());
+    const int end = caret.end + int(before.size());
     caret.setCaret(start);
-    InsertText(text, caret, opening);
+    InsertText(text, caret, before);
     caret.setCaret(end);
-    InsertText(text, caret, u")");
+    InsertText(text, caret, behind);
 }
 
 }
@@ -112,13 +111,14 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));
     const std::u16string plain = content.asText(TextUse::Plain);
-    const bool isTheSame = asText(TextUse::Plain, &selection) == plain;
     const std::u16string kept =
-        keepsValue && !isTheSame ? withNeededBrackets(cell, characters, place, plain, use.keepsValue) : plain;
+        keepsValue ? withNeededBrackets(cell, characters, place, plain, use.keepsValue) : plain;
     const int start = place.start;
     const auto keepTogether = [&] {
-        if (kept != plain && !use.fillsTemplate)
-            putAround(characters, place, start, kept.substr(0, kept.size() - plain.size() - 1));
+        if (kept != plain && !use.fillsTemplate) {
+            const std::size_t before = kept.find(plain);
+            putAround(characters, place, start, kept.substr(0, before), kept.substr(before + plain.size()));
+        }
         return true;
     };
     if (content.boxTree() && becomesCell(cell, content, use) &&
@@ -129,9 +129,8 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
         return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));
     if (text && text->hasStyledRuns() && !cell.isOn(CellStyleCommand::StripStyleOnPaste))
         return InsertRecord(characters, place, text->copy(0, text->length())) && keepTogether();
-    const std::u16string_view before = characters.text().substr(0, std::size_t(start));
-    const bool isInString = std::ranges::count(before, u'"') % 2 != 0;
-    return InsertText(characters, place, isInString ? kept : ListOfValuesInText(kept, cell.style()));
+    return InsertText(characters, place,
+                      IsInString(characters.text(), start) ? kept : ListOfValuesInText(kept, cell.style()));
 }
 
 bool TextContent::insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use)

@@ -590,7 +590,9 @@ static void keepOneOperand(cellRecord const& cell, Selection& selection)
     all.setRange(0, all.root->nChars);
     BoxSlot content = SelectionToBoxCopy(all);
     const int length = content ? content->nChars : 0;
-    KeepTogether(content, NeighboursInCode(cell, all));
+    Neighbours around = NeighboursInCode(cell, all);
+    around.isTorn = false; // it was a part while the structure was there
+    KeepTogether(content, around);
     if (!content || content->nChars == length)
         return;
     const bool isCaretBefore = selection.left() == 0;

@@ -168,6 +168,7 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
 struct Offered
 {
     bool isFormula = false; // complete by itself
+    bool isOne = false;     // a token or structure, which nothing takes apart
     bool isBalanced = false;
     bool isSigned = false; // it begins with a sign that could also connect two operands
     // How tightly it binds to what stands before and behind it: a power at its end is raised alone.
@@ -200,6 +201,7 @@ Offered offeredBy(std::vector<Unit> const& all)
     Offered offered;
     offered.isFormula =
         beginsOperand(first) && (units.back().isOperand() || last->type() == eMatchfix) && !endsStatement;
+    offered.isOne = units.size() == 1;
     offered.isBalanced = true;
     offered.isSigned = first->type() == ePrefix && first->next && first->next->type() == eInfix;
     int depth = 0, loosest = SymbolLexInfo->precedence;
@@ -238,22 +240,35 @@ bool reachesFor(Neighbour const& neighbour, int precedence)
     return neighbour.precedence > precedence || (neighbour.precedence == precedence && !neighbour.joinsEqual);
 }
 
+bool isPart(Offered const& offered, Neighbours const& around)
+{
+    // Products keep their value beside signs and quotients: -a*b, a*b/c.
+    const auto takes = [](Neighbour const& neighbour, int precedence) {
+        const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexInfo->precedence &&
+                                    neighbour.precedence <= PrefixPlusMinusLexInfo->precedence;
+        return !isAmongFactors && reachesFor(neighbour, precedence);
+    };
+    return !offered.isFormula || offered.isOne || around.isInsideToken ||
+           (!takes(around.before, offered.before) && !takes(around.behind, offered.behind) &&
+            !(offered.isSigned && around.before.isOperand));
+}
+
 void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
 {
-    if (!content || around.isInsideToken)
+    if (!content || around.isInsideToken || around.isTorn)
         return;
     const std::vector<Unit> units = unitsOf(*content, 0);
     const Offered offered = offeredBy(units);
     const bool isToken = units.size() == 1 && StripWrapperBoxes(units.front().box)->is(BoxFlag::Leaf);
     const bool isWhole = offered.isFormula || (around.isPart && offered.isBalanced);
-    if (!isWhole || (isToken && !isAlwaysApart && !around.isCall))
+    const bool isUnconnected = around.isTerm && !offered.isSigned;
+    if (!isWhole || (isToken && !isAlwaysApart && !around.isCall && !isUnconnected))
         return;
     const bool isInBrackets = units.front().info() == OpenParenLexInfo && offered.before >= CallPrecedence;
-    if (around.isCall)
-        around.before = {};
     // A sign connects what comes with it.
-    const bool isConnected = offered.isSigned && around.takesSign && around.before.isOperand;
-    if (isConnected)
+    const bool isConnected =
+        offered.isSigned && (around.isTerm || (around.isCaret && around.before.isOperand));
+    if (around.isCall || isConnected || isUnconnected)
         around.before = {};
     const bool isSignTaken = offered.isSigned && around.before.precedence >= PlusMinusLexInfo->precedence;
     const bool isBracketed = (around.isCall && !isInBrackets) || isSignTaken ||
@@ -262,12 +277,13 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     std::vector<BoxSlot> parts;
     const auto add = [&parts](BoxSlot part) { parts.push_back(std::move(part)); };
     const bool isSpacedBefore = around.before.isWord, isSpacedBehind = around.behind.isWord && !isBracketed;
-    if (!isBracketed && !isSpacedBefore && !isSpacedBehind)
+    const bool needsSign = isUnconnected || (isBracketed && isConnected);
+    if (!isBracketed && !isSpacedBefore && !isSpacedBehind && !needsSign)
         return;
     Box* const parent = content->parent;
     if (isSpacedBefore)
         add(MakeSpaceToken());
-    if (isBracketed && isConnected)
+    if (needsSign)
         add(TokenizeAndCreate(u"+"));
     if (isBracketed)
         add(BasicBox::create(u'(', OpenParenLexInfo));
@@ -301,17 +317,13 @@ public:
             if (around == units.end() || !around->holds(left, right)) {
                 Neighbours found = {.before = neighbourBefore(units, left),
                                     .behind = neighbourBehind(units, right),
-                                    .takesSign = left == right};
-                const auto first =
-                    std::ranges::find_if(std::ranges::lower_bound(units, left, {}, &Unit::start), units.end(),
-                                         [](Unit const& unit) { return !unit.isSpace(); });
-                if (left < right && first != units.end() && first->end() <= right)
-                    found.takesSign = first->info()->type() == eInfix;
+                                    .isCaret = left == right};
                 if (right == start + part->nChars)
                     found.behind = base.behind;
                 found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
                                    return unit.start == left && unit.info() == CallParenLexInfo;
                                });
+                lookAtReplaced(units, left, right, found);
                 return found;
             }
             Box const* const structure = StripWrapperBoxes(around->box);
@@ -355,6 +367,24 @@ public:
     }
 
 private:
+    static void lookAtReplaced(std::vector<Unit> const& units, int left, int right, Neighbours& around)
+    {
+        auto first = std::ranges::lower_bound(units, left, {}, &Unit::start);
+        const auto last = std::ranges::upper_bound(first, units.end(), right, {}, &Unit::end);
+        while (first != last && first->isSpace())
+            ++first;
+        if (first == last)
+            return;
+        Neighbours inside = around;
+        if (first->info()->type() == eInfix) {
+            around.isTerm = around.before.isOperand && std::next(first) != last &&
+                            first->info()->precedence == PlusMinusLexInfo->precedence;
+            inside.before = neighbourBefore(units, first->end());
+            ++first;
+        }
+        around.isTorn = !isPart(offeredBy({first, last}), inside);
+    }
+
     struct Level
     {
         Box const* part;
@@ -433,16 +463,7 @@ void KeepApart(BoxSlot& content, Neighbours const& around)
 
 bool IsPart(Box const& content, Neighbours const& around)
 {
-    const Offered offered = offeredBy(unitsOf(content, 0));
-    // Products keep their value beside signs and quotients: -a*b, a*b/c.
-    const auto takes = [](Neighbour const& neighbour, int precedence) {
-        const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexInfo->precedence &&
-                                    neighbour.precedence <= PrefixPlusMinusLexInfo->precedence;
-        return !isAmongFactors && reachesFor(neighbour, precedence);
-    };
-    return !offered.isFormula || around.isInsideToken ||
-           (!takes(around.before, offered.before) && !takes(around.behind, offered.behind) &&
-            !(offered.isSigned && around.before.isOperand));
+    return isPart(offeredBy(unitsOf(content, 0)), around);
 }
 
 CharacterRange OperandIn(Box const& root, CharacterRange const& range)
@@ -622,6 +643,15 @@ bool isFormula(std::u16string_view text)
            bindingOf(lastSign(text)) == NoOperator;
 }
 
+bool cutsWord(std::u16string_view text, int start, int end)
+{
+    const auto isInWord = [text](int place) {
+        return place > 0 && place < int(text.size()) &&
+               JoinWords(text[std::size_t(place) - 1], text[std::size_t(place)]);
+    };
+    return start < end && (isInWord(start) || isInWord(end));
+}
+
 // What stands beside a part of a text leaves it whole when that binds at least as tightly.
 struct Reach
 {
@@ -713,17 +743,32 @@ bool JoinWords(char16_t before, char16_t behind)
     return isWordCharacter(before) && isWordCharacter(behind);
 }
 
+bool IsInString(std::u16string_view text, int place)
+{
+    const std::u16string_view before = text.substr(0, std::size_t(place));
+    return std::ranges::count(before.substr(before.find_last_of(u"\n\r") + 1), u'"') % 2 != 0;
+}
+
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end)
 {
     const std::u16string_view formula = withoutBlanks(text);
+    const std::u16string_view replaced = around.substr(std::size_t(start), std::size_t(end - start));
     std::u16string kept(text);
-    if (formula.empty() || isOneOperand(formula) || !isFormula(formula))
+    if (formula.empty() || !isFormula(formula) || cutsWord(around, start, end) || IsInString(around, start))
         return kept;
     Reach reach(around, start, end);
+    const Binding connects =
+        reach.isBehindOperand && replaced.size() > 1 ? bindingOf(firstSign(replaced)) : NoOperator;
+    if (!isSigned(formula) && (connects == Sum || connects == Product)) {
+        // It takes the place of a term or factor, whose sign is gone with it.
+        std::u16string connected(around);
+        const char16_t sign = connected[std::size_t(start)] = connects == Sum ? u'+' : u'*';
+        return sign + KeptTogether(text, connected, start + 1, end);
+    }
+    if (isOneOperand(formula) || (start < end && !IsPart(around, start + int(connects == Sum), end)))
+        return kept;
     // A sign connects what comes with it.
-    const std::u16string_view replaced = around.substr(std::size_t(start), std::size_t(end - start));
-    const bool isConnected =
-        isSigned(formula) && reach.isBehindOperand && (replaced.empty() || isSigned(withoutBlanks(replaced)));
+    const bool isConnected = isSigned(formula) && reach.isBehindOperand && (start == end || connects == Sum);
     if (isConnected)
         reach.before = NoOperator;
     const Binding inside = loosestIn(formula);

@@ -27,7 +27,9 @@ struct Neighbours
     Neighbour before = {}, behind = {};
     bool isInsideToken = false; // what is put there becomes a part of a word
     bool isPart = false;        // whatever comes there is one part to its structure
-    bool takesSign = false;     // nothing stands there yet, or what a sign connects: the + 3 of a + 3
+    bool isCaret = false;       // nothing stands there yet
+    bool isTerm = false;        // with its sign, which connects it with what stands before: the + 3 of a + 3
+    bool isTorn = false;        // what stands there is no part of the formula: the a + b of 2 a + b
     bool isCall = false;        // a function stands before the bracket that is there now
 };
 
@@ -63,6 +65,8 @@ std::u16string_view LastOperandOf(std::u16string_view text);
 std::u16string OutlineOf(Box const& formula, int end);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
+// Of code, where no quote goes on in the next line.
+bool IsInString(std::u16string_view text, int place);
 // In the place of that part of another text.
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
 bool IsPart(std::u16string_view text, int start, int end);

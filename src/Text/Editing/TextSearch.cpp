@@ -1,6 +1,7 @@
 #include "Text/Editing/TextSearch.h"
 
 #include "Editing/Selecting/FindReplace.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Text/Editing/HotText.h"
 #include "Text/VXRec.h"
@@ -40,10 +41,8 @@ bool isCapital(Unicode character)
     return Latin1ToLower(character) != character;
 }
 
-}
-
-std::u16string ReplacementFor(std::u16string_view found, TextQuery const& query,
-                              std::u16string_view replacement)
+std::u16string withCapitals(std::u16string_view found, TextQuery const& query,
+                            std::u16string_view replacement)
 {
     std::u16string text(replacement);
     if (!query.ignoresCase || found.empty() || text.empty() ||
@@ -57,6 +56,17 @@ std::u16string ReplacementFor(std::u16string_view found, TextQuery const& query,
     else if (isCapital(found.front()))
         text.front() = toCapital(text.front());
     return text;
+}
+
+}
+
+std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuery const& query,
+                              std::u16string_view replacement)
+{
+    const std::u16string_view replaced =
+        text.substr(std::size_t(found.start), std::size_t(found.end - found.start));
+    std::u16string written = withCapitals(replaced, query, replacement);
+    return query.keepsValue ? KeptTogether(written, text, found.start, found.end) : written;
 }
 
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query)
@@ -86,6 +96,7 @@ TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_vie
         return {};
     TextReplaced replaced{int(matches.size()), {}};
     const int behindLast = text.length() - matches.back().end;
+    std::size_t lastLength = 0;
     // All that begin in a run are put in at once, or a long text would be moved for each.
     for (std::size_t next = matches.size(); next > 0;) {
         const int run = text.runs().indexAt(matches[next - 1].start);
@@ -94,7 +105,10 @@ TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_vie
             --first;
         std::u16string changed;
         for (std::size_t i = first; i < next; ++i) {
-            changed += ReplacementFor(text.text(matches[i].start, matches[i].end), query, replacement);
+            const std::u16string written = ReplacementFor(text.text(), matches[i], query, replacement);
+            if (i + 1 == matches.size())
+                lastLength = written.size();
+            changed += written;
             if (i + 1 < next)
                 changed += text.text(matches[i].end, matches[i + 1].start);
         }
@@ -103,7 +117,7 @@ TextReplaced ReplaceText(VXRec& text, TextQuery const& query, std::u16string_vie
         next = first;
     }
     const int end = text.length() - behindLast;
-    replaced.last = {end - int(replacement.size()), end};
+    replaced.last = {end - int(lastLength), end};
     return replaced;
 }
 

@@ -12,13 +12,14 @@ struct TextQuery
     std::u16string_view pattern;
     bool ignoresCase = false;
     bool isForward = true;
+    bool keepsValue = false; // of formulas, with the brackets that it takes
 };
 // The first one that lies in the range, or the last one.
 std::optional<TextSpan> FindText(VXRec const& text, TextSpan range, TextQuery const& query);
 
 // Where the query ignores case and all is written in small letters, capitals are kept: "Colour" at the
 // beginning of a sentence becomes "Color".
-std::u16string ReplacementFor(std::u16string_view found, TextQuery const& query,
+std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuery const& query,
                               std::u16string_view replacement);
 
 struct TextReplaced
