@@ -205,6 +205,14 @@ std::string translated(std::string const& token)
            (power == token.npos ? "" : 'e' + token.substr(power + 2));
 }
 
+// A side of a structure: numbers, names and what has brackets need none.
+std::string operand(std::string const& part)
+{
+    bool const isWhole = std::ranges::all_of(part, isWord) && !isOperator(part);
+    bool const isBracket = part.starts_with('(') && part.ends_with(')') && beforeBracket(part).empty();
+    return !part.empty() && (isWhole || isBracket) ? part : '(' + part + ')';
+}
+
 Part takePart();
 
 std::vector<std::string> takeParts(int count)
@@ -277,18 +285,18 @@ Part takePart()
     if (is("SqrtBox", 1))
         return {"sqrt(" + parts[0] + ")"};
     if (is("RadicalBox", 2))
-        return {"((" + parts[0] + ")^(1/(" + parts[1] + ")))"};
+        return {'(' + operand(parts[0]) + "^(1/" + operand(parts[1]) + "))"};
     if (is("FractionBox", 2))
-        return {"((" + parts[0] + ")/(" + parts[1] + "))"};
+        return {'(' + operand(parts[0]) + '/' + operand(parts[1]) + ')'};
     if (isPower) {
         std::string const text = closed(base.text);
         bool const isFunction =
             text.size() > 1 && std::ranges::all_of(text, isWord) && std::isalpha((unsigned char)text[0]);
         bool const isBracket = base.isBracketed && text.back() == ')' && beforeBracket(text).empty();
-        std::string const power = ")^(" + parts[0] + ")";
-        return {.text = "((" + text + power + ")",
-                .function = isFunction ? "lambda([%u],(" + text + "(%u)" + power + ")" : "",
-                .arguments = isBracket ? text + "^(" + parts[0] + ")" : ""};
+        std::string const power = '^' + operand(parts[0]);
+        return {.text = '(' + operand(text) + power + ')',
+                .function = isFunction ? "lambda([%u]," + text + "(%u)" + power + ")" : "",
+                .arguments = isBracket ? text + power : ""};
     }
     if (is("SubscriptBox", 2))
         return {parts[0] + "[" + parts[1] + "]"};
@@ -299,7 +307,7 @@ Part takePart()
                     .series = (isSum ? "sum(…," : "product(…,") + parts[1].replace(sign, 1, ",") + "," +
                               parts[2] + ")"};
     if (is("SubsuperscriptBox", 3))
-        return {"(" + parts[0] + "[" + parts[1] + "]^(" + parts[2] + "))"};
+        return {"(" + parts[0] + "[" + parts[1] + "]^" + operand(parts[2]) + ")"};
     if (is("GridBox", 1))
         return {"matrix(" + parts[0].substr(1, parts[0].size() - 2) + ")"};
     return {unknown(head)};

@@ -223,7 +223,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
                kernel->currentTask()->place.cell.get() == &spin;
     }));
     EXPECT_EQ(answerBelow(*notebook->cells.at(0)), R"(Cell["<gr\[ODiaeresis]\[SharpS]e + inf;>")");
-    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f(((a)/(b)));>")");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f((a/b));>")");
 
     // What is evaluated before it has stopped is evaluated then.
     Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
@@ -406,8 +406,8 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         std::string input, sent;
     } const cases[] = {
         {R"nb(BoxData[RowBox[{SubscriptBox["x", "1"], "+", "x"}]])nb", "x[1]+x;"},
-        {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*((x)^(1/(3)));"},
-        {R"nb(BoxData[RowBox[{"2", "%", "pi", "%", SuperscriptBox["e", "x"]}]])nb", "2*%pi*((%e)^(x));"},
+        {R"nb(BoxData[RowBox[{"a", " ", RadicalBox["x", "3"]}]])nb", "a*(x^(1/3));"},
+        {R"nb(BoxData[RowBox[{"2", "%", "pi", "%", SuperscriptBox["e", "x"]}]])nb", "2*%pi*(%e^x);"},
         {R"nb(BoxData[RowBox[{"a", "*", RowBox[{"x_", "1"}]}]])nb", "a*x_1;"},
         {R"nb(BoxData[RowBox[{"2", " ", ".", " ", "3"}]])nb", "2 . 3;"},
         {R"nb(BoxData[RowBox[{RowBox[{"1.0", "e"}], "-", RowBox[{"15", "*", "3"}]}]])nb", "1.0e-15*3;"},
@@ -421,23 +421,23 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
          "sum(product(k*n,k,1,n),n,1,5)+1;"},
         {R"nb(BoxData[{RowBox[{"a", ":", "5"}], "\n", "b"}])nb", "a:5;"},
         {R"nb(BoxData[RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}]])nb",
-         "lambda([%u],(sin(%u))^(2))(x);"},
+         "lambda([%u],sin(%u)^2)(x);"},
         {R"nb(BoxData[RowBox[{RowBox[{"li", "[", "2", "]"}], RowBox[{"(", "x", ")"}]}]])nb", "li[2](x);"},
         {R"nb(BoxData[RowBox[{RowBox[{"f", "[", "2", "]"}], SuperscriptBox[RowBox[{"(", "x", ")"}], "3"]}]])nb",
-         "f[2](x)^(3);"},
+         "f[2](x)^3;"},
         {R"nb(BoxData[RowBox[{RowBox[{"[", "2", "]"}], RowBox[{"(", "x", ")"}]}]])nb", "[2]*(x);"},
         {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], ")", "/", "y"}]]]}])nb",
-         "(1+((x)^(2)))/y;"},
+         "(1+(x^2))/y;"},
         {R"nb(TextData[{"a/", Cell[BoxData[RowBox[{SuperscriptBox["b", "2"], "+", "c"}]]]}])nb",
-         "a/((b)^(2))+c;"},
+         "a/(b^2)+c;"},
         {R"nb(TextData[{"(a+", Cell[BoxData[FractionBox[RowBox[{"2", ")"}], "c"]]]}])nb",
          R"(error(\"A bracket has no partner in the same place.\");)"},
-        {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *((x)^(2));"},
-        {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin ((x)^(2));"},
+        {R"nb(TextData[{"a ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "a *(x^2);"},
+        {R"nb(TextData[{"sin ", Cell[BoxData[SuperscriptBox["x", "2"]]]}])nb", "sin (x^2);"},
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
         {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
-         R"(((error(\"Maxima is not told what this means: d\")*x)/(t));)"},
+         R"(((error(\"Maxima is not told what this means: d\")*x)/t);)"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
