@@ -12,6 +12,7 @@
 #include "Controls/ControlPress.h"
 #include "Controls/DynamicBox.h"
 #include "Controls/DynamicModuleBox.h"
+#include "Controls/MultiValuedControlBox.h"
 #include "Drawing/Controls/ControlMeasures.h"
 #include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -22,6 +23,7 @@
 #include "Options/CommandNumbers.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -44,6 +46,19 @@ ControlInfo::Size sizeBelow(double length, std::array<int, 3> const& bounds)
 {
     using enum ControlInfo::Size;
     return length < bounds[0] ? Mini : length < bounds[1] ? Small : length < bounds[2] ? Regular : Large;
+}
+
+// Also in panes that do not show: they are measured, and ask for their values.
+void forAllControls(Box& root, std::function<void(ControlBox&)> const& act)
+{
+    FindInTree(&root, [&](Box& box) {
+        if (ControlBox* const control = AsControl(&box))
+            act(*control);
+        if (auto* const choices = dynamic_cast<MultiValuedControlBox*>(&box))
+            for (BoxSlot* const hidden : choices->hiddenBoxes())
+                forAllControls(**hidden, act);
+        return false;
+    });
 }
 
 bool isWithin(EvaluationSubID asked, int number)
@@ -203,13 +218,11 @@ void ControlBox::initializeUnsetValue(EvaluationContext& context)
         return;
     refreshValues(context);
     // The others have asked before, and would each set it again.
-    FindInTree(&BoxRoot(*this), [&](Box& box) {
-        ControlBox* const other = AsControl(&box);
-        if (other && other != this && other->value() && other->value()->written() == value()->written()) {
-            other->storeAnswer(OwnValue, shown.get(), false);
-            other->isInitialized = true; // also when the answer from before comes later
-        }
-        return false;
+    forAllControls(BoxRoot(*this), [&](ControlBox& other) {
+        if (&other == this || !other.value() || other.value()->written() != value()->written())
+            return;
+        other.storeAnswer(OwnValue, shown.get(), false);
+        other.isInitialized = true; // also when the answer from before comes later
     });
 }
 

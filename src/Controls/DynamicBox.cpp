@@ -3,6 +3,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxStyles.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/FormatFrame.h"
@@ -11,6 +12,7 @@
 #include "Boxes/Traversal.h"
 #include "Boxes/Wrappers/TransparentBox.h"
 #include "Controls/DynamicModuleBox.h"
+#include "Controls/InputFieldBox.h"
 #include "Drawing/NGraphics.h"
 #include "Drawing/Port.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -228,10 +230,18 @@ ExprRef DynamicBox::displayed(FormatInfo const& info)
                                     : "UnevaluatedDynamicReasonEvaluationDisabled");
 }
 
+// Whoever types there is not interrupted: what he has typed would be gone.
+bool DynamicBox::isTypedInto() const
+{
+    return FindInTree(const_cast<Box*>(child()), [](Box& box) {
+        return box.is(BoxFlag::InputField) && static_cast<InputFieldBox&>(box).isEdited();
+    });
+}
+
 void DynamicBox::show(ExprRef const& boxes, FormatInfo& info)
 {
     const bool isFirstAnswer = isEvaluated && !std::exchange(showsAnswer, isEvaluated);
-    if (boxes == shown)
+    if (boxes == shown || isTypedInto())
         return;
     // The first answer may come from a kernel that does not know yet what the saved value was made of.
     hasNews |= isEvaluated && !isPlaceholderShown && (!isFirstAnswer || !isGiven(Option::CachedValue));

@@ -68,6 +68,7 @@ protected:
 
 private:
     ExprRef displayed(FormatInfo const& info);
+    bool isTypedInto() const;
     void show(ExprRef const& boxes, FormatInfo& info);
     bool isNestedTooDeep() const;
     bool isAwaited() const;

@@ -142,7 +142,12 @@ ExprRef InputFieldBox::typedBoxes() const
 
 ExprRef InputFieldBox::takeTyped()
 {
-    return std::exchange(edited, false) ? typedBoxes() : nullptr;
+    if (!std::exchange(edited, false))
+        return nullptr;
+    ExprRef typed = typedBoxes();
+    if (!typed)
+        invalidateFormat(); // what is around may have waited
+    return typed;
 }
 
 void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
@@ -167,9 +172,12 @@ void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
 
 void InputFieldBox::forgetTyped()
 {
-    const ExprRef typed = takeTyped();
-    if (!typed)
-        return;
+    if (const ExprRef typed = takeTyped())
+        refuseTyped(typed);
+}
+
+void InputFieldBox::refuseTyped(ExprRef const& typed)
+{
     shown = typed;
     invalidateFormat();
 }

@@ -33,6 +33,8 @@ public:
     void setTypedValue(ExprRef const& typed, ExprRef const& newValue);
     // The value shows again.
     void forgetTyped();
+    // The same for what was taken and is no value.
+    void refuseTyped(ExprRef const& typed);
     // Undo has put this one in the place of the other. Where somebody has typed in between, what stands in it
     // counts as typed, unless the value shows so anyhow; else it shows the value.
     void takePlaceOf(InputFieldBox const& replaced);

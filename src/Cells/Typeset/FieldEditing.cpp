@@ -63,19 +63,24 @@ void takeValue(LiveRef<cellRecord> const& cell, ControlRef const& field)
             typed = fieldOf(field).takeTyped();
         }
         if (!typed)
-            return;
+            return CellChanged(*cell, CellChange::Layout);
         const EvaluationContext place(*cell);
         const TypedValueKind kind = fieldOf(field).kind();
         const bool isFinished = !fieldOf(field).takesEachChange();
         const ExprRef value = ValueOfTypedBoxes(typed, kind, place);
         if (cell && isFinished)
             tellWhetherTaken(cell->notebook(), kind, value != nullptr);
-        if (!value || !cell || !field)
+        if (!cell || !field)
+            return;
+        // There is something to correct, or the value is better than nothing.
+        if (!value && !fieldOf(field).isEmpty())
             return;
         {
             const CellScope scope(*cell);
-            fieldOf(field).setTypedValue(typed, value);
+            value ? fieldOf(field).setTypedValue(typed, value) : fieldOf(field).refuseTyped(typed);
         }
+        if (!value)
+            return CellChanged(*cell, CellChange::Layout);
         // Whoever keeps it hears of it before anything else happens.
         if (cell)
             GetEvaluationServices().awaitValues(OutermostCell(*cell));
@@ -122,6 +127,8 @@ public:
     }
     bool trackModifiersChanged() override { return false; }
     bool trackOwnsCell(cellRecord const*) const override { return false; }
+
+    bool isFor(ControlRef const& other) const { return field == other; }
 
     void finish()
     {
@@ -193,8 +200,11 @@ bool FollowFieldEdit(Notebook& notebook)
     cellRecord& cell = *notebook.selection.theCell;
     if (fieldOf(field).isEdited() && fieldOf(field).takesEachChange())
         takeValue(cell, field);
-    else if (fieldOf(field).isEdited() && !edited)
+    else if (fieldOf(field).isEdited() && !(edited && edited->isFor(field))) {
+        if (edited)
+            edited->finish(); // its field may have gone
         edited = StartTracker<FieldTracker>(cell, field);
+    }
     return true;
 }
 
