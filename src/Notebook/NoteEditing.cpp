@@ -20,6 +20,7 @@
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Input/CompleteName.h"
+#include "Notebook/Input/NextStop.h"
 #include "Notebook/Input/SpeakCell.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
@@ -459,21 +460,28 @@ bool isMotion(NMenuCommand command)
 // and arrows change that control. Who uses it deletes it as little as letters replace it; in code it is text.
 bool isForControl(Notebook& notebook, NMenuCommand command)
 {
+    // In palettes through all cells.
+    const auto leadOn = [&](bool isForward) {
+        const bool isInPalette =
+            !notebook.isOn(CellStyleCommand::WindowClickSelect) && ControlWithKeys(notebook);
+        return isInPalette && !(isForward && HasPlaceAheadInField(notebook))
+                   ? SelectNextStop(notebook, isForward)
+                   : SelectNextControl(notebook, isForward);
+    };
     // In palettes those that mean nothing to it lead on.
     const auto arrow = [&](KeyAction key) {
         const bool isForward = key == KeyAction::Right || key == KeyAction::Down;
         const bool leadsToRow = key == KeyAction::Up || key == KeyAction::Down;
         return OperateSelectedControl(notebook, key) ||
                (!notebook.isOn(CellStyleCommand::WindowClickSelect) && IsControlSelected(notebook) &&
-                ((leadsToRow && SelectControlInNextRow(notebook, isForward)) ||
-                 SelectNextControl(notebook, isForward)));
+                ((leadsToRow && SelectControlInNextRow(notebook, isForward)) || leadOn(isForward)));
     };
     switch (command) {
     case NMenuCommand::Linebreak:
         return FinishFieldAtCaret(notebook) || OperateSelectedControl(notebook, KeyAction::Press) ||
                followLink(notebook);
     case NMenuCommand::Tab:
-        return SelectNextControl(notebook, !FEShiftKeyDown());
+        return leadOn(!FEShiftKeyDown());
     case NMenuCommand::MovePrevious:
         return arrow(KeyAction::Left);
     case NMenuCommand::MoveNext:
@@ -482,6 +490,10 @@ bool isForControl(Notebook& notebook, NMenuCommand command)
         return arrow(KeyAction::Up);
     case NMenuCommand::MoveNextLine:
         return arrow(FEOptionKeyDown() ? KeyAction::Press : KeyAction::Down);
+    case NMenuCommand::MoveLineBeginning:
+        return SetSelectedSliderToEnd(notebook, false);
+    case NMenuCommand::MoveLineEnd:
+        return SetSelectedSliderToEnd(notebook, true);
     case NMenuCommand::DeletePrevious:
     case NMenuCommand::DeleteNext:
         return IsControlSelected(notebook) &&

@@ -1,12 +1,12 @@
 #include "Notebook/NotebookMenus.h"
 
-#include "Cells/Typeset/ControlClicks.h"
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/AttachedWindows.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/Input/NextStop.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
@@ -215,8 +215,8 @@ bool selectWindow(CommandCall& call)
         next->select();
         // What the first key does there has to be seen.
         Notebook* const palette = IsPaletteWindow(*next) ? next->notebook() : nullptr;
-        if (palette && !palette->selection.content && !palette->cells.isEmpty())
-            SelectFirstControl(*palette->cells.first());
+        if (palette && !palette->selection.content)
+            SelectNextStop(*palette, true);
         return true;
     }
     const int number = call.record.argument ? call.record.argument->integerValue() : 0;

@@ -9,6 +9,8 @@
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/Exchange/MacDrag.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
 #include "Support/NotebookScript.h"
 
 #include <gtest/gtest.h>
@@ -77,9 +79,14 @@ TEST(NotebookMenus, TellWindowsOfTheSameNameApart)
 
 TEST(NotebookMenus, LeadToPalettesAndBack)
 {
-    const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["a", "Text"])"),
-                              palette = test::makeNotebook(R"(Cell[BoxData[ButtonBox["p"]], "Input"])");
+    const LiveOwner<Notebook>
+        document = test::makeNotebook(R"(Cell["a", "Text"])"),
+        palette = test::makeNotebook(
+            R"(Cell["Tools", "Text"], Cell[BoxData[ButtonBox["p"]], "Input"], )"
+            R"(Cell[BoxData[RowBox[{InputFieldBox["5", Number], ButtonBox["q"]}]], "Output"])");
     SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::WindowClickSelect,
+                     ParseStringToExpr("False").get());
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::Editable,
                      ParseStringToExpr("False").get());
     NoteDeselect(*palette);
     const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette),
@@ -96,6 +103,14 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
     };
     EXPECT_EQ(next(), tools.get());
     EXPECT_TRUE(IsControlSelected(*palette)) << "what the next key presses";
+    std::string reached;
+    for (int i = 0; i < 4; ++i) {
+        MacEvent event = KeyPress("Tab");
+        tools->view().handleEvent(event);
+        reached += std::to_string(palette->cells.indexOf(*palette->selection.theCell)) + ":" +
+                   std::to_string(palette->selection.content->range().start) + " ";
+    }
+    EXPECT_EQ(reached, "2:1 2:6 1:0 2:1 ");
     EXPECT_EQ(next(), window.get());
     EXPECT_EQ(next(), tools.get());
 }

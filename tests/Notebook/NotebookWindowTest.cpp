@@ -16,6 +16,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/Input/NextStop.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/CellBrackets.h"
@@ -533,7 +534,7 @@ TEST(NotebookWindow, ArrowsLeadThroughTheRowsOfPalettes)
     const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette);
     tools->setVisible(true);
     cellRecord& cell = *palette->cells.first();
-    ASSERT_TRUE(SelectFirstControl(cell));
+    ASSERT_TRUE(SelectNextStop(*palette, true));
     std::string passed;
     for (char const* const key : {"Down", "Right", "Down", "Up", "Up", "Left"}) {
         MacEvent event = KeyPress(key);
@@ -655,7 +656,9 @@ TEST(NotebookWindow, TintsWhatIsSelectedByTheGroundBehindIt)
     window->setVisible(true);
     setOption(*notebook, NMenuCommand::Background, "GrayLevel[0]");
     for (cellRecord& cell : notebook->cells) {
-        if (!SelectFirstControl(cell))
+        LayoutCell(cell);
+        const std::vector<ControlBox*> controls = ControlsForKeys(cell);
+        if (controls.empty() || !SelectControl(cell, *controls.front()))
             NoteSelectContent(*notebook, cell, 0, 1);
         Grounds graphics;
         window->view().drawTo(graphics);

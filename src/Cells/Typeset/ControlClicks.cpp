@@ -525,11 +525,11 @@ std::vector<ControlBox*> ControlsForKeys(cellRecord& cell)
     return root ? controlsFrom(*root, 0, true) : std::vector<ControlBox*>();
 }
 
-bool SelectFirstControl(cellRecord& cell)
+bool HasPlaceAheadInField(Notebook& notebook)
 {
-    LayoutCell(cell); // its window may not have been drawn yet
-    const std::vector<ControlBox*> controls = ControlsForKeys(cell);
-    return !controls.empty() && SelectControl(cell, *controls.front());
+    Selection const* const present = SelectionInBoxes(notebook.selection);
+    Box* const field = present ? present->parentInputField() : nullptr;
+    return field && hasPlaceholderAhead(*field, *present);
 }
 
 bool SelectNextControl(Notebook& notebook, bool isForward)
@@ -543,7 +543,7 @@ bool SelectNextControl(Notebook& notebook, bool isForward)
         const CellScope scope(cell);
         Box* const field = present->parentInputField();
         Box* const start = field ? field : selectedControl(notebook);
-        if (field && isForward && hasPlaceholderAhead(*field, *present))
+        if (isForward && HasPlaceAheadInField(notebook))
             return false;
         // In code a Tab is a Tab; what has come of it is only used.
         if (!start && cell.isOn(CellStyleCommand::Evaluatable))
@@ -657,4 +657,16 @@ void SetSelectedSlider(Notebook& notebook, double value)
         operate(cell, *slider, [&] { slider->setNumber(value); });
     if (notebook.display)
         notebook.display->selectionChanged();
+}
+
+bool SetSelectedSliderToEnd(Notebook& notebook, bool isLast)
+{
+    if (!IsControlSelected(notebook))
+        return false;
+    ControlBox const& control = *selectedControl(notebook);
+    if (!control.is(BoxTypeNumber::SliderBox))
+        return false;
+    FloatIterator const& range = control.value(ControlBox::SecondValue)->iteratorValue();
+    SetSelectedSlider(notebook, isLast ? range.maximum : range.minimum);
+    return true;
 }

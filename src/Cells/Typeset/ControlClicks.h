@@ -39,11 +39,11 @@ void SelectPassedControl(Notebook& notebook);
 void SelectLabelledControlAroundCaret(Notebook& notebook, bool isForward);
 // From front to back.
 std::vector<ControlBox*> ControlsForKeys(cellRecord& cell);
-// False when there is none that takes keys.
-bool SelectFirstControl(cellRecord& cell);
 // From a field, a selected control or, outside of code, the caret, in circles around the cell; from the only
 // one out of the cell. False when there is none to go to.
 bool SelectNextControl(Notebook& notebook, bool isForward);
+// Whether the field with the caret holds a formula with places to fill in behind it.
+bool HasPlaceAheadInField(Notebook& notebook);
 // The nearest one below the selected one or above it. False when there is none.
 bool SelectControlInNextRow(Notebook& notebook, bool isBelow);
 // To the place behind the field or the selected control. What was typed in the field and not taken is gone.
@@ -55,6 +55,8 @@ bool IsControlSelected(Notebook& notebook);
 bool OperateSelectedControl(Notebook& notebook, KeyAction key);
 // To the nearest value that it can have.
 void SetSelectedSlider(Notebook& notebook, double value);
+// False where no slider is selected.
+bool SetSelectedSliderToEnd(Notebook& notebook, bool isLast);
 // The button went down there, on a control, on the label of one that is checked, or on a counter or value
 // that leads to another place. Null when that selects, as everywhere else.
 std::unique_ptr<ContentPress> PressControl(cellRecord& cell, NPoint point, int clickCount);

@@ -115,5 +115,8 @@ bool SelectNextStop(Notebook& notebook, bool isForward)
     for (cell = cell && isPassed ? next() : cell; cell; cell = next())
         if (selectStopIn(*cell, isForward))
             return true;
-    return false;
+    if (!selection.content || notebook.isOn(CellStyleCommand::WindowClickSelect))
+        return false;
+    NoteDeselect(notebook);
+    return SelectNextStop(notebook, isForward);
 }

@@ -4,5 +4,6 @@
 
 class Notebook;
 
-// The next behind what is selected, or the one before it. False when there is none.
+// The next behind what is selected, or the one before it; in palettes, which have no places between cells,
+// from the last one to the first. False when there is none.
 bool SelectNextStop(Notebook& notebook, bool isForward);

@@ -307,8 +307,7 @@ bool NotebookView::enterPalette(MacEvent const& event)
     static const int tab = KeyPress("Tab").keyCode;
     const bool isWanted = event.kind == EventKind::KeyDown && event.keyCode == tab && !isClicked &&
                           !notebook.selection.content && !isOn(CellStyleCommand::WindowClickSelect);
-    cellRecord* const cell = isWanted ? notebook.cells.first() : nullptr;
-    return cell && SelectFirstControl(*cell);
+    return isWanted && SelectNextStop(notebook, true);
 }
 
 bool NotebookView::isChosenByKeys() const
