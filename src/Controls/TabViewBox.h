@@ -16,6 +16,7 @@ public:
     void pressTab(int tab);
     // Of the pane that shows; null for none.
     Box const* currentLabel() const;
+    std::span<BoxSlot const> tabLabels() const { return labels; }
     bool takesClickAt(NPoint point) const override { return tabAt(point) >= 0; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     void hoverAt(NPoint point) override;

@@ -1,9 +1,15 @@
 // What screen readers get of the controls in a notebook, by way of the toolkit.
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Typeset/SpokenControls.h"
+#include "Controls/ControlBox.h"
 #include "Notebook/Input/NoteClick.h"
+#include "Notebook/RandomNotebook.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Platform/KeyEventTranslation.h"
+#include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ReadableView.h"
 #include "Support/NotebookScript.h"
 
@@ -43,6 +49,7 @@ TEST(ReadableControls, HaveRolesNamesValuesAndActions)
     notebook->filePath = "/Form.nb"; // without a name there is nothing to tell
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     window->setVisible(true);
+    QApplication::processEvents(); // brings the keys
     window->view().update();
     NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
     QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
@@ -178,4 +185,122 @@ TEST(ReadableControls, ShowTheCaretWhereItIs)
     const NRect caret = scope.shown().selectionRect(*notebook->selection.content);
     EXPECT_GE(caret.left, field.left) << "the slider ends at " << slider.right;
     EXPECT_LE(caret.right, field.right);
+}
+
+namespace {
+
+// What somebody knows of the controls who asks once, and again where he is told of a change.
+class Listener
+{
+public:
+    explicit Listener(QAccessibleInterface& view) : view(view)
+    {
+        known.clear();
+        ReadEventsInstead(hear);
+        faults();
+    }
+    ~Listener() { ReadEventsInstead(nullptr); }
+
+    std::string faults()
+    {
+        std::string faults;
+        int focused = view.state().focused;
+        for (int i = 0; i < view.childCount(); ++i) {
+            QAccessibleInterface* const control = view.child(i);
+            focused += control->state().focused;
+            const std::string present = shownBy(control),
+                              heard =
+                                  known.try_emplace(QAccessible::uniqueId(control), present).first->second;
+            if (heard != present)
+                faults += heard + " for " + present + "\n";
+        }
+        return focused == 1 ? faults : faults + std::to_string(focused) + " have the keys\n";
+    }
+
+private:
+    // Texts are asked for where they are read.
+    static std::string shownBy(QAccessibleInterface* control)
+    {
+        const QAccessible::State state = control->state();
+        return control->text(QAccessible::Name).toStdString() + (state.checked ? " on" : "") +
+               (state.disabled ? " disabled " : " ") +
+               (control->textInterface() ? "" : control->text(QAccessible::Value).toStdString());
+    }
+    static void hear(QAccessibleEvent& event)
+    {
+        // Those of the view itself have an object.
+        const auto found = event.object() ? known.end() : known.find(event.uniqueId());
+        if (found != known.end())
+            found->second = shownBy(event.accessibleInterface());
+    }
+
+    QAccessibleInterface& view;
+    static inline std::map<QAccessible::Id, std::string> known;
+};
+
+int countControls(cellRecord& cell)
+{
+    const CellScope scope(cell);
+    int count = 0;
+    FindInTree(scope.shown().boxTree(), [&](Box& box) {
+        count += AsControl(&box) && !box.is(BoxTypeNumber::DynamicModuleBox);
+        return false;
+    });
+    return count;
+}
+
+}
+
+TEST(ReadableControls, RandomUseIsHeardAsItShows)
+{
+    constexpr char const* controls[] = {
+        "SliderBox[Dynamic[n$$], {0, 5, 1}]",
+        "SliderBox[Dynamic[n$$], {0, 5, 1}, Enabled -> Dynamic[b$$]]",
+        "ProgressIndicatorBox[Dynamic[n$$], {0, 5}]",
+        "CheckboxBox[Dynamic[b$$]]",
+        "CheckboxBox[Dynamic[b$$], Enabled -> False]",
+        "OpenerBox[Dynamic[b$$]]",
+        "RadioButtonBox[Dynamic[n$$], {2}]",
+        "SetterBox[Dynamic[n$$], {3}, \"three\"]",
+        "TogglerBox[Dynamic[n$$], {1 -> \"one\", 2 -> \"two\", 3 -> \"three\"}]",
+        "InputFieldBox[Dynamic[n$$], Number]",
+        "InputFieldBox[Dynamic[s$$], String]",
+        "Slider2DBox[Dynamic[p$$]]",
+        "PopupMenuBox[Dynamic[n$$], {1 -> \"one\", 2 -> \"two\"}, Enabled -> False]",
+        "ButtonBox[\"go\", Enabled -> Dynamic[b$$]]",
+    };
+    constexpr char const* keys[] = {"Tab",  "Tab", "Tab",  "Shift-Tab", "Left",   "Right",     "Up",
+                                    "Down", "End", "Home", "Space",     "Return", "Backspace", "5"};
+    ServeScreenReaders();
+    const unsigned start = test::numberOr("SEED", 1), end = start + test::numberOr("ROUNDS", 8);
+    for (unsigned seed = start; seed < end && !testing::Test::HasFailure(); ++seed) {
+        std::mt19937 random(seed);
+        const auto any = [&](auto const& list) { return list[random() % std::size(list)]; };
+        std::string rows;
+        for (unsigned i = 0, count = 2 + random() % 6; i < count; ++i)
+            rows += std::string(i ? ", " : "") + "{\"\\\"row " + std::to_string(i) + "\\\"\", " +
+                    any(controls) + "}";
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            "Cell[BoxData[DynamicModuleBox[{n$$ = 2, b$$ = True, s$$ = \"ab\", p$$ = {0.5, 0.5}}, GridBox[{" +
+            rows + "}]]], \"Output\"]");
+        notebook->filePath = "/Form.nb";
+        const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+        window->setVisible(true);
+        QApplication::processEvents();
+        window->view().update();
+        NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+        QAccessibleInterface* const view = QAccessible::queryAccessibleInterface(window->view().widget());
+        ASSERT_EQ(view->childCount(), countControls(*notebook->cells.first())) << rows;
+        Listener listener(*view);
+        std::string trace = "SEED=" + std::to_string(seed) + " " + rows + "\n";
+        for (int step = 0; step < 15 && notebook->selection.content; ++step) {
+            char const* const key = any(keys);
+            trace += std::string(key) + " ";
+            MacEvent event = KeyPress(key);
+            window->view().handleEvent(event);
+            QApplication::processEvents();
+            window->view().update();
+            ASSERT_EQ(listener.faults(), "") << trace;
+        }
+    }
 }

@@ -34,6 +34,12 @@ namespace {
 
 using Role = ReadableControl::Role;
 
+// What shows nothing but its content is no control to those who listen.
+bool showsValue(ControlBox const& control)
+{
+    return control.isOperable() || control.is(BoxTypeNumber::ProgressIndicatorBox);
+}
+
 Role roleOf(ControlBox const& control)
 {
     switch (control.typeNumber()) {
@@ -55,6 +61,8 @@ Role roleOf(ControlBox const& control)
     case BoxTypeNumber::Slider2DBox:
     case BoxTypeNumber::LocatorPaneBox:
         return Role::Canvas;
+    case BoxTypeNumber::ProgressIndicatorBox:
+        return Role::Progress;
     default:
         return Role::Button;
     }
@@ -126,7 +134,8 @@ void describeValue(ControlBox const& control, ReadableControl& told)
                          ? SpokenText(*static_cast<TabViewBox const&>(control).currentLabel())
                          : textOf(present);
         return;
-    case Role::Slider: {
+    case Role::Slider:
+    case Role::Progress: {
         FloatIterator const& range = control.value(ControlBox::SecondValue)->iteratorValue();
         told.number = present ? present->realValue() : 0;
         told.least = range.minimum;
@@ -164,6 +173,14 @@ bool hasPlaces(Box const& label)
     return FindInTree(const_cast<Box*>(&label), [](Box& each) { return each.isPlaceholder(); });
 }
 
+std::u16string tabsOf(TabViewBox const& view)
+{
+    std::u16string names;
+    for (BoxSlot const& label : view.tabLabels())
+        names += (names.empty() ? u"" : u", ") + SpokenText(*label);
+    return names;
+}
+
 // As the user has written it: those of modules have signs behind their names.
 std::u16string variableOf(ControlBox const& control)
 {
@@ -183,9 +200,9 @@ public:
     void read(Box& box)
     {
         ControlBox* const control = AsControl(&box);
-        if (control && TakesKeys(*control))
+        if (control && showsValue(*control))
             tell(*control);
-        const bool isUnit = control && TakesKeys(*control) && !control->is(BoxTypeNumber::TabViewBox) &&
+        const bool isUnit = control && showsValue(*control) && !control->is(BoxTypeNumber::TabViewBox) &&
                             !control->is(BoxTypeNumber::LocatorPaneBox);
         if (isUnit)
             return;
@@ -220,7 +237,9 @@ private:
         const std::size_t start = isChecked(each) ? text.rfind(u'\n') + 1 : 0;
         each.name = hasPlaces(control) ? noteOf(control) : std::u16string();
         if (each.name.empty())
-            each.name = hasLabel(control) ? SpokenText(control) : lastCell(text.substr(start));
+            each.name = hasLabel(control)         ? SpokenText(control)
+                        : each.role == Role::Tabs ? tabsOf(static_cast<TabViewBox const&>(control))
+                                                  : lastCell(text.substr(start));
         describeValue(control, each);
         text.clear();
     }
@@ -266,24 +285,36 @@ private:
     std::vector<ControlBox*> controls;
 };
 
-void speak(BoxSlot& slot)
+// What a control shows.
+std::u16string shownBy(ControlBox const& control)
+{
+    ReadableControl told;
+    told.role = roleOf(control);
+    describeValue(control, told);
+    if (!isChecked(told))
+        return hasLabel(control) ? SpokenText(control) : told.value;
+    const std::u16string mark = told.isOn ? u"\u2611" : u"\u2610";
+    return hasLabel(control) ? mark + u" " + SpokenText(control) : mark;
+}
+
+std::u16string nothing(ControlBox const&)
+{
+    return {};
+}
+
+void speak(BoxSlot& slot, std::u16string (*textOf)(ControlBox const& control))
 {
     Box* const parent = slot->parent;
     ControlBox* const control = AsControl(slot.get());
-    if (control && TakesKeys(*control) && !control->is(BoxTypeNumber::TabViewBox)) {
-        ReadableControl told;
-        told.role = roleOf(*control);
-        describeValue(*control, told);
-        const std::u16string text = hasLabel(*control) ? SpokenText(*control)
-                                    : isChecked(told)  ? std::u16string(told.isOn ? u"\u2611" : u"\u2610")
-                                                       : told.value;
+    if (control && showsValue(*control) && !control->is(BoxTypeNumber::TabViewBox)) {
+        const std::u16string text = textOf(*control);
         slot = BoxFromBoxExpr(MakeStringExprFromUnicode(u"\" " + text + u" \"").get());
         slot->parent = parent;
         return;
     }
     for (BoxSlot& child : slot->children())
         if (child)
-            speak(child);
+            speak(child, textOf);
     // What only makes its content live, or frames it, is not told.
     const bool isAround = control || slot->is(BoxTypeNumber::DynamicWrapperBox);
     if (isAround && slot->childCount() == 1 && slot->child(0)) {
@@ -308,13 +339,12 @@ void actOnControl(Notebook& notebook, int number, Act act)
     if (number < 0 || std::size_t(number) >= teller.found().size())
         return;
     ControlBox& control = *teller.found()[std::size_t(number)];
-    if (SelectControl(cell, control))
+    if (TakesKeys(control) && SelectControl(cell, control))
         act(control);
 }
 
-}
-
-std::u16string SpokenText(CellContent const& content, ContentSelection const* part)
+std::u16string textWith(std::u16string (*textOf)(ControlBox const& control), CellContent const& content,
+                        ContentSelection const* part)
 {
     const auto isLive = [](Box const& box) { return AsControl(const_cast<Box*>(&box)) != nullptr; };
     BoxDataBox const* const root = content.boxTree();
@@ -323,10 +353,17 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
     BoxSlot spoken = content.asBoxes(part);
     if (!spoken)
         return {};
-    speak(spoken);
+    speak(spoken, textOf);
     std::u16string text = ReadableText(*spoken);
     dropQuotes(text);
     return text;
+}
+
+}
+
+std::u16string SpokenText(CellContent const& content, ContentSelection const* part)
+{
+    return textWith(shownBy, content, part);
 }
 
 std::u16string SpokenText(Box const& label)
@@ -357,6 +394,14 @@ std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook)
         typedInto->end = placeOf(selection.last());
     }
     return controls;
+}
+
+ReadableSurroundings TextAroundControlsAtCaret(Notebook& notebook)
+{
+    if (!SelectionInBoxes(notebook.selection))
+        return {};
+    cellRecord& cell = *notebook.selection.theCell;
+    return {&cell, textWith(nothing, CellScope(cell).shown(), nullptr)};
 }
 
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action)

@@ -13,8 +13,10 @@ std::u16string SpokenText(CellContent const& content, ContentSelection const* pa
 // The label of a control, or what it shows.
 std::u16string SpokenText(Box const& label);
 
-// Those of the cell with the caret. Their areas are in the coordinates of the outermost cell.
+// All that show a value in the cell with the caret, also those that take no keys. Their areas are in the
+// coordinates of the outermost cell.
 std::vector<ReadableControl> ControlsAtCaret(Notebook& notebook);
+ReadableSurroundings TextAroundControlsAtCaret(Notebook& notebook);
 // As a click on it or the keys do.
 void OperateControlAtCaret(Notebook& notebook, int number, ReadableAction action);
 void SetSliderAtCaret(Notebook& notebook, int number, double value);

@@ -193,6 +193,11 @@ std::vector<ReadableControl> NotebookView::readableControls() const
     return controls;
 }
 
+ReadableSurroundings NotebookView::aroundControls() const
+{
+    return TextAroundControlsAtCaret(notebook);
+}
+
 void NotebookView::operateControl(int number, ReadableAction action)
 {
     OperateControlAtCaret(notebook, number, action);

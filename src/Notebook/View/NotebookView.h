@@ -27,6 +27,7 @@ public:
     // The text of the cell with the caret.
     ReadableText readableText() const override;
     std::vector<ReadableControl> readableControls() const override;
+    ReadableSurroundings aroundControls() const override;
     void operateControl(int number, ReadableAction action) override;
     void setSlider(int number, double value) override;
 

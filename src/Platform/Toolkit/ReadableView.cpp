@@ -8,14 +8,42 @@
 #include <algorithm>
 #include <QAccessibleWidget>
 #include <QPointer>
+#include <QRegularExpression>
 #include <vector>
 
 namespace {
 
+ReaderOfEvents otherReader = nullptr;
+
+void send(QAccessibleEvent& event)
+{
+    otherReader ? otherReader(event) : QAccessible::updateAccessibility(&event);
+}
+
+ReadableControls const* controlsOf(ViewWidget const* widget)
+{
+    return widget ? dynamic_cast<ReadableControls const*>(widget->view()) : nullptr;
+}
+
+// One thing in all windows has the keys.
 std::vector<ReadableControl> controlsIn(ViewWidget const* widget)
 {
-    auto const* const view = widget ? dynamic_cast<ReadableControls const*>(widget->view()) : nullptr;
-    return view ? view->readableControls() : std::vector<ReadableControl>();
+    ReadableControls const* const view = controlsOf(widget);
+    std::vector<ReadableControl> controls = view ? view->readableControls() : std::vector<ReadableControl>();
+    for (ReadableControl& control : controls)
+        control.hasKeys &= widget->hasFocus();
+    return controls;
+}
+
+// What has come to the text since it was another one, line by line and field by field.
+QString newIn(QString const& present, QString const& before)
+{
+    static const QRegularExpression ends(QStringLiteral("[\\n\\t]+"));
+    QStringList known = before.split(ends), added;
+    for (QString const& part : present.split(ends))
+        if (!known.removeOne(part) && !part.trimmed().isEmpty())
+            added.push_back(part.trimmed());
+    return added.join(QStringLiteral(", "));
 }
 
 // The reader follows the user; it doesn't lead.
@@ -53,11 +81,11 @@ struct ToldText
         text = present;
         if (isOther) {
             QAccessibleTextUpdateEvent change(teller, first, before, now);
-            QAccessible::updateAccessibility(&change);
+            send(change);
         }
         if (std::exchange(caret, caretNow) != caretNow || isOther) {
             QAccessibleTextCursorEvent place(teller, caret);
-            QAccessible::updateAccessibility(&place);
+            send(place);
         }
     }
 
@@ -97,13 +125,13 @@ public:
         changed.disabled = before.isEnabled != present.isEnabled;
         if (changed.checked || changed.disabled) {
             QAccessibleStateChangeEvent state(this, changed);
-            QAccessible::updateAccessibility(&state);
+            send(state);
         }
         if (before.value == present.value || hasText(present))
             return;
         QAccessibleEvent description(this, QAccessible::DescriptionChanged);
         QAccessibleValueChangeEvent value(this, text(QAccessible::Value));
-        QAccessible::updateAccessibility(valueInterface() ? &value : &description);
+        valueInterface() ? send(value) : send(description);
     }
     QObject* object() const override { return nullptr; }
     QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
@@ -116,7 +144,7 @@ public:
     QString text(QAccessible::Text kind) const override
     {
         const ReadableControl present = control();
-        const bool isDescribed = !hasText(present) && present.role != ReadableControl::Role::Slider;
+        const bool isDescribed = !hasText(present) && !hasNumber(present);
         return kind == QAccessible::Name                         ? ToQString(present.name)
                : kind == QAccessible::Value                      ? ToQString(present.value)
                : kind == QAccessible::Description && isDescribed ? ToQString(present.value)
@@ -132,15 +160,16 @@ public:
     QAccessible::Role role() const override
     {
         constexpr QAccessible::Role roles[] = {
-            QAccessible::Button,       QAccessible::CheckBox, QAccessible::RadioButton, QAccessible::ComboBox,
-            QAccessible::EditableText, QAccessible::Slider,   QAccessible::PageTabList, QAccessible::Canvas};
+            QAccessible::Button,      QAccessible::CheckBox,     QAccessible::RadioButton,
+            QAccessible::ComboBox,    QAccessible::EditableText, QAccessible::Slider,
+            QAccessible::PageTabList, QAccessible::Canvas,       QAccessible::ProgressBar};
         return roles[std::size_t(control().role)];
     }
     QAccessible::State state() const override
     {
         const ReadableControl present = control();
         QAccessible::State state;
-        state.focusable = true;
+        state.focusable = present.isEnabled && present.role != ReadableControl::Role::Progress;
         state.focused = present.hasKeys;
         state.disabled = !present.isEnabled;
         state.checkable = present.role == ReadableControl::Role::CheckBox ||
@@ -157,7 +186,7 @@ public:
         const ReadableControl present = control();
         if (type == QAccessible::TextInterface && hasText(present))
             return static_cast<QAccessibleTextInterface*>(this);
-        return type == QAccessible::ValueInterface && present.role == ReadableControl::Role::Slider
+        return type == QAccessible::ValueInterface && hasNumber(present)
                    ? static_cast<QAccessibleValueInterface*>(this)
                    : nullptr;
     }
@@ -180,6 +209,8 @@ public:
     QStringList actionNames() const override
     {
         const ReadableControl::Role role = control().role;
+        if (!state().focusable)
+            return {};
         if (role == ReadableControl::Role::Field)
             return {setFocusAction()};
         if (role == ReadableControl::Role::Slider || role == ReadableControl::Role::Tabs)
@@ -225,6 +256,11 @@ private:
     {
         return control.role == ReadableControl::Role::Field || control.role == ReadableControl::Role::Menu;
     }
+    static bool hasNumber(ReadableControl const& control)
+    {
+        return control.role == ReadableControl::Role::Slider ||
+               control.role == ReadableControl::Role::Progress;
+    }
     ReadableControl control() const
     {
         const std::vector<ReadableControl> controls = controlsIn(widget);
@@ -236,12 +272,51 @@ private:
     ReadableControl told; // as readers have last heard of it
 };
 
+// What the use of a control has changed beside it. Readers stay with the control, and would miss it.
+class ReadableOutcome final : public QAccessibleInterface
+{
+public:
+    explicit ReadableOutcome(ViewWidget* widget) : widget(widget) {}
+
+    void tell(QString const& changed)
+    {
+        outcome = changed;
+        QAccessibleEvent shown(this, QAccessible::ObjectShow);
+        send(shown);
+    }
+
+    bool isValid() const override { return widget; }
+    QObject* object() const override { return nullptr; }
+    QWindow* window() const override { return widget ? widget->window()->windowHandle() : nullptr; }
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(widget); }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(QAccessibleInterface const*) const override { return -1; }
+    QString text(QAccessible::Text kind) const override
+    {
+        return kind == QAccessible::Name ? outcome : QString();
+    }
+    void setText(QAccessible::Text, QString const&) override {}
+    QRect rect() const override { return {}; }
+    QAccessible::Role role() const override { return QAccessible::Notification; }
+    QAccessible::State state() const override { return {}; }
+
+private:
+    QPointer<ViewWidget> const widget;
+    QString outcome;
+};
+
 class ReadableView final : public QAccessibleWidget, public FollowedText
 {
 public:
-    explicit ReadableView(ViewWidget* widget) : QAccessibleWidget(widget, QAccessible::EditableText) {}
+    explicit ReadableView(ViewWidget* widget)
+        : QAccessibleWidget(widget, QAccessible::EditableText),
+          outcome(QAccessible::registerAccessibleInterface(new ReadableOutcome(widget)))
+    {}
     ~ReadableView() override
     {
+        QAccessible::deleteAccessibleInterface(outcome);
         for (const QAccessible::Id id : children)
             QAccessible::deleteAccessibleInterface(id);
     }
@@ -272,6 +347,12 @@ public:
         return found == controls.end() ? nullptr : child(int(found - controls.begin()));
     }
 
+    QAccessible::State state() const override
+    {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.focused = state.focused && !focusChild();
+        return state;
+    }
     void* interface_cast(QAccessible::InterfaceType type) override
     {
         return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this)
@@ -315,8 +396,9 @@ public:
         if (std::exchange(toldTeller, id) != id) {
             toldText = {text, -1};
             QAccessibleEvent focus(teller, QAccessible::Focus);
-            QAccessible::updateAccessibility(&focus);
+            send(focus);
         }
+        tellOutcome(hasControl);
         if (teller->textInterface())
             toldText.tell(teller, text, hasControl ? found->end : readable().end,
                           hasControl && found->role == ReadableControl::Role::Menu);
@@ -330,6 +412,18 @@ public:
     }
 
 private:
+    void tellOutcome(bool isWanted)
+    {
+        ReadableControls const* const shown = controlsOf(view());
+        if (!shown)
+            return;
+        const ReadableSurroundings before = std::exchange(around, shown->aroundControls());
+        const QString changed =
+            before.place == around.place ? newIn(ToQString(around.text), ToQString(before.text)) : QString();
+        if (isWanted && !changed.isEmpty())
+            static_cast<ReadableOutcome*>(QAccessible::accessibleInterface(outcome))->tell(changed);
+    }
+
     ViewWidget* view() const { return static_cast<ViewWidget*>(widget()); }
     ReadableText readable() const { return view()->view() ? view()->view()->readableText() : ReadableText(); }
 
@@ -356,6 +450,8 @@ private:
     mutable std::vector<QAccessible::Id> children; // made when somebody asks
     QAccessible::Id toldTeller = 0;                // whom a reader has last heard of
     ToldText toldText;
+    QAccessible::Id const outcome;
+    ReadableSurroundings around; // when a reader has last heard of it
 };
 
 QAccessibleInterface* readerOf(QString const&, QObject* object)
@@ -380,9 +476,14 @@ void ServeScreenReaders()
     QAccessible::installFactory(readerOf);
 }
 
+void ReadEventsInstead(ReaderOfEvents reader)
+{
+    otherReader = reader;
+}
+
 bool IsScreenReaderActive()
 {
-    return QAccessible::isActive();
+    return otherReader || QAccessible::isActive();
 }
 
 void TellScreenReaders(MacView const& view)

@@ -2,11 +2,15 @@
 #pragma once
 
 class MacView;
+class QAccessibleEvent;
 class QWidget;
 
 // For all views that tell a text (MacView::readableText).
 void ServeScreenReaders();
 bool IsScreenReaderActive();
+// For tests, whose desktop has no reader. Null for the desktop's own.
+using ReaderOfEvents = void (*)(QAccessibleEvent& event);
+void ReadEventsInstead(ReaderOfEvents reader);
 // That text, or the caret in it, is another one now.
 void TellScreenReaders(MacView const& view);
 // Keys are for it again, after a menu or after another view.
