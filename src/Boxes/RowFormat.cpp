@@ -7,6 +7,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Boxes/Tokens/TextBox.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
@@ -219,6 +220,14 @@ bool isLargeOperator(Box const& child)
     return child.getLexInfo()->marked;
 }
 
+// Its partner stands in the code in front of the formula, and does not grow.
+bool closesBracketOfCode(std::span<BoxSlot const> row, int index, sCellStyle const* style)
+{
+    const auto opens = [](BoxSlot const& each) { return LexInfoOf(*each)->opens(); };
+    return LexInfoOf(*row[std::size_t(index)])->type() == eCloseQE && IsOtherLanguage(style) &&
+           std::ranges::none_of(row.first(std::size_t(index)), opens);
+}
+
 struct Extent
 {
     FixCoord ascent = 0, descent = 0;
@@ -340,8 +349,9 @@ void RowBox::placeChildren(FormatInfo::StretchReport const& inside, FormatInfo& 
         BoxSlot& slot = all[std::size_t(i)];
         if (!canStretch(*slot))
             continue;
+        const Extent height = closesBracketOfCode(all, i, cstyle) ? Extent() : target;
         rowWidth -= slot->width;
-        slot->resize(slot, slot->width, target.ascent, target.descent, &info);
+        slot->resize(slot, slot->width, height.ascent, height.descent, &info);
         slot->parent = this;
         slot->set(BoxMark::IsNew);
         rowWidth += slot->width;

@@ -34,6 +34,24 @@ protected:
     sCellStyle* style;
 };
 
+// Its partner is a character of the text in front of the formula.
+TEST_F(SpanBoxes, StayAsSmallAsTheBracketOfCodeThatTheyClose)
+{
+    const auto bracketHeight = [this](char const* text) {
+        const BoxSlot row = formula(text);
+        Box const& bracket = *row->child(row->childCount() - 1);
+        return bracket.ascent + bracket.descent;
+    };
+    constexpr char const *closing = R"-(RowBox[{FractionBox["x", "2"], ")"}])-",
+                         *closed = R"-(RowBox[{"(", FractionBox["x", "2"], ")"}])-";
+    const FixCoord grown = bracketHeight(closed);
+    EXPECT_EQ(bracketHeight(closing), grown);
+    style = test::styleWith(
+        style, "{TraditionalFunctionNotation -> True, CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
+    EXPECT_EQ(bracketHeight(closed), grown);
+    EXPECT_LT(bracketHeight(closing), grown);
+}
+
 // The style decides anew each time, and every form has the same character.
 TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
 {
