@@ -113,7 +113,7 @@ TEST_P(BoxFixture, ReadsBackFromLinearSyntax)
         const NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
         WriteBoxAsLinearSyntax(formula.box.get(), BoxTextMode::LinearSyntax, stream.get(), true);
         const std::string_view text = GetNoteStreamText(stream.get());
-        BoxSlot again = CreateBoxFromCString(text, DefaultSheetStyle("Input"), true);
+        BoxSlot again = CreateBoxFromLinearSyntax(NString(text), DefaultSheetStyle("Input"));
         FormatBox(again, DefaultSheetStyle("Input"));
         EXPECT_EQ(test::writtenText(*test::parsedCell(*again)),
                   test::writtenText(*test::parsedCell(*formula.box)))
