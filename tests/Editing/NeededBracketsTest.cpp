@@ -148,6 +148,7 @@ TEST(NeededBrackets, OfText)
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"x-3*y-1", 1, 5)), "+b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"x/3-1", 1, 3)), "*(b-c)");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"2*a+b", 2, 5)), "b-c");
+    EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"a (x)-1", 2, 5)), "(b-c)");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"2*diff(x)", 2, 3)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"b-c", u"f(\"2*x\")", 5, 6)), "b-c");
     EXPECT_EQ(ToUTF8(KeptTogether(u"a^3+", u"x", 0, 0)), "a^3+");

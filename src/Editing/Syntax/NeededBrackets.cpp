@@ -665,16 +665,18 @@ struct Reach
             isBehindOperand = isWordCharacter(last) || isAmong(last, ClosingBrackets);
             const bool takesOne = last == u'-' || last == u'/';
             before = bindingOf(lastSign(leftWords)) + int(takesOne);
-            if (before == NoOperator && !isAmong(last, OpeningBrackets))
-                before = isWordCharacter(last) && left.ends_with(u' ') ? Relation : Nothing;
+            isBehindWord = isWordCharacter(last) && left.ends_with(u' ');
+            if (before == NoOperator && !isAmong(last, OpeningBrackets) && !isBehindWord)
+                before = Nothing;
         }
         if (!rightWords.empty() && !rightWords.starts_with(u"/*")) {
             const char16_t first = rightWords.front();
             const Binding binding =
                 rightWords.starts_with(u"!=") ? Relation : bindingOf(firstSign(rightWords));
             behind = binding == Power ? Call : binding;
-            if (behind == NoOperator && !isAmong(first, ClosingBrackets))
-                behind = isWordCharacter(first) && right.starts_with(u' ') ? Relation : Nothing;
+            isBeforeWord = isWordCharacter(first) && first != u'$' && right.starts_with(u' ');
+            if (behind == NoOperator && !isAmong(first, ClosingBrackets) && !isBeforeWord)
+                behind = Nothing;
         }
     }
 
@@ -684,6 +686,8 @@ struct Reach
 
     int before = NoOperator, behind = NoOperator;
     bool isBehindOperand = false;
+    // These can be operators, as in "a and b", or factors.
+    bool isBehindWord = false, isBeforeWord = false;
 
 private:
     // What ends a line or a statement ends the formula, too.
@@ -773,8 +777,9 @@ std::u16string KeptTogether(std::u16string_view text, std::u16string_view around
         reach.before = NoOperator;
     const Binding inside = loosestIn(formula);
     const bool isCompared = inside == Relation && (reach.before == Relation || reach.behind == Relation);
-    const bool isWhole =
-        reach.leavesWhole(inside) && !isCompared && !(isSigned(formula) && reach.takesSign());
+    const bool isBesideWord = (reach.isBehindWord && !isConnected) || reach.isBeforeWord;
+    const bool isWhole = reach.leavesWhole(inside) && !isCompared && !isBesideWord &&
+                         !(isSigned(formula) && reach.takesSign());
     return isWhole ? kept : (isConnected ? u"+(" : u"(") + kept + u')';
 }
 
