@@ -12,6 +12,7 @@
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
+#include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -385,13 +386,20 @@ int moveInContent(Notebook& notebook, NMenuCommand command, int count)
     return left;
 }
 
+// For a power or another structure, which takes what stands before the caret.
+void takeInOpenBracket(Notebook& notebook)
+{
+    const ContentSelection::Range place = notebook.selection.content->range();
+    if (place.isCaret())
+        TakeOpenBracketIntoFormula(*notebook.selection.theCell, place.end);
+}
+
 int editContent(Notebook& notebook, NMenuCommand command, int count)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return 0;
-    const ContentSelection::Range place = notebook.selection.content->range();
-    if (IsFormulaCommand(command) && place.isCaret())
-        TakeOpenBracketIntoFormula(*notebook.selection.theCell, place.end);
+    if (IsFormulaCommand(command))
+        takeInOpenBracket(notebook);
     int left = count;
     // The cell in the text that it makes goes with what is typed there.
     const bool makesCell = IsFormulaCommand(command) && notebook.selection.theCell->type == CellType::Text;
@@ -641,6 +649,8 @@ void NoteTypeText(Notebook& notebook, std::u16string_view text)
     if (text == u" ")
         TakeBackAlias(notebook, text);
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
+    if (RaisedDigits.find(text.front()) != RaisedDigits.npos)
+        takeInOpenBracket(notebook);
     cellRecord& cell = *notebook.selection.theCell;
     EditCell(cell, UndoType::Typing, [&](CellContent& content, ContentSelection& place) {
         if (beginsAlias)

@@ -335,17 +335,19 @@ void TakeOpenBracketIntoFormula(cellRecord& formula, int caret)
     const int behind = CellScope(formula).shown().length() - caret;
     Notebook& notebook = around.cell->notebook();
     LiveRef<cellRecord> joined;
-    NoteSelectContent(notebook, *around.cell, start, around.place + 1);
+    const int end = around.place + 1;
+    NoteSelectContent(notebook, *around.cell, end, end); // where Undo leaves the caret
     EditCell(*around.cell, UndoType::Single, [&](CellContent& content, ContentSelection& selection) {
         TextSelection& selected = static_cast<TextContentSelection&>(selection).place;
+        selected.setRange(end, start);
         joined = joinIntoFormula(*around.cell, *content.styledText(), selected);
         return bool(joined);
     });
     if (!joined)
         return;
     LayoutCell(OutermostCell(*joined));
-    const int end = CellScope(*joined).shown().length() - behind;
-    NoteSelectContent(notebook, *joined, end, end);
+    const int caretInside = CellScope(*joined).shown().length() - behind;
+    NoteSelectContent(notebook, *joined, caretInside, caretInside);
 }
 
 Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection)
