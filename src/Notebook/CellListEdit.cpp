@@ -685,6 +685,14 @@ cellRecord& CellListEdit::insert(CellHandle handle, cellRecord* next)
     return cell;
 }
 
+static void giveMembersTo(CellListEdit& edit, cellRecord& head, cellRecord* parent)
+{
+    cellRecord const* const behind = LastCellOfGroup(head).node.next;
+    for (cellRecord* member = head.node.next; member != behind; member = member->node.next)
+        if (member->parentCell == &head)
+            edit.setParent(*member, parent);
+}
+
 void CellListEdit::remove(cellRecord& cell)
 {
     if (IsGraphicsType(cell.type))
@@ -702,30 +710,31 @@ void CellListEdit::remove(cellRecord& cell)
         }
     if (CellGroupState(cell) != GroupState::Open)
         ShowGroupWithoutHead(cell);
-    if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {
-        cellRecord const* const behind = LastCellOfGroup(cell).node.next;
-        for (cellRecord* member = cell.node.next; member != behind; member = member->node.next)
-            if (member->parentCell == &cell)
-                setParent(*member, cell.parentCell);
-    }
+    if (IsGroupedByHand(*steps->notebook))
+        giveMembersTo(*this, cell, cell.parentCell);
     steps->carryOut<PresenceStep>(cell);
+}
+
+static void selectInstead(cellRecord& cell, cellRecord& successor)
+{
+    Notebook& notebook = cell.notebook();
+    if (cell.selectionLevel < 0 || !SelectionIsCellRange(notebook))
+        return;
+    successor.selectionLevel = cell.selectionLevel;
+    notebook.cells.contributionChanged(successor);
+    if (notebook.selection.theCell == &cell)
+        notebook.selection.theCell = &successor;
 }
 
 cellRecord& CellListEdit::replace(cellRecord& cell, CellHandle successor)
 {
     successor->isDocked = cell.isDocked;
-    if (cell.group) {
+    if (cell.group)
         successor->group = std::make_unique<GroupState>(*cell.group);
-        steps->carryOut<GroupStep>(cell, nullptr); // from now on the new one hides the others
-    }
     cellRecord& placed = insert(std::move(successor), &cell);
     setParent(placed, cell.parentCell);
-    if (CellIsGroupHead(cell) && IsGroupedByHand(*steps->notebook)) {
-        cellRecord const* const behind = LastCellOfGroup(cell).node.next;
-        for (cellRecord* member = cell.node.next; member != behind; member = member->node.next)
-            if (member->parentCell == &cell)
-                setParent(*member, &placed);
-    }
+    giveMembersTo(*this, cell, &placed);
+    selectInstead(cell, placed);
     remove(cell);
     return placed;
 }

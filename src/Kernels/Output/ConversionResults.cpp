@@ -19,9 +19,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
 
-#include <algorithm>
 #include <string_view>
-#include <vector>
 
 namespace {
 
@@ -70,19 +68,10 @@ CellHandle convertedCell(cellRecord& cell, ExprRef const& content)
 void replaceSelected(cellRecord& cell, CellHandle successor)
 {
     Notebook& notebook = cell.notebook();
-    std::vector<LiveRef<cellRecord>> selected;
-    if (SelectionIsCellRange(notebook))
-        for (cellRecord* const each : SelectedCells(notebook))
-            selected.emplace_back(*each);
-    const auto here = std::ranges::find(selected, &cell, &LiveRef<cellRecord>::get);
     const bool hasCaret = notebook.selection.content && &OutermostCell(*notebook.selection.theCell) == &cell;
     cellRecord& placed = CellListEdit(notebook).replace(cell, std::move(successor));
     if (hasCaret)
         NoteSelectEndOf(placed);
-    if (here == selected.end())
-        return;
-    *here = placed;
-    NoteSelectCells(notebook, selected);
 }
 
 }
