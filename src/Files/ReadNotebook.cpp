@@ -20,6 +20,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
+#include "Images/ImageFiles.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
@@ -370,7 +371,8 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     FileFacts facts{.lineEnds = LineEnds::normalize(file.bytes), .stamp = file.stamp, .units = units};
     if (isPacked(file.bytes)) {
         ReportError(TextResource::cannotOpenFile, std::filesystem::path(file.path).filename().string(),
-                    GetTextResourceString(TextResource::noTextInFile));
+                    GetTextResourceString(IsNameOfImage(file.path) ? TextResource::unreadableContent
+                                                                   : TextResource::noTextInFile));
         return false;
     }
     const std::optional<Notebook::FileKind> kind = chooseKind(file.path, file.bytes);

@@ -10,6 +10,7 @@
 #include <QColorTransform>
 #include <QImageReader>
 #include <QImageWriter>
+#include <QMimeDatabase>
 #include <QPainter>
 #include <set>
 
@@ -203,6 +204,14 @@ bool IsImageData(std::string_view bytes)
     return std::ranges::any_of(beginnings, [&](auto start) { return bytes.starts_with(start); }) &&
            withReader(bytes,
                       [](QImageReader const& reader) { return isKnown(reader) && reader.size().isValid(); });
+}
+
+bool IsNameOfImage(std::string const& path)
+{
+    return QMimeDatabase()
+        .mimeTypeForFile(QString::fromStdString(path), QMimeDatabase::MatchExtension)
+        .name()
+        .startsWith(QLatin1String("image/"));
 }
 
 std::int64_t PixelsOfImage(std::string_view bytes)

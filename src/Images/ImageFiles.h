@@ -13,6 +13,8 @@ class NData;
 
 // By the content, whatever the file is called.
 bool IsImageData(std::string_view bytes);
+// Also of kinds that nothing here reads.
+bool IsNameOfImage(std::string const& path);
 // 0 for what is none.
 std::int64_t PixelsOfImage(std::string_view bytes);
 // It has more pixels than there is room for.

@@ -4,7 +4,6 @@
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -100,7 +99,7 @@ bool ForeignPicture::isConverted(double patience) const
     hasConverted = true;
     document = PDFPicture::open(conversion->getResult().pdf);
     if (!document)
-        ReportError(TextResource::postScriptError, conversion->getResult().error);
+        ReportFailure(conversion->getResult());
     conversion.reset();
     return true;
 }

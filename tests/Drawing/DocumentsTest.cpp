@@ -7,8 +7,10 @@
 #include "Drawing/Port.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NData.h"
+#include "Foundation/TextResourceNames.h"
 #include "Images/ImageFiles.h"
 #include "Images/NBitmap.h"
 #include "Images/PixelAccess.h"
@@ -539,7 +541,10 @@ TEST(Documents, postScriptOfOthersIsHeldInCheck)
         EXPECT_EQ(result.error, error) << program;
     }
     int asked = 0;
-    EXPECT_EQ(convert("{ 1 pop } loop", [&] { return ++asked > 3; }).pdf, "");
+    const ConvertedPostScript endless = convert("{ 1 pop } loop", [&] { return ++asked > 3; });
+    EXPECT_EQ(endless.pdf, "");
+    ReportFailure(endless);
+    EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut)) << "there is no error to name";
     const ConvertedPostScript chatty =
         convert("200000 { (said again and again) = } repeat 0 0 30 20 rectfill");
     EXPECT_NE(chatty.pdf, "");

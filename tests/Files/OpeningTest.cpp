@@ -136,8 +136,13 @@ TEST_F(Opening, RefusesWhatCannotBeRead)
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.path()));
     EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("no.nb", "no notebook")));
     EXPECT_EQ(GetLastError().number, int(TextResource::syntaxErrorInFile));
-    EXPECT_FALSE(ReadNoteFile(*notebook, folder.write("letter.docx", std::string("PK\3\4\0\0\0\0text", 12))));
-    EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
+    for (char const* const name : {"letter.docx", "photo.tga"}) {
+        ResetMessageCounts();
+        EXPECT_FALSE(ReadNoteFile(*notebook, folder.write(name, std::string("PK\3\4\0\0\0\0text", 12))));
+        EXPECT_EQ(GetLastError().number, int(TextResource::cannotOpenFile));
+        const bool proposesRichText = GetLastError().text.find(".rtf") != std::string::npos;
+        EXPECT_EQ(proposesRichText, std::string(name).ends_with("docx"));
+    }
     EXPECT_TRUE(notebook->filePath.empty());
 }
 

@@ -6,8 +6,6 @@
 #include "Drawing/Fonts/Faces/DocumentGlyphs.h"
 #include "Drawing/Pictures/PDFPicture.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
-#include "Foundation/Errors/Messages.h"
-#include "Foundation/TextResourceNames.h"
 #include "Images/NBitmap.h"
 #include "Platform/MacWindow.h"
 
@@ -142,7 +140,7 @@ void PDFGraphics::endPostScript()
     const ConvertedPostScript converted = ConvertPostScriptToPDF(picture.view());
     const FERef<PDFPicture> page = PDFPicture::open(converted.pdf);
     if (!page) {
-        ReportError(TextResource::postScriptError, converted.error);
+        ReportFailure(converted);
         return;
     }
     gsave();

@@ -1,7 +1,9 @@
 #include "Drawing/PostScript/PostScriptConverter.h"
 
 #include "Drawing/PostScript/OwnFilesOnly.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/TextResourceNames.h"
 #include "PostScript/EPSHeader.h"
 
 #include <algorithm>
@@ -243,6 +245,15 @@ std::string errorIn(std::string_view messages)
     return std::string(isName(place) ? line : error);
 }
 
+}
+
+void ReportFailure(ConvertedPostScript const& failed)
+{
+    // A program that was stopped has named no error.
+    if (failed.error.empty())
+        ReportError(TextResource::pictureLeftOut);
+    else
+        ReportError(TextResource::postScriptError, failed.error);
 }
 
 PostScriptConversion::PostScriptConversion(std::string_view program)

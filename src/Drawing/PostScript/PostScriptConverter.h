@@ -17,6 +17,9 @@ struct ConvertedPostScript
     std::string error;
 };
 
+// Tells the user why there is no picture.
+void ReportFailure(ConvertedPostScript const& failed);
+
 class ConverterRun;
 
 // Pages are as large as the program's bounding box or, when it tells none, as all that it marks. Two run at a
