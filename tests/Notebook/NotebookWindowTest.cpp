@@ -206,6 +206,23 @@ TEST(NotebookWindow, BringsTheSelectionIntoView)
     }
 }
 
+TEST(NotebookWindow, BringsTheEndIntoViewBehindHighCells)
+{
+    std::string cells;
+    for (int i = 0; i < 20; ++i)
+        cells += "Cell[\"" + std::string(100, '\n') + "\", \"Text\"], ";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells + "Cell[\"end\", \"Text\"]");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    cellRecord& last = *notebook->cells.last();
+    NoteSelectGap(*notebook, last, NoteSelection::BelowCell);
+    view.scrollToSelection();
+    const FixCoord top = view.placeOf(last).y;
+    EXPECT_GE(top, 0);
+    EXPECT_LE(top + last.measures.height, view.bounds().height());
+}
+
 // Whatever is done next happens where the reader looks.
 TEST(NotebookWindow, TakesTheCaretAlongByPages)
 {

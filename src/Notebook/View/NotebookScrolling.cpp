@@ -551,10 +551,21 @@ cellRecord* NotebookView::selectedOutermostCell() const
     return cell && cell->isLinked() && !cell->isDocked ? cell : nullptr;
 }
 
+// What fills so much above the cell, and the cell itself: it would move away while they get their heights.
+static void layOutAbove(CellList const& cells, cellRecord& last, FixCoord height)
+{
+    for (LiveRef<cellRecord> cell = last; cell && height > 0; cell = cells.previousShown(*cell)) {
+        ValidateCell(*cell);
+        if (!cell || !cell->isLinked())
+            break;
+        height -= cell->measures.height;
+    }
+}
+
 void NotebookView::scrollToSelection()
 {
     constexpr FixCoord margin = 3 * FixCoordsPerPoint;
-    constexpr int mostPasses = 3; // cells on the way may turn out to be higher or lower
+    constexpr int mostPasses = 4; // cells on the way may turn out to be higher or lower
     update();
     cellRecord* const cell = selectedOutermostCell();
     if (!cell)
@@ -578,6 +589,10 @@ void NotebookView::scrollToSelection()
                             (!fits || (extent.top >= top && extent.bottom <= bottom));
         if (isSeen)
             break;
+        if (pass == 0) {
+            layOutAbove(notebook.cells, *cell, area().height());
+            continue;
+        }
         std::int64_t wanted = top;
         if (wanted + pageStep() < extent.bottom)
             wanted = extent.bottom - pageStep();
