@@ -459,15 +459,18 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     EXPECT_TRUE(HoldsCode(*withVariable));
 
     // Programs have no place for a mark.
-    const auto isProgramTrusted = [](std::string const& formula) {
+    const auto isProgramTrusted = [](std::string const& formula, std::string const& start = "\\!\\(\\*",
+                                     std::string const& end = "\\)") {
         const LiveOwner<Notebook> program = test::makeNotebook("");
         program->origin = ContentOrigin::ofFile("/documents/a.q");
         FileFacts facts;
-        ReadPackageFile(*program, "(* ::Text:: *)\n(*a \\!\\(\\*" + formula + "\\)*)\n", facts);
+        ReadPackageFile(*program, "(* ::Text:: *)\n(*a " + start + formula + end + "*)\n", facts);
         return IsTrusted(*program);
     };
     EXPECT_TRUE(isProgramTrusted("FractionBox[\"1\", \"2\"]"));
     EXPECT_FALSE(isProgramTrusted("DynamicBox[Run[1]]"));
+    EXPECT_FALSE(isProgramTrusted("DynamicBox[Run[1]]", "\uF7C1\uF7C9\uF7C8", "\uF7C0"));
+    EXPECT_FALSE(isProgramTrusted("DynamicBox[Run[1]]", "\\:f7c1\\:f7c9\\:f7C8", "\\:f7c0"));
 
     const std::string home = GetStartupDirectories().home = std::getenv("HOME");
     for (char const* const handedOver : {"/.cache/.archive", "/.var/app/mail/cache/tmp", "/.mail"}) {

@@ -248,8 +248,11 @@ private:
 // Nothing in a program says whose formulas it holds. Where they do more than show, the reader is asked.
 ContentOriginRef originOf(Notebook const& notebook, std::string_view text)
 {
-    constexpr std::string_view box = "\\*";
-    const bool isAsked = notebook.origin->kind == ContentOrigin::File && text.find(box) != text.npos &&
+    // The sign of a box, the character that stands for it, and the ways to spell that.
+    constexpr std::string_view signs[] = {"\\*", "\uF7C8", "f7c8", "F7C8", "F7c8", "f7C8"};
+    const auto isInText = [&](std::string_view sign) { return text.find(sign) != text.npos; };
+    const bool isAsked = notebook.origin->kind == ContentOrigin::File &&
+                         std::ranges::any_of(signs, isInText) &&
                          !IsHarmless(*MakeStringExprFromUnicode(FromUTF8(text)));
     return isAsked ? ContentOrigin::ofOthers(notebook.origin->file) : notebook.origin;
 }
