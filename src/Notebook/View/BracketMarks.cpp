@@ -114,9 +114,10 @@ void NoteDrawBracketMarks(NGraphics& graphics, cellRecord const& cell, NRect con
     if (isForReading(cell) && (isEvaluatable || cell.isOn(CellStyleCommand::CellAutoOverwrite)))
         drawHatching(graphics, bracket);
     Marks marks(graphics, bracket);
-    for (int lines = IsGraphicsType(cell.type) + (cell.type == CellType::Bitmap); lines > 0; --lines)
+    const CellType shown = cell.isNative ? cell.type : CellType::Text;
+    for (int lines = IsGraphicsType(shown) + (shown == CellType::Bitmap); lines > 0; --lines)
         marks.graphicsLine();
-    if (cell.type == CellType::Typeset)
+    if (shown == CellType::Typeset)
         marks.diagonal();
     if (!cell.isOn(CellStyleCommand::Editable))
         marks.cross();
