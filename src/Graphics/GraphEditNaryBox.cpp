@@ -137,9 +137,10 @@ void ReplaceInContent(Box& owner, int left, int right, BoxSlot& replacement, Cha
 {
     const int start = owner.ncharOffsetToChild(0);
     BoxSlot& content = owner.children().front();
-    if (!content->is(BoxFlag::Nary)) {
+    const BoxTypeNumber list = GraphicsListType(owner.type().childContext);
+    if (!content->is(list)) {
         const std::span element(&content, 1);
-        content = CreateBox(GraphicsListType(owner.type().childContext), element);
+        content = CreateBox(list, element);
         content->parent = &owner;
     }
     content->replace(content, left - start, right - start, replacement, selected, update);

@@ -6,6 +6,7 @@
 #include "Boxes/Inspection/BoxCheck.h"
 #include "Editing/Selection.h"
 #include "Graphics/Editing/ElementStyles.h"
+#include "Graphics/Editing/NewElement.h"
 #include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Support/BoxText.h"
@@ -95,6 +96,27 @@ TEST_F(ArrangeTest, CopiesElementsAsTheyLook)
                          "{RGBColor[1, 0, 0], PointBox[{2.0578703703703702`, 1.9421296296296295`}]}}");
     select({});
     EXPECT_FALSE(CopyOfElements(selection));
+}
+
+// As it comes from a file, where nothing has made a list of it yet.
+TEST_F(ArrangeTest, DrawsBesideWhateverIsThere)
+{
+    for (std::string const content :
+         {"PointBox[{1, 1}]", "GraphicsGroupBox[PointBox[{1, 1}]]",
+          "GraphicsGroupBox[{PointBox[{1, 1}], PointBox[{2, 2}]}]",
+          "GraphicsGroupBox[GraphicsGroupBox[PointBox[{1, 1}]]]",
+          "GeometricTransformationBox[PointBox[{1, 1}], {1, 1}]", "GraphicsComplexBox[{{1, 1}}, PointBox[1]]",
+          "InsetBox[\"a\", {1, 1}]", "{PointBox[{1, 1}], PointBox[{2, 2}]}"}) {
+        SCOPED_TRACE(content);
+        box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + content + "]"));
+        layOut();
+        selection.reset(box.get(), nullptr);
+        auto& graphic = static_cast<GraphEditRootBox&>(*StripWrapperBoxes(box.get()));
+        AddElement(graphic,
+                   BoxFromBoxExpr(ParseStringToExpr("DiskBox[{3, 3}]").get(), BoxContext::Graphics2D));
+        const std::string before = content.front() == '{' ? content.substr(1, content.size() - 2) : content;
+        EXPECT_EQ(this->content(), "{" + before + ", DiskBox[{3, 3}]}");
+    }
 }
 
 TEST_F(ArrangeTest, FillsNoTexts)
