@@ -59,6 +59,10 @@ TEST(Spelling, ReportsWhatTheOptionsSay)
         {u"One. two", "{SpellingOptions->{\"AlwaysStop\"->{\"UncapitalizedStartOfSentence\"}}}", "764:two "},
         {u"qwrt is a colour", "{SpellingDictionaries->{\"CorrectWords\"->{\"qwrt\", \"colour\"}}}", ""},
         {u"an integral", "{SpellingDictionaries->{\"IncorrectWords\"->{\"integral\"}}}", "762:integral "},
+        // Whoever replaces a word keeps the full stop behind it.
+        {u"An integral. The 'integral'. Or the the. INTGRAL. End.",
+         "{SpellingDictionaries->{\"IncorrectWords\"->{\"integral\"}}}",
+         "762:integral 762:integral 765:the 769:INTGRAL "},
         {u"abc123 3.14 XIV", "{SpellingOptions->{\"AlwaysSkip\"->{}}}", "768:abc123 "},
         {u"intgral", "{DefaultNaturalLanguage->\"Klingon\"}", "761:intgral "},
         {u"intgral", "{LanguageCategory->\"Formula\"}", ""},

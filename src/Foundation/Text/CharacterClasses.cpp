@@ -95,9 +95,7 @@ bool IsWordBreakCharacter(Unicode c, Unicode before, Unicode after, bool hyphenB
         return CharacterNames()[c].hasRecord();
     if (isLetterOrDigit(c) || c == '\'')
         return false;
-    const bool isAbbreviation = c == '.' && after == ' ';
-    const bool isInsideNumber = c == ',' && IsASCIIDigit(before) && IsASCIIDigit(after);
-    return !isAbbreviation && !isInsideNumber;
+    return c != ',' || !IsASCIIDigit(before) || !IsASCIIDigit(after);
 }
 
 bool IsLineSeparator(Unicode c, bool includeSoftSeparators)

@@ -84,7 +84,7 @@ bool isRomanNumeral(std::u16string_view word)
 // What kind of word it is, whatever language it is in.
 std::optional<Problem> shapeOf(std::u16string_view word)
 {
-    if (word.size() == 1 || (word.size() == 2 && word[1] == '.'))
+    if (word.size() == 1)
         return Problem::spellingSingleCharacter;
     const auto letters = std::ranges::count_if(word, [](char16_t c) { return IsLetter(c); });
     const auto digits = std::ranges::count_if(word, [](char16_t c) { return IsDigit(c); });

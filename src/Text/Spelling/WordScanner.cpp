@@ -66,7 +66,7 @@ bool WordScanner::next(ScannedWord& word)
     }
     if (place >= size)
         return false;
-    // A full stop within the word before, as in "etc.", is part of it.
+    // The scan may begin behind the end of a sentence.
     isSentence |= place > 1 && at(place - 1) == ' ' && endsSentence(at(place - 2));
     word = {place, place + 1, isSentence};
     while (word.end < size && word.end - word.start < LongestWord && !isSeparator(word.end) &&
