@@ -57,6 +57,15 @@ TEST(ModuleValues, AreSavedAndHaveALastWord)
     }));
 }
 
+// They are code for the kernel, and older than what a control has set since.
+TEST(ModuleValues, AreNotTakenAgainByWhoShowsTheModule)
+{
+    LiveOwner<Notebook> notebook = openNotebook(R"(Notebook[{Cell[BoxData[
+        DynamicModuleBox[{x$$ = 35, y$$}, DynamicBox[x$$],
+        DynamicModuleValues -> {x$$ = 2, y$$ = Dynamic[z]}]], "Output"]}])");
+    EXPECT_TRUE(showsInTheEnd(*notebook, u"35"));
+}
+
 // The next day nobody has evaluated the inputs yet.
 TEST(ModuleValues, HoldWhatTheContentUses)
 {

@@ -32,14 +32,19 @@ bool isNumerical(Type type)
            type == Type::NumericalExpressionWithScaled;
 }
 
+bool isData(ExprObject const* expression)
+{
+    return expression->isAtom() || expression->isPackedArray() || expression->isSparseArray() ||
+           IsHeldHead(expression->head());
+}
+
 // Whether a part of it, data left aside, has the property.
 template <class Property>
 bool hasOpenPart(ExprObject const* expression, Property const& property)
 {
     if (property(expression))
         return true;
-    if (expression->isAtom() || expression->isPackedArray() || expression->isSparseArray() ||
-        IsHeldHead(expression->head()))
+    if (isData(expression))
         return false;
     for (int i = 1; i <= expression->length(); ++i)
         if (hasOpenPart(expression->part(i), property))
@@ -80,6 +85,17 @@ bool isActive(ExprObject const* expression)
     const int last = expression->isCallOf(Symbol::RuleDelayed, 2) ? 1 : expression->length();
     for (int i = 1; i <= last; ++i)
         if (isActive(expression->part(i)))
+            return true;
+    return false;
+}
+
+// Code that sets something is for its reader: to show an option changes nothing but what a Dynamic says.
+bool isCode(ExprObject const* expression)
+{
+    if (expression->isCallOf(Symbol::Set) || expression->hasHead("FEPrivate`Set"))
+        return true;
+    for (int i = 1; !isDynamic(expression) && !isData(expression) && i <= expression->length(); ++i)
+        if (isCode(expression->part(i)))
             return true;
     return false;
 }
@@ -128,7 +144,7 @@ WorkedOutOption WorkOutOptionValue(EvaluationContext& context, OptionUse use, NM
     const bool canChange = !isFinal && expression->containsDynamic() && hasOpenPart(expression, isDynamic);
     // A list of keywords or numbers needs nobody's answer either.
     const bool isTyped = OptionClassOfType[int(type)] != OptionClass::Expression;
-    if (isFinal || (isTyped && !canChange && !isFrontEndValue(expression)))
+    if (isFinal || (isTyped ? !canChange && !isFrontEndValue(expression) : isCode(expression)))
         if (read(expression, true) || isFinal)
             return result;
 
