@@ -236,8 +236,10 @@ ExprRef makeModule(ExprObject const* call, Data&)
         variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, owned.back(), Evaluate(given->part(2)))
                                      : owned.back());
     }
-    const ExprRef content = Evaluate(ExprRebuildRecursive(call->part(2), names, own).get());
-    ExprRef made = ExprReplacePart(ExprReplacePart(call, 1, MakeListExpr(std::span(variables))), 2, content);
+    const ExprRef renamed = ExprRebuildRecursive(call, names, own); // its options name them, too
+    const ExprRef content = Evaluate(renamed->part(2));
+    ExprRef made =
+        ExprReplacePart(ExprReplacePart(renamed, 1, MakeListExpr(std::span(variables))), 2, content);
     return made == call ? nullptr : made;
 }
 
