@@ -36,6 +36,13 @@ void LetGoOfStoredText(cellRecord& cell)
     cell.stored = {};
 }
 
+void SetStoredText(cellRecord& cell, std::string text)
+{
+    const std::size_t length = text.size();
+    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
+    cell.storedContent = {};
+}
+
 void MakeCellOwn(cellRecord& cell)
 {
     if (cell.isOn(CellStyleCommand::CellLabelAutoDelete))

@@ -31,6 +31,8 @@ enum class CellChange
 // What a kernel has written becomes the user's own: it is not written over any more, and loses a label that
 // tells nothing true from then on.
 void MakeCellOwn(cellRecord& cell);
+// The cell is what that text says, of which nobody has read anything yet.
+void SetStoredText(cellRecord& cell, std::string text);
 // The text in the file says no longer all about the cell.
 void LetGoOfStoredText(cellRecord& cell);
 // Follows every change: drops the text that no longer says all about the cell, marks the cell for layout and

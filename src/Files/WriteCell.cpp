@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/ConvertCell.h"
+#include "Cells/EditCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/MakeExpr.h"
@@ -125,10 +126,7 @@ void StoreCellText(cellRecord& cell, bool forFileCache)
     PutFileOptions options;
     options.copiesStored = bool(cell.storedContent);
     options.writesFileCache = forFileCache;
-    std::string text = WriteCellText(cell, options);
-    const std::size_t length = text.size();
-    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
-    cell.storedContent = {};
+    SetStoredText(cell, WriteCellText(cell, options));
 }
 
 bool StoreChangedCell(cellRecord& cell)

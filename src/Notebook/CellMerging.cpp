@@ -2,6 +2,7 @@
 // them, others as inline cells of a text.
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/EditCell.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
@@ -73,16 +74,14 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
             content += ",\"\\n\",";
         content += mergedPart(part(text, call.arguments.front()), isText);
     }
-    const std::string start =
-        std::string("Cell[") + (isText ? "TextData" : "BoxData") + "[{" + content + "}]";
-    const std::size_t length = start.size() + rest.size();
 
     CellHandle merged = DuplicateCell(*cells.front(), notebook);
     merged->content.reset();
     merged->textForm.reset();
     merged->isNative = true;
     merged->type = isText ? CellType::Text : CellType::Typeset;
-    merged->stored = {FERef<StoredText>::make(start + rest), 0, length};
+    SetStoredText(*merged,
+                  std::string("Cell[") + (isText ? "TextData" : "BoxData") + "[{" + content + "}]" + rest);
     return merged;
 }
 

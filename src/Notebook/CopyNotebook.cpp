@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/EditCell.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/StoredText.h"
 #include "Notebook/CellCounters.h"
@@ -88,9 +89,7 @@ LiveOwner<Notebook> CopyNotebook(Notebook& notebook)
 
 void SetTextOfCopy(cellRecord& cell, std::string text)
 {
-    const std::size_t length = text.size();
-    cell.stored = {FERef<StoredText>::make(std::move(text)), 0, length};
-    cell.storedContent = {};
+    SetStoredText(cell, std::move(text));
     cell.content = nullptr;
     cell.forgetStyle();
 }

@@ -1,5 +1,6 @@
 #include "Files/SaveNotebook.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/EditCell.h"
 #include "Editing/Undo.h"
 #include "Expressions/WriteExpr.h"
@@ -113,6 +114,16 @@ Cell[TextData[{"inside: ", Cell[BoxData["y"], CellTags->"b"], StyleBox["bold", F
             const CellScope scope(cell);
         EXPECT_EQ(expressions(*unread), expressions(*read)) << steps;
     }
+}
+
+TEST_F(Saving, KeepsAllOfMergedCellsThatNobodyHasRead)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["a", "Text"], Cell["b", "Text"], Cell["c", "Text"])");
+    test::runNotebookSteps(*notebook, "!SelectAll !CellMerge");
+    cellRecord& merged = *notebook->cells.first();
+    EXPECT_FALSE(merged.content);
+    EXPECT_EQ(TextOfCell(merged, TextUse::Plain), u"a\nb\nc");
 }
 
 TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)
