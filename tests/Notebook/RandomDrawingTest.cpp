@@ -31,8 +31,11 @@ public:
     explicit RandomDrawing(unsigned seed) : random(seed)
     {
         std::string elements;
-        for (std::size_t left = below(7); left > 0; --left)
+        const std::size_t count = below(7);
+        for (std::size_t left = count; left > 0; --left)
             elements += (elements.empty() ? "" : ", ") + element(2);
+        if (count != 1) // one alone stands in no list
+            elements = "{" + elements + "}";
         static constexpr char const* options[] = {
             "",
             ", Axes->True",
@@ -41,7 +44,7 @@ public:
             ", Frame->True, AspectRatio->0.5",
             ", ContentSelectable->True, Axes->True",
         };
-        notebook = test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", GraphicsBox[{" + elements + "}" +
+        notebook = test::makeNotebook("Cell[BoxData[RowBox[{\"a\", \"+\", GraphicsBox[" + elements +
                                       options[below(std::size(options))] + "]}]], \"Input\"]");
         window = FERef<NotebookWindow>::make(*notebook);
         window->view().update();

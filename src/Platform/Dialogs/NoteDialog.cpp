@@ -17,6 +17,7 @@
 #include "Platform/Exchange/WebBrowser.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
+#include "Platform/Toolkit/WindowOrder.h"
 #include "Platform/WriterFirst.h"
 
 #include <algorithm>
@@ -179,6 +180,7 @@ void NoteDialog::showBeside(QWidget& typedInto)
     bringForward();
     if (isActive)
         typedInto.activateWindow();
+    WindowOrder::keepPalettesAbove(*this);
 }
 
 void NoteDialog::attach(Request const& request)

@@ -74,7 +74,9 @@ void WindowOrder::raiseInFrontOf(MacWindow const& window)
 
 void WindowOrder::keepPalettesAbove(MacWindow const& window)
 {
-    if (window.windowClass() == WindowClass::Document)
+    const bool isMessage =
+        !isFloating(&window) && window.toolkitWidget()->testAttribute(Qt::WA_ShowWithoutActivating);
+    if (isMessage || window.windowClass() == WindowClass::Document)
         raiseInFrontOf(window);
 }
 

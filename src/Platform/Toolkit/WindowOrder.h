@@ -20,7 +20,8 @@ void sendBehind(MacWindow& window, const MacWindow* other);
 std::vector<MacWindow*> all();
 // The desktop can't put one window right behind another, so those in front are raised once more.
 void raiseInFrontOf(MacWindow const& window);
-// Window managers raise what is clicked above everything. For a document that becomes active or is clicked.
+// Window managers raise what is clicked above everything, and a message together with the document that it
+// belongs to. For one of these that becomes active, is clicked or brought forward.
 void keepPalettesAbove(MacWindow const& window);
 
 }
