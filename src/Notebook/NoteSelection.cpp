@@ -1,10 +1,12 @@
 #include "Notebook/NoteSelection.h"
 
+#include "Boxes/CellServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
+#include "Cells/Typeset/BoxSelection.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NoteCommands.h"
@@ -55,6 +57,16 @@ void mark(cellRecord& first, cellRecord& last, Level level)
     else if (first.isLinked())
         first.notebook().cells.contributionsChanged(first, last);
     showAgain(first, last);
+}
+
+// Marks of what lies partly outside of its graphic reach beyond the cell.
+void showSelected(NoteSelection& selection)
+{
+    cellRecord& cell = *selection.theCell;
+    Selection* const boxes = SelectionInBoxes(selection);
+    if (boxes && boxes->isGraphicsSelection())
+        cell.notebook().invalidate(cell, GetCellServices().visibleContentRect(cell));
+    showAgain(cell);
 }
 
 // An inline cell looks different while it is edited.
@@ -120,9 +132,9 @@ void NoteDeselect(Notebook& notebook)
     ForgetAliasToCome();
     if (cellRecord* const first = notebook.cells.nextSelected())
         mark(*first, *notebook.cells.previousSelected(), [](cellRecord const&) { return -1; });
-    const NoteSelection before = std::exchange(notebook.selection, {});
+    NoteSelection before = std::exchange(notebook.selection, {});
     if (before.theCell)
-        showAgain(*before.theCell);
+        showSelected(before);
     if (before.type == NoteSelection::Content)
         restyle(before.theCell);
     changed(notebook);
@@ -204,7 +216,7 @@ void NoteSelectContent(Notebook& notebook, cellRecord& cell, std::unique_ptr<Con
     selection.theCell = &cell;
     selection.content = std::move(content);
     restyle(&cell);
-    showAgain(cell);
+    showSelected(selection);
     changed(notebook);
 }
 

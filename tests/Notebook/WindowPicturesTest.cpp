@@ -48,6 +48,24 @@ constexpr char const* Looks[] = {
     "!ShowCellTags:True", "!TextAlignment:Right",       "!CellMargins:{{100,10},{20,20}}",
 };
 
+QImage picture(NotebookWindow& window)
+{
+    constexpr int turns = 3; // of the loop, until all have heard of each other
+    for (int turn = 0; turn < turns; ++turn) {
+        window.view().update();
+        QGuiApplication::processEvents();
+    }
+    window.drawNow();
+    window.surface()->flush();
+    return window.surface()->image()->copy();
+}
+
+QImage drawnAnew(NotebookWindow& window)
+{
+    window.invalidate(window.contentBounds());
+    return picture(window);
+}
+
 class UserAtWindow
 {
 public:
@@ -92,33 +110,15 @@ public:
         }
     }
 
-    QImage picture()
-    {
-        constexpr int turns = 3; // of the loop, until all have heard of each other
-        for (int turn = 0; turn < turns; ++turn) {
-            window.view().update();
-            QGuiApplication::processEvents();
-        }
-        window.drawNow();
-        window.surface()->flush();
-        return window.surface()->image()->copy();
-    }
-    QImage drawnAnew()
-    {
-        window.invalidate(window.contentBounds());
-        return picture();
-    }
     QImage laidOutAnew()
     {
         user.notebook->raiseGeneration();
         for (cellRecord& cell : user.notebook->cells)
             FormatCellAnew(cell);
-        return drawnAnew();
+        return drawnAnew(window);
     }
 
     test::RandomNotebook user;
-
-private:
     NotebookWindow& window;
 };
 
@@ -168,9 +168,24 @@ TEST(WindowPictures, AreWhatDrawingAllAnewGives)
         for (int count = 0; count < 25; ++count) {
             trace += user.step() + "\n";
             SCOPED_TRACE(trace);
-            const QImage shown = user.picture(), drawn = user.drawnAnew();
+            const QImage shown = picture(user.window), drawn = drawnAnew(user.window);
             ASSERT_NO_FATAL_FAILURE(expectSame(shown, drawn, "drawn anew"));
             ASSERT_NO_FATAL_FAILURE(expectSame(drawn, user.laidOutAnew(), "laid out anew"));
         }
     }
+}
+
+TEST(WindowPictures, KeepNoMarksOfWhatReachesOutOfItsGraphic)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[GraphicsBox[RectangleBox[{0.3, -0.4}, {0.7, 0.4}], "
+                           "PlotRange->{{0, 1}, {0, 1}}, ImageSize->{200, 200}]], \"Text\"]");
+    const auto window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    for (char const* const step : {"@1:110,10", "@1:160,170", "Escape", "Escape"}) {
+        test::runNotebookSteps(*notebook, step);
+        const QImage shown = picture(*window);
+        expectSame(shown, drawnAnew(*window), step);
+    }
+    window->setVisible(false);
 }
