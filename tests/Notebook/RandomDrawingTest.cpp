@@ -380,3 +380,17 @@ TEST(HandDrawing, LastsInTheFile)
         expectAll(textOf(*again), after);
     }
 }
+
+TEST(HandDrawing, PutsNoLabelInThePlaceOfAPicture)
+{
+    for (char const* const cell :
+         {R"(Cell[BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageSize -> {200, 200}]], "Output"])",
+          R"(Cell[TextData[Cell[GraphicsData["PostScript", )"
+          R"("%!\n%%BoundingBox: 0 0 200 200\n0 0 moveto 100 50 lineto stroke"], "Graphics"]], "Text"])"}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cell);
+        const std::string before = WriteCellText(*notebook->cells.last());
+        test::runNotebookSteps(*notebook, "!DrawingTool:PlaceText @1:150,100 \"Label\"");
+        EXPECT_EQ(WriteCellText(*notebook->cells.last()), before);
+        EXPECT_EQ(CurrentGraphicsTool(Tools2D), GraphicsTool::Select);
+    }
+}

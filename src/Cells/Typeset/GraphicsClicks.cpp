@@ -405,6 +405,12 @@ bool IsGraphicAt(cellRecord& outer, NPoint point)
     return root && GraphicsAt(*root, PointFromOutermostCell(cell, point)).graphic;
 }
 
+bool IsClosedToDrawing(cellRecord& outer, NPoint point)
+{
+    return IsDrawingTool(CurrentGraphicsTool(Tools2D)) && !DrawnCellAt(outer, point) &&
+           (IsGraphicsType(InnermostCellAt(outer, point).type) || IsGraphicAt(outer, point));
+}
+
 std::unique_ptr<ContentPress> PressGraphic(cellRecord& outer, NPoint point, unsigned modifiers,
                                            int clickCount)
 {

@@ -19,6 +19,8 @@ std::unique_ptr<ContentPress> PressGraphic(cellRecord& cell, NPoint point, unsig
 // where none draws.
 cellRecord* DrawnCellAt(cellRecord& outer, NPoint point);
 bool IsGraphicAt(cellRecord& outer, NPoint point);
+// A graphic or picture there on which the drawing tool that is chosen does not draw.
+bool IsClosedToDrawing(cellRecord& outer, NPoint point);
 // Tells what that would be, in the boxes of one cell.
 std::optional<MouseCursor> CursorInGraphic(Box& root, NPoint point, unsigned modifiers);
 

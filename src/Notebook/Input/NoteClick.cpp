@@ -12,7 +12,10 @@
 #include "Cells/Typeset/GraphicsClicks.h"
 #include "Cells/Typeset/WaysInGraphics.h"
 #include "Editing/Undo.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Foundation/Ticks.h"
+#include "Graphics/GraphicsTools.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/SelectedText.h"
@@ -255,6 +258,12 @@ std::unique_ptr<NotePress> pressControl(NoteMouseDown const& click)
 std::unique_ptr<NotePress> pressInContent(Notebook& notebook, NoteMouseDown const& click)
 {
     LayoutCell(*click.cell);
+    // Once selected, it would make room for the label that is typed next.
+    if (IsClosedToDrawing(*click.cell, click.point)) {
+        PutGraphicsToolAway(Tools2D);
+        ReportError(TextResource::GEOperationNotPermitted);
+        return nullptr;
+    }
     showSelectionAgain(notebook);
     auto press =
         PressInContent(notebook, *click.cell, click.point, click.clickCount, click.modifiers & ShiftKey);
