@@ -3,6 +3,7 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
@@ -141,7 +142,8 @@ bool lookUp(HelpRequest const& request)
         context, MakeFunctionExpr("Documentation`InitializeSearch", text).get(), CodeAuthor::Program);
     if (!isNew)
         return lookUpInBrowser(request, TextResource::noKernelForRequest);
-    if (isNew->hasHead("Documentation`InitializeSearch")) {
+    const bool isUnknown = isNew->hasHead("Documentation`InitializeSearch") || isNew == Symbol::Failed;
+    if (isUnknown) {
         const bool isFound = lookUpInBrowser(request, TextResource::tokenNotFoundInHelpBrowser);
         isDocumentationMissing = !isFound && !FindHelpBrowser();
         return isFound;

@@ -1,4 +1,5 @@
-// What kernels ask of the documentation, with a small one in a folder of its own.
+// What kernels ask of the documentation, with a small one in a folder of its own, and what they are asked.
+#include "Boxes/NoKernels.h"
 #include "Dialogs/DialogCommands.h"
 #include "Dialogs/Help/HelpBrowser.h"
 #include "Expressions/MakeExpr.h"
@@ -6,6 +7,7 @@
 #include "Expressions/WriteExpr.h"
 #include "Kernels/KernelTask.h"
 #include "Kernels/Packets/PacketCall.h"
+#include "Notebook/HelpLookup.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
@@ -22,6 +24,25 @@ std::string ask(std::string const& packet)
     const ExprRef answer = ServeOwnPacket({}, {}, ParseStringToExpr("FrontEnd`" + packet));
     return answer ? ExprToString(answer.get()) : "nothing";
 }
+
+class AnsweringKernel final : public NoKernels
+{
+public:
+    explicit AnsweringKernel(char const* answer) : answer(ParseStringToExpr(answer))
+    {
+        SetEvaluationServices(this);
+    }
+    ~AnsweringKernel() override { SetEvaluationServices(&usual); }
+
+private:
+    ExprRef evaluateAndWait(EvaluationContext const&, ExprObject const*, CodeAuthor) const override
+    {
+        return answer;
+    }
+
+    EvaluationServices const& usual = GetEvaluationServices();
+    ExprRef const answer;
+};
 
 }
 
@@ -57,4 +78,15 @@ TEST(HelpRequests, AreAnsweredFromTheIndex)
     EXPECT_EQ(HelpBrowser::find(), nullptr);
     ApplyGlobalOptionChanges(before);
     fs::remove_all(folder);
+}
+
+TEST(HelpRequests, ShowTheProgramsOwnPagesWhereTheKernelHasNone)
+{
+    InitDialogCommands();
+    for (char const* const answer : {"$Failed", "Documentation`InitializeSearch[\"\"]"}) {
+        const AnsweringKernel kernel(answer);
+        OpenHelpLink(nullptr);
+        EXPECT_NE(HelpBrowser::find(), nullptr) << answer;
+        HelpBrowser::closeAll();
+    }
 }
