@@ -395,6 +395,18 @@ TEST(Evaluation, AResultBelongsToTheKernelThatBroughtIt)
     EXPECT_FALSE(CellStyleSetsOption(input.node.next->ownStyle(), CellStyleCommand::Evaluator));
 }
 
+// Sliders moved in vain, and plots became $Failed, when the notebook or all of them got another kernel.
+TEST(Evaluation, WhatIsLiveStaysWithTheCalculator)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell["Dynamic[2+3]", "Input"], Cell["4", "Text"])");
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Elsewhere"));
+    cellRecord& input = *notebook->cells.first();
+    EXPECT_STREQ(EvaluatorAt({notebook.get(), input}), "Elsewhere");
+    EXPECT_STREQ(EvaluatorAt({notebook.get(), input.node.next}), "Local");
+}
+
 // What shows is what is evaluated, wherever a formula begins in the text.
 TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
 {

@@ -8,6 +8,7 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
+#include "Cells/Pictures/PictureOfCell.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/Errors/MessageServices.h"
@@ -83,14 +84,15 @@ void takeOverSettings(cellRecord& cell, cellRecord const& input, KernelTask cons
     SetOwnCellStyle(cell, MergeCellStyleValues(kept, cell.ownStyle()));
 }
 
-// What is live in the cell asks the kernel that has brought it, which may be another than the notebook's.
-void takeOverKernel(cellRecord& cell, cellRecord const& input)
+// What is live in the cell asks the kernel that has brought it, which may be another than the notebook's. The
+// calculator, which everybody has, is named even where it is the same: the notebook may get another one.
+void takeOverKernel(cellRecord& cell, cellRecord& input)
 {
     constexpr CellStyleCommand option = CellStyleCommand::Evaluator;
-    char const* const kernel = GetCellStyleString(input.style(), option);
-    char const* const present = GetCellStyleString(cell.style(), option);
-    const bool isSame = std::string_view(kernel ? kernel : "None") == (present ? present : "None");
-    if (!isSame && !CellStyleSetsOption(cell.ownStyle(), option))
+    char const* const kernel = EvaluatorAt({input.notebook(), input});
+    const bool isOther = kernel != EvaluatorAt({input.notebook(), cell});
+    const bool outlastsNotebook = IsForCalculator(input) && HoldsWhatIsLive(cell);
+    if ((isOther || outlastsNotebook) && !CellStyleSetsOption(cell.ownStyle(), option))
         SetOwnCellStyle(cell, SetCellStyleString(cell.ownStyle(), option, kernel));
 }
 
