@@ -4,24 +4,14 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
+#include <functional>
 #include <map>
-#include <unordered_set>
+#include <ranges>
+#include <unordered_map>
 #include <vector>
 
 namespace {
-
-using Lines = std::vector<std::string_view>; // each with its end
-
-Lines linesOf(std::string_view text)
-{
-    Lines lines;
-    while (!text.empty()) {
-        const std::size_t length = std::min(text.find('\n'), text.size() - 1) + 1;
-        lines.push_back(text.substr(0, length));
-        text.remove_prefix(length);
-    }
-    return lines;
-}
 
 std::string_view withoutEnd(std::string_view line)
 {
@@ -57,20 +47,16 @@ bool isSignOfMark(char character)
     return character == '<' || character == '|' || character == '=' || character == '>';
 }
 
-// Lines that both versions share, or those of each.
-struct Section
+// What each of the two has saved, together with what could be merged. Nothing where marks are missing.
+std::optional<std::array<std::string, 2>> versionsOf(std::string_view text)
 {
-    std::array<Lines, 2> versions = {};
-    bool isConflict = false;
-};
-
-// Nothing where marks are missing.
-std::vector<Section> sectionsOf(Lines const& lines)
-{
-    std::vector<Section> sections(1);
+    std::array<std::string, 2> versions;
     Mark last = Mark::None;
     int depth = 0; // of conflicts that the ancestor has, since somebody has committed them
-    for (std::string_view const line : lines) {
+    bool hasConflict = false;
+    while (!text.empty()) {
+        const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+        text.remove_prefix(line.size());
         const Mark mark = markOf(line);
         if (last == Mark::Ancestor && (mark == Mark::Ours || depth > 0)) {
             depth += mark == Mark::Ours ? 1 : mark == Mark::End ? -1 : 0;
@@ -82,74 +68,16 @@ std::vector<Section> sectionsOf(Lines const& lines)
                                                         : last == Mark::Theirs;
         if (mark != Mark::None && isInOrder) {
             last = mark == Mark::End ? Mark::None : mark;
-            if (mark == Mark::Ours || mark == Mark::End)
-                sections.push_back({{}, mark == Mark::Ours});
+            hasConflict = true;
         } else if (last != Mark::Ancestor) {
             for (const std::size_t version : {0, 1})
                 if (last == Mark::None || version == (last == Mark::Theirs))
-                    sections.back().versions[version].push_back(line);
+                    versions[version] += line;
         }
     }
-    return last == Mark::None ? sections : std::vector<Section>();
-}
-
-bool beginsNotebook(std::string_view line)
-{
-    return line.starts_with("Notebook[");
-}
-
-// Where somebody has changed the comments before the notebook, its first line may stand in a conflict with
-// some cells. False when the versions have no such line in common.
-bool setBeginningApart(std::vector<Section>& sections)
-{
-    const auto holdsBeginning = [](Section const& section) {
-        return std::ranges::any_of(
-            section.versions, [](Lines const& lines) { return std::ranges::any_of(lines, beginsNotebook); });
-    };
-    const auto found = std::ranges::find_if(sections, holdsBeginning);
-    if (found == sections.end() || !found->isConflict)
-        return true;
-    Section before{{}, true}, beginning, behind{{}, true};
-    for (const std::size_t version : {0, 1}) {
-        Lines const& lines = found->versions[version];
-        const auto line = std::ranges::find_if(lines, beginsNotebook);
-        if (line == lines.end())
-            return false;
-        before.versions[version].assign(lines.begin(), line);
-        beginning.versions[version] = {*line};
-        behind.versions[version].assign(line + 1, lines.end());
-    }
-    if (beginning.versions[0] != beginning.versions[1])
-        return false;
-    *found = std::move(behind);
-    sections.insert(found, {std::move(before), std::move(beginning)});
-    return true;
-}
-
-// What a line says about the list of cells.
-enum class Role
-{
-    Inside, // of a cell or behind them
-    Cell,
-    Group, // begins or ends one
-    End
-};
-
-Role roleOf(std::string_view line, std::string_view before)
-{
-    line = withoutEnd(line);
-    if (withoutEnd(before).ends_with('\\'))
-        return Role::Inside;
-    if (line == "Cell[CellGroupData[{")
-        return Role::Group;
-    if (line.starts_with("Cell["))
-        return Role::Cell;
-    if (line != "}" && !line.starts_with("},"))
-        return Role::Inside;
-    constexpr std::string_view states[] = {"}, Open", "}, Closed", "}, {", "}, True", "}, False"};
-    return std::ranges::any_of(states, [&](std::string_view state) { return line.starts_with(state); })
-               ? Role::Group
-               : Role::End;
+    if (!hasConflict || last != Mark::None)
+        return std::nullopt;
+    return versions;
 }
 
 std::string_view trimmed(std::string_view text)
@@ -158,20 +86,27 @@ std::string_view trimmed(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
-// What dynamic boxes showed when they were saved is left out.
-void appendWithoutShownValues(std::string& words, std::string_view text)
+// Without what dynamic boxes showed when they were saved, and however it is broken into lines.
+void appendWords(std::string& words, std::string_view text)
 {
     constexpr std::string_view shown[] = {"CachedValue->", "ImageSizeCache->"};
+    constexpr std::string_view brokenLines[] = {"\\\n", "\\<", "\\>"};
     bool isInString = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto beginsHere = [&](std::string_view name) { return text.substr(i).starts_with(name); };
         if (!isInString && std::ranges::any_of(shown, beginsHere))
             if (const auto options = ScanArguments(text.substr(i)); !options.empty())
                 i += options.front().start + options.front().length;
+        if (std::ranges::any_of(brokenLines, beginsHere)) {
+            ++i;
+            continue;
+        }
         if (i < text.size() && text[i] == '\\')
             words += text[i++];
         else if (i < text.size() && text[i] == '"')
             isInString = !isInString;
+        else if (!isInString && i < text.size() && std::uint8_t(text[i]) <= ' ')
+            continue;
         words += text.substr(i, 1);
     }
 }
@@ -187,115 +122,176 @@ std::string wordsOf(std::string_view cell)
         const std::string_view text = trimmed(cell.substr(argument.start, argument.length));
         if (text.starts_with("CellLabel->") || text.starts_with("CellChangeTimes->"))
             continue;
-        appendWithoutShownValues(words, text);
+        appendWords(words, text);
         words += ',';
     }
     return words;
 }
 
-// The cells around conflicts, from the beginning of the first to the end of the last, in both versions.
-class CellVersions
+struct VersionCell
+{
+    std::string_view text;
+    std::string words;
+    int part; // the cells between two beginnings or ends of groups are one
+};
+
+class VersionCells final : public ScannedNotebook
 {
 public:
-    void add(std::string_view line)
-    {
-        for (Lines& version : versions)
-            version.push_back(line);
-    }
-    void add(Section const& conflict)
-    {
-        hasConflict = true;
-        for (const std::size_t version : {0, 1})
-            versions[version].insert(versions[version].end(), conflict.versions[version].begin(),
-                                     conflict.versions[version].end());
-    }
-    // No conflict that begins here touches them.
-    bool areWhole() const
-    {
-        if (hasConflict)
-            return false;
-        std::string text;
-        for (std::string_view const line : versions[0])
-            text += line;
-        const ScannedCall call = ScanCall(text, 0);
-        return call.isClosed && trimmed(std::string_view(text).substr(call.end)).empty();
-    }
+    explicit VersionCells(std::string_view version) : version(version) { ScanNotebook(version, *this); }
 
-    // The groups are those of the first version.
-    void moveTo(MergedNotebook& notebook)
+    std::vector<VersionCell> cells;
+
+private:
+    void cell(ScannedCell const& cell) override
     {
-        std::string& merged = notebook.text;
-        const std::vector<Part> ours = partsOf(versions[0]),
-                                theirs = hasConflict ? partsOf(versions[1]) : std::vector<Part>();
-        std::unordered_set<std::string> theirWords = {std::string()}; // blanks are no cell
-        for (Part const& part : theirs)
-            for (std::string const& cell : part.cells)
-                theirWords.insert(wordsOf(cell));
-        for (std::size_t i = 0; i < ours.size(); ++i) {
-            std::unordered_set<std::string> known = {std::string()};
-            for (std::string const& cell : ours[i].cells) {
-                merged += cell;
-                if (!hasConflict)
-                    continue;
-                const std::string words = wordsOf(cell);
-                notebook.hasBothVersions |= !ours[i].isBehindList && !theirWords.contains(words);
-                known.insert(words);
-            }
-            const std::size_t end = i + 1 == ours.size() ? theirs.size() : std::min(i + 1, theirs.size());
-            for (std::size_t other = i; other < end && !ours[i].isBehindList; ++other)
-                for (std::string const& cell : theirs[other].cells)
-                    if (!theirs[other].isBehindList && !known.contains(wordsOf(cell))) {
-                        append(merged, cell);
-                        notebook.hasBothVersions = true;
-                    }
-            merged += ours[i].bracket;
+        const std::string_view text = version.substr(cell.whole.start, cell.whole.length);
+        cells.push_back({text, wordsOf(text), part});
+    }
+    void beginGroup() override { ++part; }
+    void endGroup(ScannedRange, ScannedRange) override { ++part; }
+    void options(ScannedRange) override {}
+
+    std::string_view version;
+    int part = 0;
+};
+
+// The first of the cells that both have, or the place behind the last one, in each version.
+using CellPlaces = std::array<std::size_t, 2>;
+
+// Cells that stand once in either version, as many as have the same order in both.
+std::vector<CellPlaces> cellsInCommon(std::array<std::vector<VersionCell>, 2> const& versions)
+{
+    struct Places
+    {
+        CellPlaces count = {}, last = {};
+    };
+    std::unordered_map<std::string_view, Places> placesOfWords;
+    for (const std::size_t version : {0, 1})
+        for (std::size_t i = 0; i < versions[version].size(); ++i) {
+            Places& places = placesOfWords[versions[version][i].words];
+            ++places.count[version];
+            places.last[version] = i;
         }
-        *this = {};
+    // The best row of each length is the one that ends first in the first version.
+    struct Link
+    {
+        CellPlaces places;
+        std::size_t before; // in the links
+    };
+    std::vector<Link> links;
+    std::vector<std::size_t> ends; // of the best rows, by their length
+    for (VersionCell const& cell : versions[1]) {
+        Places const& places = placesOfWords.at(cell.words);
+        if (places.count != CellPlaces{1, 1})
+            continue;
+        const auto end = std::ranges::lower_bound(ends, places.last[0], {},
+                                                  [&](std::size_t link) { return links[link].places[0]; });
+        links.push_back({places.last, end == ends.begin() ? links.size() : end[-1]});
+        if (end == ends.end())
+            ends.push_back(links.size() - 1);
+        else
+            *end = links.size() - 1;
+    }
+    std::vector<CellPlaces> common(ends.size());
+    std::size_t link = ends.empty() ? 0 : ends.back();
+    for (CellPlaces& places : std::views::reverse(common)) {
+        places = links[link].places;
+        link = links[link].before;
+    }
+    return common;
+}
+
+// Cells that the second version alone has come beside those that the first has in their place.
+class CellMerger
+{
+public:
+    explicit CellMerger(std::array<std::string, 2> const& texts)
+        : text(texts[0]), versions{VersionCells(texts[0]).cells, VersionCells(texts[1]).cells},
+          added(versions[0].size() + 1)
+    {}
+
+    MergedNotebook merge()
+    {
+        CellPlaces start = {};
+        std::vector<CellPlaces> common = cellsInCommon(versions);
+        common.push_back({versions[0].size(), versions[1].size()});
+        std::vector<Difference> differences;
+        for (CellPlaces const& end : common) {
+            differences.push_back(differenceBetween(start, end));
+            start = {end[0] + 1, end[1] + 1};
+        }
+        for (auto const& [from, to] : differences)
+            for (std::size_t i = from[0]; i < to[0]; ++i)
+                ++withoutPartner[versions[0][i].words];
+        for (Difference const& difference : differences)
+            addCells(difference);
+        const bool isOursAlone = std::ranges::any_of(withoutPartner | std::views::values, std::identity());
+        return {joined(), hasAdded || isOursAlone};
     }
 
 private:
-    // Cells up to the beginning or end of a group.
-    struct Part
+    struct Difference
     {
-        std::vector<std::string> cells = {};
-        std::string_view bracket = {};
-        bool isBehindList = false;
+        CellPlaces start, end;
     };
-    static std::vector<Part> partsOf(Lines const& lines)
+    Difference differenceBetween(CellPlaces start, CellPlaces end) const
     {
-        std::vector<Part> parts(1);
-        std::string_view before;
-        for (std::string_view const line : lines) {
-            const Role role = parts.back().isBehindList ? Role::Inside : roleOf(line, before);
-            before = line;
-            if (role == Role::Group || role == Role::End) {
-                parts.back().bracket = line;
-                parts.push_back({.isBehindList = role == Role::End});
+        auto const& [ours, theirs] = versions;
+        const auto isLeft = [&] { return start[0] < end[0] && start[1] < end[1]; };
+        for (; isLeft() && ours[start[0]].words == theirs[start[1]].words; ++start[0])
+            ++start[1];
+        for (; isLeft() && ours[end[0] - 1].words == theirs[end[1] - 1].words; --end[0])
+            --end[1];
+        return {start, end};
+    }
+
+    void addCells(Difference const& difference)
+    {
+        auto const& [start, end] = difference;
+        const auto partBefore = [&](std::size_t version) {
+            return start[version] > 0 ? versions[version][start[version] - 1].part : 0;
+        };
+        const int partsMore = partBefore(0) - partBefore(1);
+        std::size_t place = start[0];
+        for (std::size_t i = start[1]; i < end[1]; ++i) {
+            VersionCell const& cell = versions[1][i];
+            while (place < end[0] && versions[0][place].part <= cell.part + partsMore)
+                ++place;
+            if (const auto partner = withoutPartner.find(cell.words);
+                partner != withoutPartner.end() && partner->second > 0) {
+                --partner->second;
                 continue;
             }
-            std::vector<std::string>& cells = parts.back().cells;
-            if (role == Role::Cell || cells.empty())
-                cells.emplace_back();
-            cells.back() += line;
+            added[place].push_back(cell.text);
+            hasAdded = true;
         }
-        return parts;
     }
-    static void append(std::string& merged, std::string_view cell)
+
+    std::string joined() const
     {
-        merged.resize(merged.find_last_not_of(" \t\r\n") + 1);
-        const bool isSeparated = merged.empty() || merged.ends_with('{') || merged.ends_with(',');
-        merged += isSeparated ? "\n\n" : ",\n\n";
-        merged.append(trimmed(cell)).append(",\n");
+        constexpr std::string_view comma = ",\n\n";
+        std::string merged;
+        std::size_t done = 0;
+        for (std::size_t i = 0; i < added.size(); ++i) {
+            if (added[i].empty())
+                continue;
+            std::string_view const cell = versions[0][i > 0 ? i - 1 : 0].text;
+            const std::size_t place = std::size_t(cell.data() - text.data()) + (i > 0 ? cell.size() : 0);
+            merged.append(text, done, place - done);
+            done = place;
+            for (std::string_view const other : added[i])
+                merged.append(i > 0 ? comma : "").append(other).append(i > 0 ? "" : comma);
+        }
+        return merged.append(text, done);
     }
 
-    std::array<Lines, 2> versions;
-    bool hasConflict = false;
+    std::string const& text;
+    std::array<std::vector<VersionCell>, 2> versions;
+    std::unordered_map<std::string_view, int> withoutPartner; // of the first version, by their words
+    std::vector<std::vector<std::string_view>> added;         // behind as many cells of the first version
+    bool hasAdded = false;
 };
-
-bool endsList(Lines const& lines)
-{
-    return std::ranges::any_of(lines, [](std::string_view line) { return roleOf(line, {}) == Role::End; });
-}
 
 // By their names.
 std::map<std::string_view, std::string_view> optionsOf(std::string_view notebook)
@@ -327,12 +323,9 @@ bool isChosen(std::string_view option)
 
 // One has chosen a style sheet, and another one the size of the window. Answers whether both have chosen the
 // same option otherwise.
-bool addOptionsOf(std::vector<Section> const& sections, std::string& merged)
+bool addOptionsOf(std::string_view theirs, std::string& merged)
 {
-    std::string theirs, added;
-    for (Section const& section : sections)
-        for (std::string_view const line : section.versions[1])
-            theirs += line;
+    std::string added;
     bool isDisputed = false;
     const auto known = optionsOf(merged);
     for (auto const& [name, option] : optionsOf(theirs))
@@ -370,35 +363,13 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
 {
     if (text.find("\n<<<<<<<") == text.npos && !text.starts_with("<<<<<<<"))
         return std::nullopt;
-    std::vector<Section> sections = sectionsOf(linesOf(text));
-    if (sections.size() < 2 || !setBeginningApart(sections))
+    std::optional<std::array<std::string, 2>> versions = versionsOf(text);
+    if (!versions ||
+        !std::ranges::all_of(*versions, [](std::string const& version) { return IsNotebookText(version); }))
         return std::nullopt;
-    MergedNotebook merged;
-    CellVersions cells;
-    bool isInList = false, hasBegun = false; // a comment behind the notebook looks like another one
-    std::string_view before;
-    for (Section const& section : sections) {
-        if (section.isConflict && isInList) {
-            if (cells.areWhole())
-                cells.moveTo(merged);
-            cells.add(section);
-            isInList = !endsList(section.versions[0]);
-            continue;
-        }
-        for (std::string_view const line : section.versions[0]) {
-            const Role role = isInList ? roleOf(line, before) : Role::Inside;
-            before = line;
-            if (!isInList || role != Role::Inside || withoutEnd(line).empty())
-                cells.moveTo(merged);
-            if (isInList)
-                cells.add(line);
-            else
-                merged.text += line;
-            isInList = isInList ? role != Role::End : !hasBegun && beginsNotebook(line);
-            hasBegun |= isInList;
-        }
-    }
-    cells.moveTo(merged);
-    merged.hasBothVersions |= addOptionsOf(sections, merged.text);
+    if (VersionCells(versions->front()).cells.empty())
+        std::swap(versions->front(), versions->back());
+    MergedNotebook merged = CellMerger(*versions).merge();
+    merged.hasBothVersions |= addOptionsOf(versions->back(), merged.text);
     return merged;
 }

@@ -125,7 +125,7 @@ TEST_F(Merging, AsksNobodyAboutOptionsAndComments)
         const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
         ClearErrorDialogState();
         ASSERT_TRUE(ReadNoteFile(*notebook, path));
-        EXPECT_FALSE(IsErrorDialogActive()) << GetPendingError().text;
+        EXPECT_EQ(GetPendingError().kind, MessageKind::None) << GetPendingError().text;
         EXPECT_EQ(notebook->cells.size(), Cells);
         EXPECT_TRUE(notebook->isModified()) << "the marks are in the file until it is saved";
         ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
@@ -206,6 +206,33 @@ TEST_F(Merging, KeepsBothVersionsWhereTheNotebookBegins)
     }
 }
 
+// Scripts break lines as they like, and write no comments around the cells, which saving adds.
+TEST_F(Merging, KeepsBothVersionsOfWhatAScriptHasWritten)
+{
+    for (std::string const between : {"", "\n", "\n\n"}) {
+        const auto written = [&](std::string const& word) {
+            std::string text = "Notebook[{" + between + "Cell[\"word0\", \"Section\"]";
+            for (int i = 1; i < Cells; ++i)
+                text += "," + between + "Cell[\"word" + std::to_string(100 + i) + (i == 4 ? word : "") +
+                        "\", \"Text\"]";
+            return text + between + "}]\n";
+        };
+        const std::string base = written("");
+        for (int const cell : {0, 4, Cells - 1}) {
+            merge(base, changed(base, cell, "ours"), written("theirs"));
+            const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+            ResetMessageCounts();
+            ClearErrorDialogState();
+            ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb"));
+            EXPECT_EQ(GetPendingError().kind != MessageKind::None, notebook->cells.size() > Cells);
+            const std::string cells = test::cellsText(*notebook);
+            EXPECT_LE(notebook->cells.size(), Cells + 2) << cells;
+            for (char const* const word : {"ours", "theirs", "word101", "word108", "word111"})
+                EXPECT_NE(cells.find(word), cells.npos) << word << cells;
+        }
+    }
+}
+
 TEST(MergeConflicts, MayStandInWhatBothHaveChanged)
 {
     const auto merged = MergeVersions("Notebook[{\n<<<<<<< a\nCell[\"ours\"]\n||||||| base\n"
@@ -235,6 +262,17 @@ TEST(MergeConflicts, AreNoneWhereOnlyShownValuesDiffer)
     EXPECT_TRUE(words->hasBothVersions) << words->text;
 }
 
+// Saving breaks the lines of what was evaluated.
+TEST(MergeConflicts, AreNoneWhereOnlyLinesAreBroken)
+{
+    const auto merged = MergeVersions(
+        "Notebook[{\n<<<<<<< a\nCell[BoxData[RowBox[{\"a b\",\"+\",\"long\"}]],\"Input\"]\n=======\n"
+        "Cell[BoxData[\n RowBox[{\"a b\", \"+\", \n  \"\\<\\\nlo\\\nng\\>\"}]], \"Input\",\n"
+        "CellLabel->\"In[1]:=\"]\n>>>>>>> b\n}]\n");
+    ASSERT_TRUE(merged);
+    EXPECT_FALSE(merged->hasBothVersions) << merged->text;
+}
+
 // Both have evaluated the same inputs.
 TEST(MergeConflicts, AreNoneWhereOnlyLabelsDiffer)
 {
@@ -246,6 +284,22 @@ TEST(MergeConflicts, AreNoneWhereOnlyLabelsDiffer)
     ASSERT_TRUE(merged);
     EXPECT_EQ(merged->text.find("In[7]"), std::string::npos) << merged->text;
     EXPECT_NE(merged->text.find("\"2.\""), std::string::npos) << "another result\n" << merged->text;
+}
+
+// Both have changed an input and evaluated it.
+TEST(MergeConflicts, LeaveResultsBelowTheirInputs)
+{
+    const auto merged = MergeVersions("Notebook[{\n\nCell[CellGroupData[{\n\nCell[BoxData[{\n"
+                                      "<<<<<<< a\n \"ourInput\",\n=======\n \"theirInput\",\n>>>>>>> b\n"
+                                      " \"more\"}], \"Input\"],\n\nCell[BoxData[\n"
+                                      "<<<<<<< a\n \"ourResult\"\n=======\n \"theirResult\"\n>>>>>>> b\n"
+                                      " ], \"Output\"]\n}, Open  ]]\n}\n]\n");
+    ASSERT_TRUE(merged);
+    std::size_t place = 0;
+    for (char const* const word : {"ourInput", "ourResult", "theirInput", "theirResult"}) {
+        place = merged->text.find(word, place);
+        ASSERT_NE(place, std::string::npos) << word << merged->text;
+    }
 }
 
 TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
