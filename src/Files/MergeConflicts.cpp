@@ -52,14 +52,15 @@ std::optional<std::array<std::string, 2>> versionsOf(std::string_view text)
 {
     std::array<std::string, 2> versions;
     Mark last = Mark::None;
-    int depth = 0; // of conflicts that the ancestor has, since somebody has committed them
+    // Somebody has committed conflicts, in which others stand now, with some of their marks.
+    int depthInAncestor = 0, openedInside = 0;
     bool hasConflict = false;
     while (!text.empty()) {
         const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
         text.remove_prefix(line.size());
         const Mark mark = markOf(line);
-        if (last == Mark::Ancestor && (mark == Mark::Ours || depth > 0)) {
-            depth += mark == Mark::Ours ? 1 : mark == Mark::End ? -1 : 0;
+        if (last == Mark::Ancestor && (mark == Mark::Ours || depthInAncestor > 0)) {
+            depthInAncestor += mark == Mark::Ours ? 1 : mark == Mark::End ? -1 : 0;
             continue;
         }
         const bool isInOrder = mark == Mark::Ours       ? last == Mark::None
@@ -69,7 +70,9 @@ std::optional<std::array<std::string, 2>> versionsOf(std::string_view text)
         if (mark != Mark::None && isInOrder) {
             last = mark == Mark::End ? Mark::None : mark;
             hasConflict = true;
-        } else if (last != Mark::Ancestor) {
+        } else if (mark == Mark::Ours) {
+            ++openedInside;
+        } else if ((mark == Mark::None || openedInside == 0) && last != Mark::Ancestor) {
             for (const std::size_t version : {0, 1})
                 if (last == Mark::None || version == (last == Mark::Theirs))
                     versions[version] += line;

@@ -244,6 +244,27 @@ TEST(MergeConflicts, MayStandInWhatBothHaveChanged)
     EXPECT_LT(merged->text.find("ours"), merged->text.find("theirs")) << merged->text;
 }
 
+// Somebody has committed them, and others have changed what stands between the marks, or taken some away.
+TEST(MergeConflicts, MayStandInEachOther)
+{
+    const std::string inner = "<<<<<<< a\nCell[\"one\"],\n=======\nCell[\"two\"],\n",
+                      other = "Cell[\"three\"],\n", end = ">>>>>>> b\n";
+    for (std::string const& conflict : {"<<<<<<< c\n" + inner + end + "=======\n" + other + end,
+                                        "<<<<<<< c\n" + other + "=======\n" + inner + end + end,
+                                        "<<<<<<< c\n" + other + "=======\n" + inner + end}) {
+        const auto merged = MergeVersions("Notebook[{\n" + conflict + "Cell[\"last\"]\n}]\n");
+        ASSERT_TRUE(merged) << conflict;
+        EXPECT_TRUE(merged->hasBothVersions) << conflict;
+        for (std::string const word : {"\"one\"", "\"two\"", "\"three\"", "\"last\""}) {
+            const std::size_t place = merged->text.find(word);
+            EXPECT_NE(place, std::string::npos) << word << conflict << merged->text;
+            EXPECT_EQ(place, merged->text.rfind(word)) << word << conflict << merged->text;
+        }
+        for (char const* const mark : {"<<<", "===", ">>>"})
+            EXPECT_EQ(merged->text.find(mark), std::string::npos) << conflict << merged->text;
+    }
+}
+
 TEST(MergeConflicts, AreNoneWhereOnlyShownValuesDiffer)
 {
     const auto merge = [](std::string const& content, char const* ours, char const* theirs) {
