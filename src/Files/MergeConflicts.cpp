@@ -136,6 +136,7 @@ struct VersionCell
     std::string_view text;
     std::string words;
     int part; // the cells between two beginnings or ends of groups are one
+    bool isDamaged;
 };
 
 class VersionCells final : public ScannedNotebook
@@ -149,7 +150,7 @@ private:
     void cell(ScannedCell const& cell) override
     {
         const std::string_view text = version.substr(cell.whole.start, cell.whole.length);
-        cells.push_back({text, wordsOf(text), part});
+        cells.push_back({text, wordsOf(text), part, cell.isDamaged});
     }
     void beginGroup() override { ++part; }
     void endGroup(ScannedRange, ScannedRange) override { ++part; }
@@ -158,6 +159,14 @@ private:
     std::string_view version;
     int part = 0;
 };
+
+// Of a cell that one has changed, the beginning may stand in both versions, and the rest in a conflict.
+std::size_t damageOf(std::string_view version)
+{
+    const std::vector<VersionCell> cells = VersionCells(version).cells;
+    return cells.empty() ? version.npos
+                         : std::size_t(std::ranges::count(cells, true, &VersionCell::isDamaged));
+}
 
 // The first of the cells that both have, or the place behind the last one, in each version.
 using CellPlaces = std::array<std::size_t, 2>;
@@ -266,6 +275,8 @@ private:
                 --partner->second;
                 continue;
             }
+            if (cell.isDamaged && text.find(cell.text) != text.npos)
+                continue;
             added[place].push_back(cell.text);
             hasAdded = true;
         }
@@ -370,7 +381,7 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
     if (!versions ||
         !std::ranges::all_of(*versions, [](std::string const& version) { return IsNotebookText(version); }))
         return std::nullopt;
-    if (VersionCells(versions->front()).cells.empty())
+    if (damageOf(versions->front()) > damageOf(versions->back()))
         std::swap(versions->front(), versions->back());
     MergedNotebook merged = CellMerger(*versions).merge();
     merged.hasBothVersions |= addOptionsOf(versions->back(), merged.text);

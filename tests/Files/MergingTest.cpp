@@ -283,6 +283,21 @@ TEST(MergeConflicts, AreNoneWhereOnlyShownValuesDiffer)
     EXPECT_TRUE(words->hasBothVersions) << words->text;
 }
 
+// Where one has broken the lines of a cell that the other left alone, its beginning counts as merged.
+TEST(MergeConflicts, MayBeginInACell)
+{
+    const std::string beginning = "Cell[\"\\<\\\nchanged f := x\n\n",
+                      added = "Cell[\"added\", \"Text\"],\n\n", rest = "g := y\\\n\\>\", \"Program\"],\n\n";
+    for (auto const& [ours, theirs] : {std::pair(added, rest), std::pair(rest, added)}) {
+        const auto merged = MergeVersions("Notebook[{\n" + beginning + "<<<<<<< a\n" + ours + "=======\n" +
+                                          theirs + ">>>>>>> b\nCell[\"last\", \"Text\"]\n}]\n");
+        ASSERT_TRUE(merged);
+        EXPECT_NE(merged->text.find(beginning + rest), std::string::npos) << merged->text;
+        EXPECT_EQ(merged->text.find("changed"), merged->text.rfind("changed")) << merged->text;
+        EXPECT_NE(merged->text.find("added"), std::string::npos) << merged->text;
+    }
+}
+
 // Saving breaks the lines of what was evaluated.
 TEST(MergeConflicts, AreNoneWhereOnlyLinesAreBroken)
 {
