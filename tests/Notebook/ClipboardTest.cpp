@@ -638,6 +638,9 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"Height (m)\n1.5\n2\n2.5\n", u"{1.5, 2, 2.5}"},
         {u"12 %\n7.5 %\n9 %\n", u"{12/100, 7.5/100, 9/100}"},
         {u"GDP\n950.00\n2,180.5\n3,240.5", u"{950.00, 2180.5, 3240.5}"},
+        {u"4,5 0,2\n2,2 0,3\n", u"{{4.5, 0.2}, {2.2, 0.3}}"},
+        {u"10 000,5\n7\n20 000,25\n", u"{10000.5, 7, 20000.25}"},
+        {u"x in cm\n4,5\n3,25\n2,5", u"{4.5, 3.25, 2.5}"},
         // Remarks, and names that hold blanks.
         {u"# JD V error\n5000.12   3.51   0.02\n5001.10   3.67   0.02\n5002.1   3.7   0.02\n",
          u"{{\"JD\", \"V\", \"error\"}, {5000.12, 3.51, 0.02}, {5001.10, 3.67, 0.02}, {5002.1, 3.7, 0.02}}"},
@@ -695,8 +698,23 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"1 2\n3 4\n\n5 6\n7 8\n9 10", {}},
     };
     for (auto const& each : cases)
-        EXPECT_EQ(ListOfValues(std::u16string(each.text)), each.code.empty() ? each.text : each.code)
+        EXPECT_EQ(ListOfValues(std::u16string(each.text), u'.'), each.code.empty() ? each.text : each.code)
             << ToUTF8(each.text);
+}
+
+TEST(PastedText, OfLinesWithOneCommaIsReadAsTheUserWritesFractions)
+{
+    constexpr struct
+    {
+        std::u16string_view text, withPoint, withComma;
+    } cases[] = {{u"4,5\n2,2\n3,1\n", u"{{4, 5}, {2, 2}, {3, 1}}", u"{4.5, 2.2, 3.1}"},
+                 {u"t,x\n0,1\n2,3\n4,5\n", u"{{\"t\", \"x\"}, {0, 1}, {2, 3}, {4, 5}}",
+                  u"{{\"t\", \"x\"}, {0, 1}, {2, 3}, {4, 5}}"},
+                 {u"1, 2\n3, 4", u"{{1, 2}, {3, 4}}", u"{{1, 2}, {3, 4}}"}};
+    for (auto const& each : cases) {
+        EXPECT_EQ(ListOfValues(std::u16string(each.text), u'.'), each.withPoint);
+        EXPECT_EQ(ListOfValues(std::u16string(each.text), u','), each.withComma);
+    }
 }
 
 TEST(PastedText, OfMeasuredValuesIsAListInOtherLanguagesToo)

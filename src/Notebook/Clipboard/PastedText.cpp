@@ -8,7 +8,9 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <langinfo.h>
 #include <limits>
+#include <locale.h>
 #include <optional>
 #include <span>
 #include <utility>
@@ -133,14 +135,6 @@ std::u16string_view lineOf(Entries const& row)
 {
     return row.empty() ? std::u16string_view()
                        : std::u16string_view(row.front().data(), row.back().data() + row.back().size());
-}
-
-char16_t dividerOf(std::u16string_view line)
-{
-    for (const char16_t divider : std::u16string_view(u"\t;,"))
-        if (line.find(divider) != line.npos)
-            return divider;
-    return u' ';
 }
 
 struct ListNotation
@@ -271,6 +265,24 @@ bool isNumber(std::u16string_view entry)
     return !ValueReader(u'.', {}).read(entry).empty() || !ValueReader(u',', {}).read(entry).empty();
 }
 
+// 0,5 1,25 are two values, and 10 000,5 is one.
+bool areFractionsBetweenBlanks(std::u16string_view line)
+{
+    const auto isFraction = [](std::u16string_view word) {
+        return IsASCIIDigit(word.back()) && !ValueReader(u',', {}).read(word).empty();
+    };
+    return line.find(u' ') != line.npos && std::ranges::all_of(divided(line, u' '), isFraction) &&
+           ValueReader(u',', {}).read(line).empty();
+}
+
+char16_t dividerOf(std::u16string_view line)
+{
+    for (const char16_t divider : std::u16string_view(u"\t;,"))
+        if (line.find(divider) != line.npos)
+            return divider == u',' && areFractionsBetweenBlanks(line) ? u' ' : divider;
+    return u' ';
+}
+
 // Above three numbers or more; fewer may be lines of code.
 void dropNameOfColumn(std::deque<Entries>& rows)
 {
@@ -345,30 +357,47 @@ char16_t fractionMarkIn(std::vector<std::u16string_view> const& lines)
     return gain > 0 || (gain == 0 && hasPoint) ? u'.' : u',';
 }
 
+// Commas divide columns, unless each line is one value: with thousands or, as in 12,5, with a fraction.
+ValueTable readRowsWithCommas(std::deque<Entries> const& rows, char16_t usersMark,
+                              ListNotation const& notation)
+{
+    std::deque<Entries> column;
+    std::ranges::transform(rows, std::back_inserter(column),
+                           [](Entries const& row) { return Entries{lineOf(row)}; });
+    const bool hasNames = rows.front().size() == rows.back().size() && !isNumber(column.front().front());
+    dropNameOfColumn(column);
+    ValueTable fractions = readTable(column, u'\n', u',', notation);
+    if (usersMark == u',' && !hasNames && !fractions.rows.empty())
+        return fractions;
+    for (ValueTable table : {readTable(rows, u',', u'.', notation), readTable(column, u'\n', u'.', notation)})
+        if (!table.rows.empty())
+            return table;
+    return fractions;
+}
+
+ValueTable readRows(std::deque<Entries> const& rows, char16_t divider, ListNotation const& notation)
+{
+    const bool hasPoints = std::ranges::any_of(
+        rows, [](Entries const& row) { return lineOf(row).find(u'.') != std::u16string_view::npos; });
+    ValueTable table = readTable(rows, divider, u'.', notation);
+    ValueTable other = readTable(rows, divider, u',', notation);
+    // 1,250 may have thousands or a fraction.
+    if (other.numbers == table.numbers && other.rows != table.rows && !hasPoints)
+        return {};
+    return other.numbers > table.numbers ? other : table;
+}
+
 // Empty where the rows are no table.
-std::u16string listOfRows(std::deque<Entries> rows, char16_t divider, ListNotation const& notation)
+std::u16string listOfRows(std::deque<Entries> rows, char16_t divider, char16_t usersMark,
+                          ListNotation const& notation)
 {
     constexpr std::size_t fewestRows = 2;
     if (rows.size() < fewestRows)
         return {};
-    const bool hasPoints = std::ranges::any_of(
-        rows, [](Entries const& row) { return lineOf(row).find(u'.') != std::u16string_view::npos; });
     if (rows.back().size() == 1)
         dropNameOfColumn(rows);
-    ValueTable table = readTable(rows, divider, u'.', notation);
-    if (divider == u',' && table.rows.empty()) {
-        for (Entries& row : rows)
-            row = {lineOf(row)}; // the commas are those of thousands
-        dropNameOfColumn(rows);
-        table = readTable(rows, u'\n', u'.', notation);
-    } else if (divider != u',') {
-        ValueTable other = readTable(rows, divider, u',', notation);
-        // 1,250 may have thousands or a fraction.
-        if (other.numbers == table.numbers && other.rows != table.rows && !hasPoints)
-            return {};
-        if (other.numbers > table.numbers)
-            table = std::move(other);
-    }
+    ValueTable table =
+        divider == u',' ? readRowsWithCommas(rows, usersMark, notation) : readRows(rows, divider, notation);
     if (table.rows.size() < fewestRows)
         return {};
     if (!table.names.empty() && notation.hasNames)
@@ -540,17 +569,18 @@ std::deque<Entries> rowsBelowSettings(std::vector<std::u16string_view> const& li
     return rows;
 }
 
-std::u16string listOfValues(std::u16string text, ListNotation const& notation)
+std::u16string listOfValues(std::u16string text, char16_t usersMark, ListNotation const& notation)
 {
     const std::vector<std::u16string_view> lines = linesOfValues(text);
     if (lines.empty())
         return text;
     const char16_t divider = dividerOf(lines.back());
-    std::u16string list = listOfRows(rowsOf(lines, divider), divider, notation);
+    std::u16string list = listOfRows(rowsOf(lines, divider), divider, usersMark, notation);
     // Names among the numbers may hold blanks, but then these divide no more.
     for (auto const rowsBelow : {rowsBelowRemarks, rowsBelowSettings})
         if (list.empty())
-            list = listOfRows(rowsBelow(lines, divider), divider == u' ' ? u'\t' : divider, notation);
+            list =
+                listOfRows(rowsBelow(lines, divider), divider == u' ' ? u'\t' : divider, usersMark, notation);
     return list.empty() ? text : list;
 }
 
@@ -603,15 +633,24 @@ bool IsProse(std::u16string_view text)
     return false;
 }
 
-std::u16string ListOfValues(std::u16string text)
+char16_t UsersFractionMark()
 {
-    return listOfValues(std::move(text), OwnNotation);
+    const locale_t users = newlocale(LC_NUMERIC_MASK, "", locale_t());
+    const bool hasComma = users && *nl_langinfo_l(RADIXCHAR, users) == ',';
+    if (users)
+        freelocale(users);
+    return hasComma ? u',' : u'.';
+}
+
+std::u16string ListOfValues(std::u16string text, char16_t usersMark)
+{
+    return listOfValues(std::move(text), usersMark, OwnNotation);
 }
 
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style)
 {
     const bool isCode = GetCellStyleBool(style, CellStyleCommand::Evaluatable) && IsOtherLanguage(style);
-    return isCode ? listOfValues(std::move(text), OtherNotation) : text;
+    return isCode ? listOfValues(std::move(text), UsersFractionMark(), OtherNotation) : text;
 }
 
 std::vector<std::vector<std::u16string>> EntriesOfTable(std::u16string_view text, bool isCode)

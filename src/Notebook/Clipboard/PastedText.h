@@ -23,8 +23,10 @@ bool IsProse(std::u16string_view text);
 
 // Measured values, as spreadsheets and files have them: rows of numbers, with their columns' names above or
 // without. They become a list of rows, or of numbers where each has a line. Remarks and settings above
-// three rows or more are left out. Any other text stays as it is.
-std::u16string ListOfValues(std::u16string text);
+// three rows or more are left out. Any other text stays as it is. Lines like 12,5 may be two columns or one:
+// the user's own way to write fractions tells.
+char16_t UsersFractionMark();
+std::u16string ListOfValues(std::u16string text, char16_t usersMark = UsersFractionMark());
 // The same for what goes into a text cell of that style: it is left alone unless the text is code in a
 // language that writes [[1, 2.5e-3], [3, 4]]. That would calculate with the names, so these go.
 std::u16string ListOfValuesInText(std::u16string text, sCellStyle const* style);
