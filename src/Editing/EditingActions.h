@@ -37,7 +37,7 @@ int MoveToGridItem(Selection& selection, bool isForward);
 // Below the one with the selection, which goes to its first item. 0 outside of grids.
 int AddGridRow(Selection& selection);
 int NewColumn(Selection& selection, int count);
-// From the empty item that is selected on, with more rows and columns where it takes them. False elsewhere.
+// From the item that is selected on, with more rows and columns where it takes them. False elsewhere.
 bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows);
 int NewRow(Selection& selection, int count);
 int MakeSelectionSpanning(Selection& selection, int count);

@@ -214,12 +214,13 @@ int AddGridRow(Selection& selection)
 bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
 {
     Box const* const selected = selection.type > SelectNone ? selection.computeSelectedBox() : nullptr;
-    const FoundGrid found = selected && IsPlaceholder(*selected)
-                                ? gridAround(selection, selection.left(), selection.last())
-                                : FoundGrid();
+    const FoundGrid found =
+        selected ? gridAround(selection, selection.left(), selection.last()) : FoundGrid();
     if (!found || !found.grid->spans().all().empty())
         return false;
     GridBox const& grid = *found.grid;
+    if (!IsPlaceholder(*selected) && selected != grid.child(itemWith(selection, found)))
+        return false;
     const GridPlace first = grid.placeOf(itemWith(selection, found));
     // A table that was made for them gets their size.
     const bool isNew =

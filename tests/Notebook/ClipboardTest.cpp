@@ -748,7 +748,7 @@ TEST(PastedText, OfAFileOfValuesThatIsOpenIsAListToo)
     }
 }
 
-TEST(PastedText, OfColumnsFillsAnEmptyTable)
+TEST(PastedText, OfColumnsFillsATable)
 {
     NoDialogMode = true;
     MacDragItem columns;
@@ -769,10 +769,17 @@ TEST(PastedText, OfColumnsFillsAnEmptyTable)
     {"c", "\"l (m)\"", "\"T\""},
     {"\[Placeholder]", "0.5", "1.42"},
     {"\[Placeholder]", "1.0", "\[Placeholder]"}
+)"},
+                 {R"({"a", "b"}, {"2.5", "3"})",
+                  R"(
+   {"a", "b", "\[Placeholder]"},
+    {"2.5", "\"l (m)\"", "\"T\""},
 )"}};
     for (auto const& each : cases) {
         const std::string cell = "Cell[BoxData[GridBox[{" + std::string(each.before) + "}]], \"Input\"]";
-        const std::string shown = pasted(cell, "Down !MoveNextPlaceHolder !Paste");
+        const bool isEmpty = each.before.find("Placeholder") != each.before.npos;
+        const std::string shown =
+            pasted(cell, isEmpty ? "Down !MoveNextPlaceHolder !Paste" : "Down Right Tab*3 !Paste");
         EXPECT_NE(shown.find(each.after), shown.npos) << shown;
     }
     NoDialogMode = false;
