@@ -111,6 +111,7 @@ PrintSettings settingsOf(Notebook& notebook)
     const PageRange range = rangeOf(notebook);
     return {.title = titleOf(notebook),
             .paper = PaperFor(notebook.style()),
+            .margins = GetCellStyleRect(notebook.style(), CellStyleCommand::PrintingOptionsPrintingMargins),
             .pages = range.first || range.last ? std::vector{range} : std::vector<PageRange>(),
             .copies = GetCellStyleInteger(notebook.style(), CellStyleCommand::PrintingCopies)};
 }
@@ -158,10 +159,11 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
     PrintJob job(settingsOf(notebook));
     if (dialog == PrintDialogUse::Ask && (!job.askUser(notebook.window()) || !original))
         return false;
-    PrintedPages pages(notebook, part, job.sheet());
+    const PrintSettings chosen = job.settings();
+    PrintedPages pages(notebook, part, job.sheet(), chosen.margins);
     const std::string document = pages.pageCount() == 0 || !original
                                      ? std::string()
-                                     : pdf(notebook, pages, pages.sheets(job.settings().pages), job.sheet());
+                                     : pdf(notebook, pages, pages.sheets(chosen.pages), job.sheet());
     if (document.empty())
         return false;
     std::stop_source givenUp;

@@ -121,12 +121,15 @@ NRect PaperFor(sCellStyle const* notebookStyle)
     return paper;
 }
 
-PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper)
+PrintedPages::PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper,
+                           std::optional<NRect> const& chosenMargins)
     : copy(copyOf(notebook, part))
 {
     if (!copy)
         return;
     turnLike(chosenPaper, *copy);
+    if (chosenMargins)
+        copy->setOwnStyle(SetCellStyleRect(copy->ownStyle(), PrintingOptionsPrintingMargins, *chosenMargins));
     LookAsOnPaper(*copy);
     if (part == PrintedPart::Selection && copy->cells.size() == notebook.cells.size())
         hideOthers(*copy, placesOfSelected(notebook));

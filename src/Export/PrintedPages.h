@@ -34,8 +34,9 @@ class PrintedPages
 {
 public:
     // The notebook stays as it is. Without any sheets, the user has stopped it or there is nothing to print.
-    // Pages lie or stand as the paper does that the user has chosen for them.
-    PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper = {});
+    // Pages lie or stand as the paper does that the user has chosen for them, and may have other margins.
+    PrintedPages(Notebook& notebook, PrintedPart part, NPoint chosenPaper = {},
+                 std::optional<NRect> const& chosenMargins = {});
 
     int pageCount() const { return int(pages.size()); }
     // All without a range. Of ranges that begin behind the last page only the first counts, as that page.

@@ -260,6 +260,15 @@ TEST(PrintedPages, LieAsThePaperDoes)
     }
 }
 
+TEST(PrintedPages, HaveTheMarginsThatAreChosenForThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    constexpr FixCoord wide = 250 * FixCoordsPerPoint;
+    const PrintedPages usual(*notebook, PrintedPart::All),
+        narrow(*notebook, PrintedPart::All, {}, NRect{wide, 0, wide, 0});
+    EXPECT_GT(narrow.pageCount(), usual.pageCount());
+}
+
 TEST(PrintedPages, AreStoppedWithoutAComplaint)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(10));

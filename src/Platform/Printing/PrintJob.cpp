@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDir>
+#include <QDoubleSpinBox>
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QPageLayout>
@@ -164,12 +165,21 @@ void acceptListsOfPages(QPrintDialog const& dialog, QPrinter& device)
         });
 }
 
-// The page of the dialog on which paper is chosen begins with the printer's usual one. This has it begin with
-// the document's.
+QMarginsF inPoints(NRect const& margins)
+{
+    return {FixCoordToPoints(margins.left), FixCoordToPoints(margins.top), FixCoordToPoints(margins.right),
+            FixCoordToPoints(margins.bottom)};
+}
+
+// The page of the dialog on which paper and margins are chosen begins with the printer's usual ones. This has
+// it begin with the document's.
 class PaperProposal final : public QObject
 {
 public:
-    explicit PaperProposal(NRect const& paper) : paper(paper) { qApp->installEventFilter(this); }
+    explicit PaperProposal(PrintSettings const& given) : paper(given.paper), margins(inPoints(given.margins))
+    {
+        qApp->installEventFilter(this);
+    }
 
     // Whether the user has seen it, and chosen another one or not.
     static bool wasSeenIn(QPrintDialog const& dialog)
@@ -202,10 +212,42 @@ private:
         if (auto* const landscape = page.findChild<QRadioButton*>(QStringLiteral("landscape"));
             landscape && isLandscape(paper))
             landscape->click();
+        proposeMargins(page);
+    }
+
+    void proposeMargins(QDialog const& page) const
+    {
+        auto const* const units = page.findChild<QComboBox*>(QStringLiteral("unitCombo"));
+        if (!units)
+            return;
+        QPageLayout layout(QPageSize(QPageSize::A4), QPageLayout::Portrait, margins);
+        layout.setUnits(units->currentData().value<QPageLayout::Unit>());
+        const QMarginsF shown = layout.margins();
+        const std::pair<char const*, double> fields[] = {{"leftMargin", shown.left()},
+                                                         {"topMargin", shown.top()},
+                                                         {"rightMargin", shown.right()},
+                                                         {"bottomMargin", shown.bottom()}};
+        for (auto const& [name, width] : fields)
+            if (auto* const field = page.findChild<QDoubleSpinBox*>(QLatin1String(name)))
+                field->setValue(width);
     }
 
     NRect const paper;
+    QMarginsF const margins;
 };
+
+// The given ones where they are as they were: the dialog shows them less exactly.
+NRect marginsOf(QPrinter const& device, NRect const& given)
+{
+    constexpr double exactness = 0.5;
+    const QMarginsF chosen = device.pageLayout().margins(QPageLayout::Point), before = inPoints(given);
+    const auto width = [](double now, double then, FixCoord exact) {
+        return std::abs(now - then) < exactness ? exact : PointsToFixCoord(now);
+    };
+    return {width(chosen.left(), before.left(), given.left), width(chosen.top(), before.top(), given.top),
+            width(chosen.right(), before.right(), given.right),
+            width(chosen.bottom(), before.bottom(), given.bottom)};
+}
 
 }
 
@@ -267,10 +309,11 @@ bool PrintJob::askUser(MacWindow* owner)
     if (given.copies > 1 || !given.pages.empty())
         openOptions(dialog);
     acceptListsOfPages(dialog, device);
-    const PaperProposal proposal(given.paper);
+    const PaperProposal proposal(given);
     if (!RunSystemDialog(dialog, owner))
         return false;
-    if (!PaperProposal::wasSeenIn(dialog))
+    hasChosenPaper = PaperProposal::wasSeenIn(dialog);
+    if (!hasChosenPaper)
         choosePaper(); // the dialog has put the printer's usual one in its place
     return !isForFile() || !QFileInfo(device.outputFileName()).isDir();
 }
@@ -285,6 +328,8 @@ PrintSettings PrintJob::settings() const
     QPrinter const& device = printer->device;
     PrintSettings chosen = given;
     chosen.copies = std::max(device.copyCount(), 1);
+    if (hasChosenPaper)
+        chosen.margins = marginsOf(device, given.margins);
     chosen.pages.clear();
     if (device.printRange() == QPrinter::PageRange) {
         ChosenOptions options(device);

@@ -21,6 +21,7 @@ struct PrintSettings
 {
     std::string title;
     NRect paper = EmptyRect;           // as it is read
+    NRect margins = EmptyRect;         // the width of each
     std::vector<PageRange> pages = {}; // empty for all
     int copies = 1;
 };
@@ -54,4 +55,5 @@ private:
     struct Printer;
     std::unique_ptr<Printer> const printer;
     PrintSettings const given;
+    bool hasChosenPaper = false;
 };
