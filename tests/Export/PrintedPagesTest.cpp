@@ -330,16 +330,18 @@ TEST(PrintedPages, ShowOnlySelectedCellsWhenAsked)
     EXPECT_NE(part.find("\"Th\""), part.npos) << part;
 }
 
-TEST(PrintedPages, KeepHeadingsWithWhatFollows)
+TEST(PrintedPages, KeepHeadingsAndCaptionsWithWhatTheyBelongTo)
 {
-    for (int height = 700; height < 880; height += 5) {
-        const std::string text =
-            pagesOf("Notebook[{Cell[\"\", \"Text\", CellSize -> {Automatic, " + std::to_string(height) +
-                    "}], Cell[\"Heading\", \"Section\"], Cell[BoxData[\"behind\"], \"Output\"]}]");
-        const std::size_t heading = text.find("Heading"), behind = text.find("behind");
-        ASSERT_LT(heading, behind);
-        EXPECT_EQ(text.substr(heading, behind - heading).find("end of page"), text.npos) << height;
-    }
+    for (std::string const& cells :
+         {R"(Cell["first", "Section"], Cell[BoxData["second"], "Output"])",
+          R"(Cell[BoxData["first"], "Output", CellSize -> {Automatic, 400}], Cell["second", "Caption"])"})
+        for (int height = 200; height < 880; height += 5) {
+            const std::string text = pagesOf("Notebook[{Cell[\"\", \"Text\", CellSize -> {Automatic, " +
+                                             std::to_string(height) + "}], " + cells + "}]");
+            const std::size_t first = text.find("first"), second = text.find("second");
+            ASSERT_LT(first, second);
+            EXPECT_EQ(text.substr(first, second - first).find("end of page"), text.npos) << height << cells;
+        }
 }
 
 TEST(PrintedPages, EndBetweenTheRowsOfATableInAText)

@@ -33,7 +33,7 @@ bool staysWithCellAbove(cellRecord const& cell)
 }
 
 // Whether a formula stays with whatever is above, or only with the text that introduces it, but not with a
-// picture or another formula.
+// picture or another formula. The words below a picture always stay with it.
 enum class Ties
 {
     All,
@@ -42,10 +42,12 @@ enum class Ties
 
 bool isForbidden(cellRecord const& before, cellRecord const& cell, Ties ties)
 {
-    const bool isText =
-        !staysWithCellAbove(before) && !says(&before, CellStyleCommand::PageBreakWithin, OptionCode::False);
+    const auto isWhole = [](cellRecord const& each) {
+        return says(&each, CellStyleCommand::PageBreakWithin, OptionCode::False);
+    };
+    const bool isBelowText = !staysWithCellAbove(before) && !isWhole(before);
     return says(&before, CellStyleCommand::PageBreakBelow, OptionCode::False) ||
-           (staysWithCellAbove(cell) && (ties == Ties::All || isText));
+           (staysWithCellAbove(cell) && (ties == Ties::All || isBelowText || !isWhole(cell)));
 }
 
 FixCoord heightOfGroup(cellRecord& head)
