@@ -17,6 +17,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
@@ -128,7 +129,8 @@ bool defineStyle(Notebook& notebook, char const* name)
     return true;
 }
 
-bool changeCells(Notebook& notebook, StyleChange const& change, char const* name)
+bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cellRecord*> const& cells,
+                 char const* name = nullptr)
 {
     if (name && !change && IsBelowStyleDefinition(notebook))
         return defineStyle(notebook, name);
@@ -140,7 +142,6 @@ bool changeCells(Notebook& notebook, StyleChange const& change, char const* name
             SetOwnCellStyle(cell, change(cell.ownStyle()));
         return true;
     }
-    const std::vector<cellRecord*> cells = SelectedCells(notebook);
     if (cells.empty())
         return refuse(TextResource::noTargetForChange);
     // Another style may make another content.
@@ -215,8 +216,9 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
 {
     switch (scope) {
     case OptionScope::Selection:
+        return changeCells(notebook, change, SelectedCells(notebook));
     case OptionScope::SelectionCell:
-        return changeCells(notebook, change, nullptr);
+        return changeCells(notebook, change, SelectedOutermostCells(notebook));
     case OptionScope::SelectionCellParentStyle:
         return changeDefinitions(notebook, change, nullptr);
     case OptionScope::SelectionCellDefaultStyle:
@@ -232,6 +234,14 @@ static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange con
     default:
         return refuse(TextResource::scopeHasNoTarget);
     }
+}
+
+std::vector<cellRecord*> SelectedOutermostCells(Notebook const& notebook)
+{
+    std::vector<cellRecord*> cells = SelectedCells(notebook);
+    for (cellRecord*& cell : cells)
+        cell = &OutermostCell(*cell);
+    return cells;
 }
 
 std::optional<OptionScope> OptionScopeFromName(std::string_view name)
@@ -311,7 +321,8 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style, OptionScope 
         name = InternCString(name);
     const bool isForPart = scope == OptionScope::Selection && isPartSelected(notebook) &&
                            !(name && isEmptyPlaceSelected(notebook));
-    return isForPart ? changeContent(notebook, change, name) : changeCells(notebook, change, name);
+    return isForPart ? changeContent(notebook, change, name)
+                     : changeCells(notebook, change, SelectedOutermostCells(notebook), name);
 }
 
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
@@ -341,8 +352,8 @@ std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope)
     }
     if (isAtGap(notebook.selection))
         styles.push_back(NoteMakeProspectiveCell(notebook).style());
-    for (cellRecord* const cell : SelectedCells(notebook)) {
+    for (cellRecord* const cell :
+         scope == OptionScope::SelectionCell ? SelectedOutermostCells(notebook) : SelectedCells(notebook))
         styles.push_back(cell->style());
-    }
     return styles;
 }

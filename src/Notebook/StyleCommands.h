@@ -8,8 +8,10 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 class Notebook;
+struct cellRecord;
 
 // As menus and packets name it; none for any other name.
 std::optional<OptionScope> OptionScopeFromName(std::string_view name);
@@ -26,6 +28,10 @@ bool SetSelectionStyle(Notebook& notebook, ExprObject const* style,
 
 // Between the cells of a style sheet, where a style that is chosen by name gets a definition.
 bool IsBelowStyleDefinition(Notebook const& notebook);
+
+// The selected cells, without those inside them: who chooses the style or alignment of a text may have the
+// caret in one of its formulas.
+std::vector<cellRecord*> SelectedOutermostCells(Notebook const& notebook);
 
 // The styles that a command on the scope would change; at a gap that of the cell to come.
 std::vector<sCellStyle*> StylesInScope(Notebook& notebook, OptionScope scope);

@@ -5,7 +5,6 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
-#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
@@ -87,9 +86,7 @@ char const* selectedStyleName(Notebook& notebook)
         return selection.prospectiveCell ? selection.prospectiveCell->styleName
                                          : InternCString(DefaultNewCellStyleName(notebook));
     }
-    std::vector<cellRecord*> cells = SelectedCells(notebook);
-    for (cellRecord*& cell : cells)
-        cell = &OutermostCell(*cell);
+    const std::vector<cellRecord*> cells = SelectedOutermostCells(notebook);
     char const* name = cells.empty() ? nullptr : cells.front()->styleName;
     for (cellRecord const* const cell : cells)
         if (cell->styleName != name)
@@ -156,7 +153,7 @@ void MacNoteToolbar::update(Notebook& notebook)
         popUp->setEnabled(hasSelection);
     }
     if (auto* const segments = dynamic_cast<MacSegmentedView*>(viewOfItem(Alignment))) {
-        const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        const std::vector<cellRecord*> cells = SelectedOutermostCells(notebook);
         const int marked = cells.empty() ? -1 : segmentFor(cells.front()->style());
         for (int i = 0; i < int(std::size(Alignments)); ++i) {
             segments->setSegmentMarked(i, i == marked);
