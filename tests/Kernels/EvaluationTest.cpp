@@ -23,6 +23,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Options/Values/OptionStyles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Synaptor/Peers/Descriptor.h"
@@ -326,6 +327,11 @@ TEST(Evaluation, FormulasInATextAreWrittenByTheKernel)
     EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Typeset);
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     EXPECT_EQ(NoteMakeProspectiveCell(*notebook).type, CellType::Text) << "what is typed next";
+    EXPECT_EQ(GetStyleDefaultFormatType(
+                  GetNamedCellStyle({.place = *notebook, .name = InternCString("DisplayFormula")}), false)
+                  .kind,
+              FormatKind::BoxForm)
+        << "which is no code";
     EXPECT_TRUE(notebook->isOn(CellStyleCommand::TraditionalFunctionNotation));
     EXPECT_STREQ(GetCellStyleString(notebook->style(), CellStyleCommand::CommonDefaultFormatTypesInput),
                  "TextForm");
