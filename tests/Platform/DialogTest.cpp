@@ -17,12 +17,17 @@
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/EventUtilities.h"
+#include "Platform/Printing/PrintJob.h"
 #include "Support/DialogLook.h"
 #include "Support/SilentDisk.h"
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -489,4 +494,38 @@ TEST(FileDialogTest, CanOnlyBeLeftWhileItsFolderIsSilent)
         EXPECT_FALSE(modal.isVisible());
     });
     EXPECT_FALSE(dialog.run());
+}
+
+TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
+{
+    test::loadFonts();
+    const auto leave = [](QWidget& modal) {
+        EXPECT_EQ(QStringLiteral("/tmp"), static_cast<QFileDialog&>(modal).directory().path());
+        QTest::keyClick(&modal, Qt::Key_Escape);
+    };
+    for (char const* const folder : {"/tmp", ""}) {
+        whenModal(leave);
+        EXPECT_FALSE(MacNavDialog{.folder = folder}.run());
+        EXPECT_EQ(QDir::currentPath(), QFileDialog().directory().path());
+    }
+}
+
+TEST(PrintDialogTest, LooksAtNoSilentDisk)
+{
+    test::loadFonts();
+    PrintJob job({.title = "x", .paper = {0, 0, PointsToFixCoord(595), PointsToFixCoord(842)}});
+    whenModal([](QWidget& modal) {
+        auto* const printers = modal.findChild<QComboBox*>(QStringLiteral("printers"));
+        printers->setCurrentIndex(printers->count() - 1); // the file
+        auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("filename"));
+        const QString name = field->text();
+        const test::SilentDisk silent;
+        field->insert(QStringLiteral("y"));
+        EXPECT_EQ(name, field->text());
+        QTest::mouseClick(modal.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok), Qt::LeftButton);
+        EXPECT_TRUE(modal.isVisible());
+        QTest::keyClick(&modal, Qt::Key_Escape);
+        EXPECT_FALSE(modal.isVisible());
+    });
+    EXPECT_FALSE(job.askUser(nullptr));
 }

@@ -1,20 +1,17 @@
 #include "Platform/Dialogs/MacNavDialog.h"
 
-#include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
-#include <QAbstractItemView>
-#include <QApplication>
 #include <QColorDialog>
-#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -23,18 +20,13 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMouseEvent>
 #include <QPushButton>
 #include <QSettings>
 #include <QSortFilterProxyModel>
-#include <QToolTip>
 #include <QUrl>
-#include <QValidator>
 #include <QWindow>
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -115,38 +107,13 @@ void forgetFoldersOutOfReach()
     QSettings settings(QSettings::UserScope, QLatin1String("QtProject"));
     settings.beginGroup(QLatin1String("FileDialog"));
     const auto isOutOfReach = [](QString const& url) {
-        return !IsInReach(QUrl(url).toLocalFile().toStdString());
+        return url.isEmpty() || !IsInReach(QUrl(url).toLocalFile().toStdString());
     };
     for (char const* const key : {"lastVisited", "history", "shortcuts"}) {
         QStringList folders = settings.value(QLatin1String(key)).toStringList();
         if (folders.removeIf(isOutOfReach))
             settings.setValue(QLatin1String(key), folders);
     }
-}
-
-// What the user types. The toolkit looks at each name on the main thread.
-class NameInReach final : public QValidator
-{
-public:
-    NameInReach(QObject* parent, std::function<bool(QString const&)> isInReach)
-        : QValidator(parent), isInReach_(std::move(isInReach))
-    {}
-
-    State validate(QString& name, int&) const override { return isInReach_(name) ? Acceptable : Invalid; }
-
-private:
-    std::function<bool(QString const&)> isInReach_;
-};
-
-// The folder or file that a press on a list means.
-QString pathUnder(QWidget const& pressed, QEvent const& event)
-{
-    auto const* const list = qobject_cast<QAbstractItemView const*>(pressed.parentWidget());
-    auto const* const press = dynamic_cast<QMouseEvent const*>(&event);
-    if (!list || !press)
-        return {};
-    const QVariant place = list->indexAt(press->position().toPoint()).data(QFileSystemModel::FilePathRole);
-    return place.typeId() == QMetaType::QUrl ? place.toUrl().toLocalFile() : place.toString();
 }
 
 // The toolkit takes all behind any dot for an ending, as in "Dr. Smith notes".
@@ -158,10 +125,6 @@ public:
     {
         connect(this, &QFileDialog::directoryEntered, this,
                 [this](QString const& entered) { entered_.insert(entered.toStdString()); });
-        if (auto* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit")))
-            field->setValidator(
-                new NameInReach(field, [this](QString const& name) { return answers(name); }));
-        qApp->installEventFilter(this);
     }
 
     // The toolkit's thread looks at all that is listed, and the dialog's end waits for it.
@@ -169,27 +132,16 @@ public:
     {
         std::set<std::string> folders = entered_;
         folders.insert(directory().absolutePath().toStdString());
-        if (auto const* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit")))
+        if (QLineEdit const* const field = nameField())
             folders.insert(SplitPath(directory().absoluteFilePath(field->text()).toStdString()).directory);
         return EndsSoon([folders] { std::ranges::for_each(folders, lookAround); });
     }
 
 protected:
-    // While its folder is silent, all that can be done is to leave.
-    bool eventFilter(QObject* receiver, QEvent* event) override
-    {
-        const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress ||
-                             event->type() == QEvent::MouseButtonDblClick;
-        auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
-        if (!widget || !isWithin(widget) || isToLeave(*widget, *event))
-            return QFileDialog::eventFilter(receiver, event);
-        return !answers({}) || !answers(pathUnder(*widget, *event)) ||
-               QFileDialog::eventFilter(receiver, event);
-    }
     void accept() override
     {
-        auto* const field = findChild<QLineEdit*>(QLatin1String("fileNameEdit"));
-        if (!answers(field ? field->text() : QString()))
+        QLineEdit* const field = nameField();
+        if (!guard_.answers(field ? field->text() : QString()))
             return;
         if (request_.purpose == MacNavDialog::Save && field && needsEnding(field->text()))
             field->setText(field->text() + QLatin1Char('.') + defaultSuffix());
@@ -197,33 +149,7 @@ protected:
     }
 
 private:
-    bool isWithin(QWidget const* widget) const
-    {
-        while (widget && widget != this)
-            widget = widget->parentWidget();
-        return widget;
-    }
-    bool isToLeave(QWidget const& pressed, QEvent const& event) const
-    {
-        auto const* const key = dynamic_cast<QKeyEvent const*>(&event);
-        auto const* const buttons = findChild<QDialogButtonBox*>();
-        return (key && key->key() == Qt::Key_Escape) ||
-               (buttons && buttons->button(QDialogButtonBox::Cancel) == &pressed);
-    }
-    // Otherwise the user is told.
-    bool answers(QString const& name)
-    {
-        const bool isAtHome = name.startsWith(QLatin1Char('~'));
-        const std::string path =
-            (isAtHome ? QDir::homePath() : directory().absoluteFilePath(name)).toStdString();
-        if (IsInReach(path))
-            return true;
-        const std::string format = GetTextResourceString(TextResource::cannotOpenFile);
-        const MessageArgument arguments[] = {path, std::strerror(ETIMEDOUT)};
-        QToolTip::showText(mapToGlobal(rect().center()),
-                           QString::fromStdString(FormatMessageText(format, arguments)), this);
-        return false;
-    }
+    QLineEdit* nameField() const { return findChild<QLineEdit*>(QLatin1String("fileNameEdit")); }
     bool needsEnding(QString const& name) const
     {
         const auto endsAs = [&](MacNavDialog::Format const& format) {
@@ -235,8 +161,25 @@ private:
     }
 
     MacNavDialog const& request_;
+    ReachGuard& guard_ = *new ReachGuard(*this, nameField(), [this] { return directory(); });
     std::set<std::string> entered_;
 };
+
+// Where the last dialog was left. The toolkit would look at its own copy, silent by then or not.
+std::string lastFolder;
+
+void end(std::unique_ptr<FileDialog> dialog)
+{
+    lastFolder = dialog->directory().absolutePath().toStdString();
+    const QStringList history = dialog->history();
+    const bool canEnd = dialog->canEnd();
+    dialog->setDirectory(QString());
+    dialog->setHistory(history);
+    if (canEnd)
+        return;
+    dialog->setProxyModel(nullptr);
+    (void)dialog.release();
+}
 
 void setFormats(QFileDialog& dialog, MacNavDialog& request)
 {
@@ -294,9 +237,11 @@ bool MacNavDialog::run()
 {
     if (NoDialogMode || !MayUseHome())
         return false;
-    const std::string place = folder.empty() || IsInReach(folder) ? folder : QDir::homePath().toStdString();
+    std::string place = folder.empty() ? lastFolder : folder;
+    if (!place.empty() && !IsInReach(place))
+        place = QDir::homePath().toStdString();
     forgetFoldersOutOfReach();
-    auto owner = std::make_unique<FileDialog>(*this, place); // which would begin where the last one was
+    auto owner = std::make_unique<FileDialog>(*this, place);
     FileDialog& dialog = *owner;
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     if (!title.isEmpty())
@@ -314,10 +259,7 @@ bool MacNavDialog::run()
     if (RunSystemDialog(dialog, parent))
         for (QString const& path : dialog.selectedFiles())
             paths.push_back(path.toStdString());
-    if (!dialog.canEnd()) {
-        dialog.setProxyModel(nullptr);
-        (void)owner.release();
-    }
+    end(std::move(owner));
     return !paths.empty();
 }
 

@@ -1,14 +1,19 @@
 #include "Platform/Printing/PrintJob.h"
 
 #include "Foundation/Files/FileCalls.h"
+#include "Foundation/Files/Reach.h"
+#include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
+#include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/Printing/PrintSystem.h"
+#include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <limits>
+#include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
 #include <QDir>
@@ -33,7 +38,8 @@ constexpr int MostPages = 9999;
 QString fileFor(std::string const& title)
 {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const QString folder = QFileInfo(documents).isDir() ? documents : QDir::homePath();
+    const bool isThere = IsInReach(documents.toStdString()) && QFileInfo(documents).isDir();
+    const QString folder = isThere ? documents : QDir::homePath();
     const QString name = QFileInfo(QString::fromStdString(title)).completeBaseName();
     return QDir(folder).filePath((name.isEmpty() ? QStringLiteral("Print") : name) + QStringLiteral(".pdf"));
 }
@@ -163,6 +169,27 @@ void acceptListsOfPages(QPrintDialog const& dialog, QPrinter& device)
         QObject::connect(list, &QLineEdit::textChanged, [&device](QString const& text) {
             device.setPageRanges(QPageRanges::fromString(text));
         });
+}
+
+// The button beside the field for a file would open a dialog of the toolkit that looks at silent disks.
+void chooseFileInReach(QPrintDialog& dialog)
+{
+    auto* const field = dialog.findChild<QLineEdit*>(QStringLiteral("filename"));
+    auto* const button = dialog.findChild<QAbstractButton*>(QStringLiteral("fileBrowser"));
+    if (!field || !button)
+        return;
+    new ReachGuard(dialog, field,
+                   [field] { return field->isEnabled() ? QFileInfo(field->text()).dir() : QDir::home(); });
+    button->disconnect();
+    QObject::connect(button, &QAbstractButton::clicked, &dialog, [field] {
+        const QFileInfo file(field->text());
+        MacNavDialog request{.purpose = MacNavDialog::Save,
+                             .folder = file.absolutePath().toStdString(),
+                             .name = file.fileName().toStdString(),
+                             .formats = {{NString(u"PDF"), {"*.pdf"}, "pdf"}}};
+        if (request.run())
+            field->setText(QString::fromStdString(request.paths.front()));
+    });
 }
 
 QMarginsF inPoints(NRect const& margins)
@@ -309,6 +336,7 @@ bool PrintJob::askUser(MacWindow* owner)
     if (given.copies > 1 || !given.pages.empty())
         openOptions(dialog);
     acceptListsOfPages(dialog, device);
+    chooseFileInReach(dialog);
     const PaperProposal proposal(given);
     if (!RunSystemDialog(dialog, owner))
         return false;

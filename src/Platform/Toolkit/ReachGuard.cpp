@@ -1,0 +1,92 @@
+#include "Platform/Toolkit/ReachGuard.h"
+
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/Files/Reach.h"
+#include "Foundation/TextResourceNames.h"
+#include "Resources/TextResources.h"
+
+#include <cerrno>
+#include <cstring>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileSystemModel>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QToolTip>
+#include <QUrl>
+#include <QValidator>
+
+namespace {
+
+class NameInReach final : public QValidator
+{
+public:
+    explicit NameInReach(ReachGuard& guard) : QValidator(&guard), guard_(guard) {}
+
+    State validate(QString& name, int&) const override { return guard_.answers(name) ? Acceptable : Invalid; }
+
+private:
+    ReachGuard const& guard_;
+};
+
+// The folder or file that a press on a list means.
+QString pathUnder(QWidget const& pressed, QEvent const& event)
+{
+    auto const* const list = qobject_cast<QAbstractItemView const*>(pressed.parentWidget());
+    auto const* const press = dynamic_cast<QMouseEvent const*>(&event);
+    if (!list || !press)
+        return {};
+    const QVariant place = list->indexAt(press->position().toPoint()).data(QFileSystemModel::FilePathRole);
+    return place.typeId() == QMetaType::QUrl ? place.toUrl().toLocalFile() : place.toString();
+}
+
+bool isWithin(QWidget const* widget, QDialog const& dialog)
+{
+    while (widget && widget != &dialog)
+        widget = widget->parentWidget();
+    return widget;
+}
+
+bool isToLeave(QDialog const& dialog, QWidget const& pressed, QEvent const& event)
+{
+    auto const* const key = dynamic_cast<QKeyEvent const*>(&event);
+    auto const* const buttons = dialog.findChild<QDialogButtonBox*>();
+    return (key && key->key() == Qt::Key_Escape) ||
+           (buttons && buttons->button(QDialogButtonBox::Cancel) == &pressed);
+}
+
+}
+
+ReachGuard::ReachGuard(QDialog& dialog, QLineEdit* field, std::function<QDir()> folder)
+    : QObject(&dialog), dialog_(dialog), folder_(std::move(folder))
+{
+    if (field)
+        field->setValidator(new NameInReach(*this));
+    qApp->installEventFilter(this);
+}
+
+bool ReachGuard::answers(QString const& name) const
+{
+    const bool isAtHome = name.startsWith(QLatin1Char('~'));
+    const std::string path = (isAtHome ? QDir::homePath() : folder_().absoluteFilePath(name)).toStdString();
+    if (IsInReach(path))
+        return true;
+    const std::string format = GetTextResourceString(TextResource::cannotOpenFile);
+    const MessageArgument arguments[] = {path, std::strerror(ETIMEDOUT)};
+    QToolTip::showText(dialog_.mapToGlobal(dialog_.rect().center()),
+                       QString::fromStdString(FormatMessageText(format, arguments)), &dialog_);
+    return false;
+}
+
+bool ReachGuard::eventFilter(QObject* receiver, QEvent* event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress ||
+                         event->type() == QEvent::MouseButtonDblClick;
+    auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
+    return isWithin(widget, dialog_) && !isToLeave(dialog_, *widget, *event) &&
+           (!answers({}) || !answers(pathUnder(*widget, *event)));
+}
