@@ -119,6 +119,20 @@ TEST_F(ArrangeTest, DrawsBesideWhateverIsThere)
     }
 }
 
+// A photograph that is pasted into a new figure can be drawn on.
+TEST_F(ArrangeTest, PutsPicturesIntoAnEmptyFigureOnly)
+{
+    const BoxSlot picture = test::boxFromText("GraphicsBox[PointBox[{0, 0}]]");
+    for (auto const& [content, isTaken] : {std::pair("{}", true), {"PointBox[{1, 1}]", false}}) {
+        box = MakeBoxDataBox(test::boxFromText("GraphicsBox[" + std::string(content) + "]"));
+        layOut();
+        selection.reset(box.get(), nullptr);
+        selection.setRange(0, box->nChars);
+        selection.restructureAndCompute(eRetryNearest);
+        EXPECT_EQ(TakesElements(selection, *picture), isTaken) << content;
+    }
+}
+
 TEST_F(ArrangeTest, FillsNoTexts)
 {
     const ExprRef red = ParseStringToExpr("FaceForm[RGBColor[1, 0, 0]]");

@@ -363,10 +363,17 @@ static bool isElementOf(Box const& graphic, Box const& box)
     return OwnContext(box) == graphic.type().childContext;
 }
 
+// Nothing there can be replaced: whoever begins a figure means to fill it.
+static bool isUnfilled(Box const& graphic)
+{
+    return graphic.is(BoxTypeNumber::GraphicsBox) && isList(*graphic.child(0)) &&
+           graphic.child(0)->childCount() == 0;
+}
+
 bool TakesElements(Selection& selection, Box const& pasted)
 {
     Box const* const graphic = graphicAt(selection);
-    return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted));
+    return graphic && (selection.isInsideGraphics() || isElementOf(*graphic, pasted) || isUnfilled(*graphic));
 }
 
 static GraphicUnits unitsOf(GraphEditRootBox const& graphic)
