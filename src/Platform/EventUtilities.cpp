@@ -124,10 +124,12 @@ bool FEIsBackgroundProcess()
     return QGuiApplication::applicationState() != Qt::ApplicationActive;
 }
 
-void ResetInputMethod()
+void ResetInputMethod(std::u16string_view written)
 {
-    if (qGuiApp)
-        QGuiApplication::inputMethod()->reset();
+    if (!qGuiApp)
+        return;
+    InputQueue::shared().passOverOnce(ToQString(written));
+    QGuiApplication::inputMethod()->reset();
 }
 
 void Beep()

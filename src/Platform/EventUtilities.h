@@ -40,8 +40,8 @@ bool CommandPeriodPending();
 
 bool FEIsBackgroundProcess();
 
-// Whatever an input method still composes is given up.
-void ResetInputMethod();
+// Whatever an input method still composes is given up: it has been written as it was.
+void ResetInputMethod(std::u16string_view written);
 
 // The desktop's sound for what can't be done.
 void Beep();

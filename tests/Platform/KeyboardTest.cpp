@@ -114,6 +114,27 @@ TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
     EXPECT_EQ(u"a^ \u00ea2!3", view->text);
 }
 
+// As Korean ones do: a click elsewhere settles the syllable, and they do it again.
+TEST_F(Keyboard, TakesTextOfResetInputMethodsOnce)
+{
+    const auto compose = [](QString const& open, QString const& settled) {
+        QInputMethodEvent composed(open, {});
+        composed.setCommitString(settled);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composed);
+    };
+    const QString syllable = QStringLiteral("\uD55C");
+    ResetInputMethod(u"\uD55C");
+    compose({}, {});
+    compose({}, syllable);
+    EXPECT_EQ(u"", view->text);
+    compose({}, syllable);
+    EXPECT_EQ(u"\uD55C", view->text);
+    ResetInputMethod(u"\uD55C");
+    compose(syllable, {});
+    compose({}, syllable);
+    EXPECT_EQ(u"\uD55C\uD55C", view->text) << "typed anew";
+}
+
 TEST_F(Keyboard, KeepsDeadKeysThatMakeNoLetter)
 {
     constexpr quint32 DeadAcute = 0xfe51, Shift = 0xffe1, KeyOfSign = 48, KeyOfShift = 50, KeyOfLetter = 34;

@@ -174,7 +174,7 @@ void SettleComposition()
         const UndoScope whole(notebook->changes(), undoNumber(false));
         NoteTypeText(*notebook, text);
     }
-    ResetInputMethod();
+    ResetInputMethod(text);
 }
 
 bool HandleInputMethod(NotebookView& view, Notebook& notebook, MacEvent& event)

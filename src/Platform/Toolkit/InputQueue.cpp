@@ -113,8 +113,11 @@ bool InputQueue::eventFilter(QObject* receiver, QEvent* event)
         mousePosition_ = static_cast<QMouseEvent*>(event)->globalPosition();
         hasSeenMouse_ = true;
     }
-    if (event->type() == QEvent::InputMethod && passing_ == QEvent::None)
+    if (event->type() == QEvent::InputMethod && passing_ == QEvent::None) {
+        if (isWrittenAlready(*static_cast<QInputMethodEvent*>(event)))
+            return true;
         keepKeysBefore();
+    }
     if (isWritingOn(*event)) {
         keepForWriter(*event);
         return true;
@@ -221,6 +224,14 @@ void InputQueue::keepKeysBefore()
 {
     const PollScope scope;
     QWindowSystemInterface::flushWindowSystemEvents(QEventLoop::AllEvents);
+}
+
+bool InputQueue::isWrittenAlready(QInputMethodEvent const& composed)
+{
+    if (composed.preeditString().isEmpty() && composed.commitString().isEmpty())
+        return false;
+    return composed.commitString() == std::exchange(composedBefore_, {}) &&
+           composed.preeditString().isEmpty();
 }
 
 // The toolkit writes the place of each event into the one before, and into what was cloned from it.

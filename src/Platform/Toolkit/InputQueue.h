@@ -14,6 +14,7 @@
 #include <QPointer>
 #include <QWindow>
 
+class QInputMethodEvent;
 class QKeyEvent;
 
 class InputQueue final : public QObject
@@ -48,6 +49,9 @@ public:
     // On the keyboard. The toolkit drops the number from a press that is handed on.
     quint32 keyNumberOf(QKeyEvent const& press) const;
 
+    // Composed text that has been written. Some input methods settle it, too, when they are reset.
+    void passOverOnce(QString const& written) { composedBefore_ = written; }
+
     bool isWriting() const { return isWriting_; }
 
     // Where the mouse was seen last, on the desktop.
@@ -73,6 +77,7 @@ private:
     bool mustWait(QEvent const& event);
     bool isAnyWaiting() const; // for the program, not for the mouse
     void keepKeysBefore();
+    bool isWrittenAlready(QInputMethodEvent const& composed);
     bool isWritingOn(QEvent const& event) const;
     void keepForWriter(QEvent const& event);
     void releaseLater();
@@ -86,6 +91,7 @@ private:
     bool isPassingShortcut_ = false;
     bool isReleaseDue_ = false;
     bool areKeysHeld_ = false;
+    QString composedBefore_;
     bool isWriting_ = false;
     QPointer<QWindow> written_; // where that was
     bool isWrittenBlocked_ = false;
