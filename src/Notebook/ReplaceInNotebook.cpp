@@ -6,6 +6,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/EditingActions.h"
 #include "Editing/Selecting/FindReplace.h"
+#include "Editing/Syntax/WrittenStructures.h"
 #include "Foundation/Errors/MessageServices.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CommandProgress.h"
@@ -44,12 +45,30 @@ TextQuery textQuery(cellRecord const& cell, ContentQuery const& query)
     return {.pattern = query.text, .ignoresCase = query.ignoresCase, .keepsValue = IsForFormulas(cell)};
 }
 
-bool replaceSelection(CellContent& content, ContentSelection& selection, std::u16string_view replacement)
+// Empty for one that has no more than the characters of its text, as code does.
+std::u16string_view formulaWithStructures(ContentQuery const& query)
+{
+    const auto withoutBlanks = [](std::u16string text) {
+        std::erase(text, u' ');
+        return text;
+    };
+    return withoutBlanks(query.formula) == withoutBlanks(query.text) ? std::u16string_view() : query.formula;
+}
+
+// Who looks for structures reads them in a line of text, and writes what takes their place in the same way.
+BoxSlot replacementBoxes(std::u16string_view replacement, std::u16string_view formula, sCellStyle* style)
+{
+    return formula.empty() ? TypedBoxes(replacement, style)
+                           : TypedBoxes(WithRawStructures(replacement, formula), style);
+}
+
+bool replaceSelection(CellContent& content, ContentSelection& selection, std::u16string_view replacement,
+                      std::u16string_view formula)
 {
     if (!content.isEditable(selection))
         return false;
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection))
-        return ReplaceSelected(selected->boxes, TypedBoxes(replacement));
+        return ReplaceSelected(selected->boxes, replacementBoxes(replacement, formula, nullptr));
     if (replacement.empty())
         return content.doCommand(selection, NMenuCommand::DeletePrevious, 1) == 0;
     content.typeText(selection, replacement);
@@ -58,13 +77,13 @@ bool replaceSelection(CellContent& content, ContentSelection& selection, std::u1
 
 }
 
-bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement)
+bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement, std::u16string_view formula)
 {
     if (NoteSelectionIsProtected(notebook, SelectionChange::Edit))
         return false;
     return EditCell(*notebook.selection.theCell, UndoType::Single,
                     [&](CellContent& content, ContentSelection& selection) {
-                        return replaceSelection(content, selection, replacement);
+                        return replaceSelection(content, selection, replacement, formula);
                     });
 }
 
@@ -108,7 +127,7 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
             match = place->range();
     }
     return match.start == selected.start && match.end == selected.end &&
-           ReplaceSelectedText(notebook, fitting);
+           ReplaceSelectedText(notebook, fitting, formulaWithStructures(query));
 }
 
 namespace {
@@ -120,7 +139,8 @@ int replaceAllIn(cellRecord const& cell, CellContent& content, ContentSelection&
     if (!content.isEditable(selection))
         return 0;
     if (auto* const selected = dynamic_cast<BoxSelection*>(&selection)) {
-        FindDataRepresentations find(nullptr, TypedBoxes(replacement, selected->boxes.cstyle));
+        FindDataRepresentations find(
+            nullptr, replacementBoxes(replacement, formulaWithStructures(query), selected->boxes.cstyle));
         find.text = query.formula.empty() ? query.text : query.formula;
         find.ignoresSpacing = true;
         find.ignoresCase = query.ignoresCase;

@@ -18,8 +18,10 @@ bool IsCellFound(cellRecord& cell, ContentQuery const& query, unsigned elements)
 // Selects the cells. False, with the selection as it was, when there are none.
 bool FindAllInNotebook(Notebook& notebook, ContentQuery const& query, unsigned elements = InContents);
 
-// What is selected in a content; false where it must stay as it is.
-bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement);
+// What is selected in a content; false where it must stay as it is. A formula that was looked for is replaced
+// by one.
+bool ReplaceSelectedText(Notebook& notebook, std::u16string_view replacement,
+                         std::u16string_view formula = {});
 // Only when what is selected is a match.
 bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_view replacement);
 // From the beginning; answers how many there were. One Undo takes all of it back.

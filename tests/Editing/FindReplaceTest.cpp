@@ -4,6 +4,8 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Boxes/Traversal.h"
 #include "Editing/FormulaEditor.h"
+#include "Editing/Syntax/TextToBoxes.h"
+#include "Editing/Syntax/WrittenStructures.h"
 #include "RandomScript.h"
 #include "Support/Boxes.h"
 #include "TreeText.h"
@@ -15,6 +17,22 @@ namespace {
 BoxSlot boxes(std::string_view text)
 {
     return ReadFormula(text, DefaultSheetStyle("Input"));
+}
+
+TEST(FindReplace, ReadsStructuresThatAreWrittenInALine)
+{
+    constexpr struct
+    {
+        char16_t const *typed, *found;
+        char const* formula;
+    } cases[] = {
+        {u"Subscript[m, (i+1)/2]^2", u"w1", "SuperscriptBox{SubscriptBox{m FractionBox{{i + 1} 2}} 2}"},
+        {u"Sqrt[x]/y+1", u"w1", "{FractionBox{SqrtBox{x} y} + 1}"},
+        {u"Subscript[m, 1]/2", u"w1/2", "{SubscriptBox{m 1} / 2}"},
+        {u"f[\"x^2\"]", u"w1", "{f [ TextBox{\" x ^ 2 \"} ]}"},
+    };
+    for (auto const& [typed, found, formula] : cases)
+        EXPECT_EQ(test::treeText(*TokenizeAndCreate(WithRawStructures(typed, found))), formula);
 }
 
 TEST(FindReplace, MatchesTextWithoutWhatTheSystemPutsIn)
