@@ -146,11 +146,14 @@ TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
     const int dying = open(lock.c_str(), O_RDWR | O_CREAT, 0600);
     ASSERT_EQ(flock(dying, LOCK_EX | LOCK_NB), 0);
     EXPECT_FALSE(OfferKeptNotebooks(sayYes));
-    EXPECT_FALSE(HaveProgramsEnded());
+    EXPECT_FALSE(IsOfferDue());
     close(dying);
-    EXPECT_TRUE(HaveProgramsEnded());
+    type(openFile(R"(Notebook[{Cell["two", "Text"]}])"), u"more ");
+    EXPECT_FALSE(IsOfferDue()) << "somebody writes";
+    EXPECT_TRUE(test::eventually(IsOfferDue));
+    AbandonAllNotebooks();
     EXPECT_TRUE(recovered());
-    EXPECT_FALSE(HaveProgramsEnded()) << "they are asked after once";
+    EXPECT_FALSE(IsOfferDue()) << "they are asked after once";
 }
 
 TEST_F(Recovery, KeepsNotebooksWhereNoFileCanBeLocked)

@@ -27,6 +27,7 @@
 #include "Platform/MacWindow.h"
 #include "Platform/ModalDialogs.h"
 #include "Platform/PendingTasks.h"
+#include "Platform/WriterFirst.h"
 #include "Resources/Paths.h"
 
 #include <algorithm>
@@ -256,14 +257,18 @@ void keepChanges(Notebook& notebook)
         keep(notebook);
 }
 
+bool isBeingChanged(Notebook const& notebook)
+{
+    constexpr double pause = 1.5;
+    return GetCurrentTime1900() - NotebookChangeTime(notebook) < pause;
+}
+
 // A pause in typing is the time for it, but nobody types for ever. What failed is tried again. A new picture
 // is written when a thread has compressed it.
 bool isDue(Notebook const& notebook, Kept const& kept)
 {
-    constexpr double pause = 1.5;
     constexpr std::chrono::seconds longestWait(5);
-    const double changed = NotebookChangeTime(notebook);
-    const bool isPause = kept.changed != changed && GetCurrentTime1900() - changed >= pause;
+    const bool isPause = kept.changed != NotebookChangeTime(notebook) && !isBeingChanged(notebook);
     return !kept.isWaiting && !isKept(notebook, kept) &&
            (isPause || Clock::now() - kept.time >= longestWait) && !FindUnwrittenPicture(notebook);
 }
@@ -417,7 +422,7 @@ void StartKeepingNotebooks()
     static Everlasting<std::optional<NCallbackTimer>> timer;
     (*timer).emplace(secondsBetween, true, [](NCallbackTimer&) {
         keepWhatIsDue();
-        if (!IsModalLoopRunning() && HaveProgramsEnded())
+        if (!IsModalLoopRunning() && IsOfferDue())
             AddPendingTask({.nextStep = [] { return OfferKeptNotebooks(AskToRecover), true; }});
     });
 }
@@ -499,8 +504,10 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
     return answer == RecoveryAnswer::Open;
 }
 
-bool HaveProgramsEnded()
+bool IsOfferDue()
 {
+    if (std::ranges::any_of(openNotebooks(), [](auto const& notebook) { return isBeingChanged(*notebook); }))
+        return false;
     std::error_code none;
     return std::erase_if(own().running, [&](fs::path const& folder) {
         return !fs::exists(folder, none) || FolderLock(folder).isHeld;
@@ -511,6 +518,7 @@ RecoveryAnswer AskToRecover(std::string const& names)
 {
     if (NoDialogMode)
         return RecoveryAnswer::Later;
+    const WriterFirst writerFirst;
     const MessageArgument arguments[] = {names};
     const NoteDialogButton answer =
         MacAlert{.message = FormatAlertText(TextResource::recoverNotebooksText, arguments),

@@ -30,7 +30,7 @@ enum class RecoveryAnswer
 };
 // Asks what to do with what programs left that do not run any more. Answers whether it was opened.
 bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> const& ask);
-// Since they were last asked after: a program that was killed may take a while to end, and its successor
-// starts meanwhile.
-bool HaveProgramsEnded();
+// Whether programs have ended since they were last asked after: one that was killed may take a while, and its
+// successor starts meanwhile. Who writes is asked when he pauses.
+bool IsOfferDue();
 RecoveryAnswer AskToRecover(std::string const& names);
