@@ -27,6 +27,12 @@ bool isButtonHeld()
     return QGuiApplication::mouseButtons() != Qt::NoButton;
 }
 
+bool isCommandPeriod(MacEvent const& event)
+{
+    return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
+           event.modifiers & CommandKey;
+}
+
 NPoint inNotebook(NPoint point, const MacView* view, double magnification)
 {
     if (view)
@@ -112,11 +118,16 @@ void DiscardQueuedKeys()
 
 bool CommandPeriodPending()
 {
-    return FindQueuedEvent([](MacEvent const& event) {
-        return (event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
-                event.modifiers & CommandKey) ||
-               StopsProgress(event);
-    });
+    return FindQueuedEvent(
+        [](MacEvent const& event) { return isCommandPeriod(event) || StopsProgress(event); });
+}
+
+void DiscardCommandPeriods()
+{
+    InputQueue& queue = InputQueue::shared();
+    queue.pollUntil([] { return true; }, 0);
+    while (queue.find(isCommandPeriod, true)) {
+    }
 }
 
 bool FEIsBackgroundProcess()

@@ -37,6 +37,8 @@ bool FindQueuedEvent(std::function<bool(MacEvent const&)> const& isWanted);
 void DiscardQueuedKeys();
 // The key, or a press of the progress window's button.
 bool CommandPeriodPending();
+// What has stopped one thing is not to stop another.
+void DiscardCommandPeriods();
 
 bool FEIsBackgroundProcess();
 

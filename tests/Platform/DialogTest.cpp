@@ -34,6 +34,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QTest>
 #include <QTimer>
 #include <set>
@@ -437,6 +438,35 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
     }
     runFor(50);
     EXPECT_EQ(field.text(), QStringLiteral("ab"));
+}
+
+TEST(ProgressTest, TakesTheKeyThatItsWindowNames)
+{
+    test::loadFonts();
+    QLineEdit field;
+    field.show();
+    field.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    int commands = 0;
+    QShortcut command(QKeySequence(Qt::CTRL | Qt::Key_Period), &field);
+    QObject::connect(&command, &QShortcut::activated, &command, [&] { ++commands; });
+    for (const bool isShown : {true, false}) {
+        {
+            ProgressScope progress(u"Printing…", ProgressDelay::Short, true);
+            if (isShown)
+                runFor(700);
+            progress.show(0, 0);
+            EXPECT_EQ(isShown, FindDialogWindow(DialogID::Progress) != nullptr);
+            QTimer::singleShot(0, &field, [&] {
+                QTest::keyClick(field.windowHandle(), Qt::Key_Period, Qt::ControlModifier);
+                QTest::keyClick(field.windowHandle(), Qt::Key_A);
+            });
+            EXPECT_TRUE(CommandPeriodPending());
+        }
+        runFor(50);
+        EXPECT_EQ(isShown ? 0 : 1, commands);
+    }
+    EXPECT_EQ(field.text(), QStringLiteral("aa"));
 }
 
 TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)

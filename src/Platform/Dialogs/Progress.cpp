@@ -3,6 +3,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/Ticks.h"
 #include "Platform/Dialogs/NoteDialog.h"
+#include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
@@ -87,6 +88,8 @@ ProgressScope::~ProgressScope()
         return;
     state.outermost = nullptr;
     if (const auto dialog = std::exchange(state.dialog, {})) {
+        if (canStop_)
+            DiscardCommandPeriods();
         QGuiApplication::restoreOverrideCursor();
         dialog->close();
     }
