@@ -559,3 +559,19 @@ TEST(PrintDialogTest, LooksAtNoSilentDisk)
     });
     EXPECT_FALSE(job.askUser(nullptr));
 }
+
+// On some desktops any window would come forward.
+TEST(FileDialogTest, GivesTheKeyboardBackToTheWindowBelow)
+{
+    test::loadFonts();
+    QWidget other, below;
+    other.show();
+    below.show();
+    below.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&below));
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = testing::TempDir(), .name = "unused"};
+    whenModal([](QWidget& modal) { static_cast<QDialog&>(modal).accept(); });
+    ASSERT_TRUE(dialog.run());
+    runFor(50);
+    EXPECT_EQ(QApplication::activeWindow(), &below);
+}

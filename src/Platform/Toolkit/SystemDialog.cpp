@@ -16,6 +16,7 @@
 #include <QDialog>
 #include <QDir>
 #include <QMessageBox>
+#include <QPointer>
 #include <QWindow>
 
 bool MayUseHome()
@@ -40,13 +41,17 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
     const bool isShown = parent && parent->isVisible();
     if (isShown && !parent->isActive())
         parent->select();
-    QWidget const* const below = isShown ? parent->toolkitWidget() : QApplication::activeWindow();
+    const QPointer<QWidget> below = isShown ? parent->toolkitWidget() : QApplication::activeWindow();
     if (below)
         dialog.windowHandle()->setTransientParent(below->windowHandle());
     dialog.setWindowModality(isShown && !blocksAll ? Qt::WindowModal : Qt::ApplicationModal);
     if (!qobject_cast<QMessageBox*>(&dialog)) // a question is answered by who has seen it
         InputQueue::shared().handKeysTo(dialog.windowHandle());
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
+    // When a question closes together with the dialog that has asked it, some desktops choose any window.
+    QWidget const* const active = QApplication::activeWindow();
+    if (below && (!active || active == &dialog))
+        below->activateWindow();
     PostTickleEvent(); // for what has waited
     return isAccepted;
 }
