@@ -18,12 +18,43 @@
 #include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
 
+#include <algorithm>
 #include <array>
 #include <stop_token>
 
 namespace {
 
 using Sheets = std::vector<PrintedSheet>;
+
+NString filledIn(TextResource text, MessageArguments arguments)
+{
+    return NString(FormatMessageText(GetTextResourceString(text), arguments));
+}
+
+// The user is told when no page has such a number.
+Sheets chosenSheets(PrintedPages const& pages, std::vector<PageRange> const& ranges)
+{
+    Sheets sheets = pages.sheets(ranges);
+    if (sheets.empty()) {
+        const std::array numbers = {MessageArgument(pages.numbers().first),
+                                    MessageArgument(pages.numbers().last)};
+        ReportError(TextResource::printingFailed,
+                    filledIn(TextResource::wantsNumberBetween, numbers).toUTF8());
+    }
+    return sheets;
+}
+
+// A printer does so itself with the pages that it gets.
+Sheets asOrdered(Sheets sheets, PrintSettings const& settings)
+{
+    if (settings.isReversed)
+        std::ranges::reverse(sheets);
+    const std::size_t copies = settings.copies, count = sheets.size();
+    Sheets ordered;
+    for (std::size_t i = 0; i < copies * count; ++i)
+        ordered.push_back(sheets[settings.isCollated ? i % count : i / copies]);
+    return ordered;
+}
 
 // False when the user has stopped it.
 bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets, NPoint paper)
@@ -38,10 +69,7 @@ bool drawDocument(NGraphics& graphics, PrintedPages& pages, Sheets const& sheets
         pages.draw(graphics, sheet, paper);
         graphics.endPage(drawn);
         const std::array number = {MessageArgument(sheet.page)};
-        progress.show(
-            drawn, count,
-            NString(FormatMessageText(GetTextResourceString(TextResource::printingPageStatus), number))
-                .view());
+        progress.show(drawn, count, filledIn(TextResource::printingPageStatus, number).view());
     }
     graphics.endDocument(drawn);
     if (drawn < count)
@@ -124,7 +152,9 @@ std::string DrawPrintedPages(Notebook& notebook, PrintedPart part, FileFormat fo
     PrintedPages pages(notebook, part);
     if (!original || pages.pageCount() == 0)
         return {};
-    const Sheets sheets = pages.sheets({range});
+    const Sheets sheets = chosenSheets(pages, {range});
+    if (sheets.empty())
+        return {};
     if (format == FileFormat::PDF)
         return pdf(notebook, pages, sheets, pages.paper());
     if (format == FileFormat::EPS)
@@ -161,9 +191,12 @@ bool PrintNotebook(Notebook& notebook, PrintedPart part, PrintDialogUse dialog)
         return false;
     const PrintSettings chosen = job.settings();
     PrintedPages pages(notebook, part, job.sheet(), chosen.margins);
-    const std::string document = pages.pageCount() == 0 || !original
-                                     ? std::string()
-                                     : pdf(notebook, pages, pages.sheets(chosen.pages), job.sheet());
+    if (pages.pageCount() == 0 || !original)
+        return false;
+    Sheets sheets = chosenSheets(pages, chosen.pages);
+    if (job.isForFile())
+        sheets = asOrdered(std::move(sheets), chosen);
+    const std::string document = sheets.empty() ? std::string() : pdf(notebook, pages, sheets, job.sheet());
     if (document.empty())
         return false;
     std::stop_source givenUp;

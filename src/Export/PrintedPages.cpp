@@ -18,6 +18,7 @@
 #include "Platform/UserInterrupt.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -220,14 +221,14 @@ int PrintedPages::columnsOf(Page const& page) const
 
 int PrintedPages::firstCutPage(std::vector<PrintedSheet> const& sheets) const
 {
-    sCellStyle const* const style = copy->style();
     const auto isCut = [&](PrintedSheet const& sheet) {
         Page const& page = pages[std::size_t(sheet.page) - 1];
+        sCellStyle const* const style = copy->style();
         const FixCoord room = PaperFor(style).right - areas.on(IsLeftPage(style, sheet.page)).left;
         return columnsOf(page) == 1 && widthOf(page) > divided(room, scale);
     };
     const auto cut = std::ranges::find_if(sheets, isCut);
-    return cut == sheets.end() ? 0 : cut->page + GetCellStyleInteger(style, PrintingStartingPageNumber) - 1;
+    return cut == sheets.end() ? 0 : cut->page + numbers().first - 1;
 }
 
 std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ranges) const
@@ -235,12 +236,12 @@ std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ran
     std::vector<PrintedSheet> sheets;
     if (pages.empty())
         return sheets;
-    const int firstNumber = GetCellStyleInteger(copy->style(), PrintingStartingPageNumber);
-    const auto pageFor = [&](int number, int otherwise) {
-        return std::clamp(number == 0 ? otherwise : number - firstNumber + 1, 1, pageCount());
-    };
-    const auto add = [&](PageRange const& range) {
-        const auto [first, last] = std::minmax({pageFor(range.first, 1), pageFor(range.last, pageCount())});
+    const auto [least, most] = numbers();
+    const auto add = [&](PageRange range) {
+        if (range.first && range.last && range.first > range.last)
+            std::swap(range.first, range.last);
+        const int first = std::max(range.first ? range.first : least, least) - least + 1,
+                  last = std::min(range.last ? range.last : most, most) - least + 1;
         for (int page = first; page <= last; ++page)
             for (int column = 0; column < columnsOf(pages[std::size_t(page) - 1]); ++column)
                 sheets.push_back({page, column});
@@ -248,9 +249,14 @@ std::vector<PrintedSheet> PrintedPages::sheets(std::vector<PageRange> const& ran
     if (ranges.empty())
         add({});
     for (PageRange const& range : ranges)
-        if (sheets.empty() || range.first - firstNumber < pageCount())
-            add(range);
+        add(range);
     return sheets;
+}
+
+PageRange PrintedPages::numbers() const
+{
+    const int first = copy ? GetCellStyleInteger(copy->style(), PrintingStartingPageNumber) : 1;
+    return {first, first + pageCount() - 1};
 }
 
 std::vector<int> PrintedPages::pagesOfCells() const

@@ -39,7 +39,9 @@ public:
                  std::optional<NRect> const& chosenMargins = {});
 
     int pageCount() const { return int(pages.size()); }
-    // All without a range. Of ranges that begin behind the last page only the first counts, as that page.
+    // Of the first page and the last one.
+    PageRange numbers() const;
+    // All without a range; none for numbers that no page has.
     std::vector<PrintedSheet> sheets(std::vector<PageRange> const& ranges = {}) const;
     // Their numbers, for each cell of the notebook; none where there are no pages.
     std::vector<int> pagesOfCells() const;

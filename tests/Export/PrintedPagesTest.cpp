@@ -11,6 +11,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -224,9 +225,28 @@ TEST(PrintedPages, FollowThePageRange)
         SetCellStyleInt(notebook->ownStyle(), PrintingStartingPageNumber, FixCoordsPerPoint));
     std::vector<int> listed;
     for (PrintedSheet const& sheet :
-         PrintedPages(*notebook, PrintedPart::All).sheets({{1, 1}, {3, 4}, {all + 1, all + 9}}))
+         PrintedPages(*notebook, PrintedPart::All).sheets({{all + 1, all + 9}, {1, 1}, {3, 4}}))
         listed.push_back(sheet.page);
     EXPECT_EQ(listed, (std::vector{1, 3, 4}));
+}
+
+TEST(PrintedPages, AreNoOthersThanTheChosenOnes)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
+    const int all = PrintedPages(*notebook, PrintedPart::All).pageCount();
+    notebook->setOwnStyle(
+        SetCellStyleInt(notebook->ownStyle(), PrintingStartingPageNumber, 17 * FixCoordsPerPoint));
+    const std::string path = testing::TempDir() + "chosen.pdf";
+    for (auto const& [first, last] : {std::pair{1, 3}, {0, 3}, {17 + all, 99}, {99, 0}}) {
+        notebook->setOwnStyle(SetCellStylePoint(notebook->ownStyle(), PrintingPageRange,
+                                                {first ? first * FixCoordsPerPoint : AutomaticLength,
+                                                 last ? last * FixCoordsPerPoint : AutomaticLength}));
+        ClearErrorDialogState();
+        EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
+        const std::string complaint = GetLastError().text;
+        EXPECT_NE(complaint.find("from 17 to " + std::to_string(16 + all)), std::string::npos) << complaint;
+        EXPECT_FALSE(std::filesystem::exists(path));
+    }
 }
 
 // That of the notebook's options is for prints, not for documents that hold all of it.
@@ -600,6 +620,9 @@ TEST(PrintedPages, AreInTheFileAsAWholeOrNotAtAll)
         EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, file));
     }
     EXPECT_EQ(test::readFile(file), printed);
+    notebook->setOwnStyle(SetCellStyleInt(notebook->ownStyle(), PrintingCopies, 2 * FixCoordsPerPoint));
+    EXPECT_TRUE(PrintNotebook(*notebook, PrintedPart::All, PrintDialogUse::None));
+    EXPECT_EQ(countOf(outputOf("pdftotext '" + file.string() + "' -"), "Paragraph"), 6);
     setenv("HOME", homeBefore.c_str(), 1);
     std::filesystem::remove_all(home);
 }

@@ -25,8 +25,8 @@ bool StopsProgress(MacEvent const& event);
 class ProgressScope
 {
 public:
-    // With `canStop` the window has a button that stops the operation, and names the key, which is for nothing
-    // else then: a calculation goes on.
+    // With `canStop` the window has a button that stops the operation, and names the key, which is for
+    // nothing else then: a calculation goes on.
     explicit ProgressScope(std::u16string_view text, ProgressDelay delay = ProgressDelay::Short,
                            bool canStop = false);
     ~ProgressScope();

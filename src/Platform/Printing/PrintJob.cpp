@@ -358,6 +358,8 @@ PrintSettings PrintJob::settings() const
     chosen.copies = std::max(device.copyCount(), 1);
     if (hasChosenPaper)
         chosen.margins = marginsOf(device, given.margins);
+    chosen.isCollated = device.collateCopies();
+    chosen.isReversed = device.pageOrder() == QPrinter::LastPageFirst;
     chosen.pages.clear();
     if (device.printRange() == QPrinter::PageRange) {
         ChosenOptions options(device);

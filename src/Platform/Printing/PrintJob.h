@@ -24,6 +24,8 @@ struct PrintSettings
     NRect margins = EmptyRect;         // the width of each
     std::vector<PageRange> pages = {}; // empty for all
     int copies = 1;
+    bool isCollated = true; // one copy behind the other, and not all of each page
+    bool isReversed = false;
 };
 
 class PrintJob
