@@ -72,12 +72,17 @@ public:
     {
         sCellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
+        std::optional<InlineSelection> left = selectionInside();
         {
             const NoLoopScope walk; // what restored fields set comes after that
             ModuleVariables variables(*cell);
             content->exchange();
             variables.giveTo(*cell);
         }
+        cellRecord* const place = selected ? selected->way.find() : nullptr;
+        if (place && place != cell->notebook().selection.theCell)
+            NoteSelectContent(cell->notebook(), *place, selected->range.start, selected->range.end);
+        selected = std::move(left);
         cell->setOwnStyle(std::exchange(style, newStyle));
         cell->label = std::exchange(label, newLabel);
         if (cell->ownStyle() != newStyle || cell->label != newLabel)
@@ -89,11 +94,27 @@ public:
     bool forget(int place) override { return place == number; }
 
 private:
+    // The content knows of its own selection alone, and not of one in a formula among its text.
+    struct InlineSelection
+    {
+        CellWay way;
+        ContentSelection::Range range;
+    };
+    std::optional<InlineSelection> selectionInside() const
+    {
+        NoteSelection const& selection = cell->notebook().selection;
+        if (!selection.content || !selection.theCell->isInline() ||
+            &OutermostCell(*selection.theCell) != cell.get())
+            return std::nullopt;
+        return InlineSelection{CellWay(*selection.theCell), selection.content->range()};
+    }
+
     LiveRef<cellRecord> const cell;
     int const number;
     sCellStyle* style;
     RegisterCachedStyleSlot slot{style, SlotContent::Kept};
     std::u16string label;
+    std::optional<InlineSelection> selected; // when the step was taken back, or brought again
     std::unique_ptr<UndoStep> const content;
 };
 
