@@ -496,12 +496,12 @@ TEST(ErrorsDialogTest, ShowsTheWaitingReportAndFollowsTheNextOnes)
 TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
 {
     test::loadFonts();
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "x"};
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
     dialog.formats = {{NString(u"Text"), {"*.txt"}, "txt"}, {NString(u"Notebook (all)"), {"*.nb"}, "nb"}};
     dialog.format = 1;
     whenModal([](QWidget& modal) { static_cast<QDialog&>(modal).accept(); });
     ASSERT_TRUE(dialog.run());
-    EXPECT_EQ(std::vector<std::string>{"/tmp/x.nb"}, dialog.paths);
+    EXPECT_EQ(std::vector<std::string>{"/tmp/unused.nb"}, dialog.paths);
     EXPECT_EQ(1, dialog.format);
     whenModal([](QWidget& modal) { QTest::keyClick(&modal, Qt::Key_Escape); });
     EXPECT_FALSE(dialog.run());
@@ -510,7 +510,7 @@ TEST(FileDialogTest, GivesNamesTheSuffixOfTheirFormat)
 TEST(FileDialogTest, CanOnlyBeLeftWhileItsFolderIsSilent)
 {
     test::loadFonts();
-    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "x"};
+    MacNavDialog dialog{.purpose = MacNavDialog::Save, .folder = "/tmp", .name = "unused"};
     whenModal([](QWidget& modal) {
         auto* const field = modal.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         const QString name = field->text();

@@ -1,13 +1,13 @@
 #include "Platform/Printing/PrintSystem.h"
 
+#include <cstdlib>
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
 static std::stop_source givenUp;
 static std::string lastCall, calls;
 
-// The user gives up while the print system is silent in one of its calls.
-TEST(PrintSystem, KeepsNoJobThatWasGivenUp)
+static void printAndGiveUp()
 {
     void* const library = dlopen(PRINT_KIT, RTLD_NOW); // found by its name from then on
     ASSERT_TRUE(library) << dlerror();
@@ -32,4 +32,12 @@ TEST(PrintSystem, KeepsNoJobThatWasGivenUp)
         EXPECT_EQ(calls, expected);
         EXPECT_EQ(failure.empty(), lastCall.empty()) << failure;
     }
+}
+
+// The user gives up while the print system is silent in one of its calls. In a process of its own, where no
+// dialog has loaded that of the desktop.
+TEST(PrintSystem, KeepsNoJobThatWasGivenUp)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT((printAndGiveUp(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
