@@ -2,6 +2,7 @@
 #include "Boxes/NoKernels.h"
 #include "Dialogs/DialogCommands.h"
 #include "Dialogs/Help/HelpBrowser.h"
+#include "Dialogs/Help/HelpIndex.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -57,6 +58,7 @@ TEST(HelpRequests, AreAnsweredFromTheIndex)
     sCellStyle* const before = GetGlobalCellStyle();
     ApplyGlobalOptionChanges(SetCellStyleValue(before, CellStyleCommand::SystemHelpPath,
                                                MakeListExpr(MakeStringExpr(folder.string())).get()));
+    GetHelpBrowserIndex(true); // a browser that was open before may hold another one
 
     EXPECT_EQ(ask("HelpBrowserLookupReturnResult[{\"Knots\", \"plait\"}]"), "True");
     EXPECT_EQ(ask("HelpBrowserLookupReturnResult[\"nowhere\"]"), "False");
