@@ -200,8 +200,14 @@ static void noteChangeInCell(sCellStyle const* style)
 
 void DynamicModuleBox::setVariable(Variable& variable, ExprObject const* value)
 {
-    const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
     variable.isUnsent = true;
+    ++variable.timesSet;
+    storeVariable(variable, value);
+}
+
+void DynamicModuleBox::storeVariable(Variable& variable, ExprObject const* value)
+{
+    const ExprRef newValue = value ? fromKernelSymbols(value) : ExprRef();
     if (std::exchange(variable.value, newValue) == newValue)
         return;
     noteChangeInCell(cstyle);
@@ -271,6 +277,31 @@ ExprRef DynamicModuleBox::settingFor(Variable const& variable) const
         silently(Symbol::False));
 }
 
+std::vector<DynamicModuleBox::Variable> DynamicModuleBox::allVariables() const
+{
+    std::vector<Variable> all;
+    for (DynamicModuleBox const* module = this; module; module = module->moduleAround())
+        all.insert(all.end(), module->own.begin(), module->own.end());
+    return all;
+}
+
+ExprRef DynamicModuleBox::inTurn(ExprRef act, std::span<Variable const> then)
+{
+    std::vector<ExprRef> before, since;
+    for (Variable const& old : then) {
+        Variable const* const now = find(old.kernelSymbol.get());
+        if (!now || now->timesSet == old.timesSet)
+            continue;
+        before.push_back(settingFor(old));
+        since.push_back(settingFor(*now));
+    }
+    if (since.empty())
+        return act;
+    before.push_back(std::move(act));
+    before.insert(before.end(), since.begin(), since.end());
+    return MakeFunctionExpr("CompoundExpression", std::span(before));
+}
+
 ExprRef DynamicModuleBox::questionFor(ExprRef expression, int kernel)
 {
     expression = toKernelSymbols(std::move(expression));
@@ -332,8 +363,8 @@ void DynamicModuleBox::takeChanged(ExprObject const* changed)
             continue;
         Variable& variable = own[std::size_t(index) - 1];
         ExprObject const* const value = each->part(2);
-        setVariable(variable, value == BuiltinSymbol(Symbol::noValue) ? nullptr : value);
-        variable.isUnsent = false;
+        if (!variable.isUnsent) // else the user has set it since
+            storeVariable(variable, value == BuiltinSymbol(Symbol::noValue) ? nullptr : value);
     }
 }
 

@@ -30,6 +30,7 @@ public:
         int trigger = 0;      // fired when it changes
         bool isTracked = true;
         bool isUnsent = true; // the kernel has an older value
+        int timesSet = 0;     // here, not by the kernel
     };
     int number() const { return moduleNumber; }
     // Of the module that this is a copy of, or its own.
@@ -45,6 +46,11 @@ public:
     // All variables of this module and those around by the names that the kernel has for them, and back.
     ExprRef toKernelSymbols(ExprRef expression) const;
     ExprRef fromKernelSymbols(ExprRef expression) const;
+    // Of this module and those around.
+    std::vector<Variable> allVariables() const;
+    // An act of the user's that has waited since the variables were those: it finds what he had set by then,
+    // and what he has set since comes after it.
+    ExprRef inTurn(ExprRef act, std::span<Variable const> then);
     // What the kernel with that number is to evaluate for the expression. It learns first what it does not
     // know yet of the variables here and in the modules around.
     ExprRef questionFor(ExprRef expression, int kernel);
@@ -78,6 +84,7 @@ private:
     bool isListedIn(NMenuCommand option, Variable const& variable) const;
     ExprRef introduction() const;
     ExprRef settingFor(Variable const& variable) const;
+    void storeVariable(Variable& variable, ExprObject const* value);
     void takeChanged(ExprObject const* changed);
     void initialize(FormatInfo const& info);
     void setOption(NMenuCommand option, ExprObject const* value);

@@ -109,6 +109,7 @@ TEST(ModuleValues, OfNotebooksServeAllCells)
 TEST(ModuleValues, AreTakenOutOfWhatAKernelHolds)
 {
     const auto module = DynamicModuleBox::forNotebook(ParseStringToExpr("{x = 1, y = 2}").get(), nullptr);
+    module->questionFor(ParseStringToExpr("y"), 1);
     const ExprRef value = module->valueIn(ParseStringToExpr("{Hold[5], Hold[{{2, 7}}], {}}"), [](int*) {});
     EXPECT_EQ(value, ParseStringToExpr("5"));
     EXPECT_EQ(module->variablesAsNamed(), ParseStringToExpr("{x = 1, y = 7}"));

@@ -48,6 +48,7 @@ struct Question
     bool isNumeric, stripsDynamic;
     bool mayWait;        // the answer may come whenever the kernel has time
     bool isOnce = false; // for its effects, whatever changes later
+    std::vector<DynamicModuleBox::Variable> variables = {}; // as they were when the user did what waits
 
     bool isSame(Question const& other) const
     {
@@ -114,11 +115,13 @@ public:
     explicit ObjectScope(FEObj const& object) : PlaceScope({object.notebook(), object.cell()}) {}
 };
 
-ExprRef inModule(FEObj const& object, ExprRef expression, Kernel const& kernel)
+ExprRef inModule(FEObj const& object, Question const& question, ExprRef expression, Kernel const& kernel)
 {
     const ObjectScope place(object);
     DynamicModuleBox* const module = IsInsideDynamicModule(object.box);
-    return module ? module->questionFor(std::move(expression), kernel.number) : expression;
+    return module
+               ? module->questionFor(module->inTurn(std::move(expression), question.variables), kernel.number)
+               : expression;
 }
 
 // Copies are drawn for other programs, unless they are for paper.
@@ -142,7 +145,7 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
         inner = MakeFunctionExpr("N", std::move(inner));
     FEObj const* const object = FEObjFromNumber(question.object);
     if (object)
-        inner = inModule(*object, std::move(inner), kernel);
+        inner = inModule(*object, question, std::move(inner), kernel);
     inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
     if (shown && question.subID == ControlBox::OwnValue)
@@ -281,7 +284,7 @@ KernelTask* findQueued(Kernel& kernel, int object)
 }
 
 // Comes back as a packet of its own. Of values only the last one counts, while each act of the user does.
-void queueOnKernel(Question const& question, bool isUsersAct = false)
+void queueOnKernel(Question question, bool isUsersAct = false)
 {
     FEObj const* const object = FEObjFromNumber(question.object);
     const KernelRef kernel = object ? kernelFor(*object, Launch::IfNeeded) : KernelRef();
@@ -291,6 +294,9 @@ void queueOnKernel(Question const& question, bool isUsersAct = false)
         queued->content = contentFor(question);
         return;
     }
+    const ObjectScope place(*object);
+    if (DynamicModuleBox* const module = isUsersAct ? IsInsideDynamicModule(object->box) : nullptr)
+        question.variables = module->allVariables();
     auto task = std::make_unique<KernelTask>();
     task->place = placeOf(*object);
     task->object = question.object;
