@@ -208,7 +208,8 @@ KernelRef kernelFor(FEObj const& object, Launch launch)
 // listens.
 SYLink* linkForQuestions(Kernel& kernel)
 {
-    const bool isBusy = kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn;
+    const bool isBusy =
+        IsAskingAboutSlowKernel() || (kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn);
     if (isBusy || kernel.calledOn)
         return isBusy ? nullptr : kernel.calledOn;
     const bool isIdle = kernel.isReadyForDynamics && !kernel.currentTask() && !kernel.interrupt.isAtMenu;

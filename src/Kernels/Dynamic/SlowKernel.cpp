@@ -7,12 +7,14 @@
 #include "Platform/WriterFirst.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 
 Clock::duration waited{};
+bool isAsking = false;
 Clock::time_point lastQuestion; // what the user takes to answer does not count
 
 // With a link it goes as soon as the kernel has answered.
@@ -51,8 +53,11 @@ bool isGivenUp(SYLink* link)
 {
     const WriterFirst writerFirst;
     const FERef<SlowDialog> dialog = FERef<SlowDialog>::make(link);
-    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
+    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true})) {
+        const bool wasAsking = std::exchange(isAsking, true);
         dialog->runModal();
+        isAsking = wasAsking;
+    }
     lastQuestion = Clock::now();
     waited = {};
     return dialog->isGivenUp;
@@ -63,6 +68,11 @@ bool canAsk()
     return !ServerMode && !NoDialogMode;
 }
 
+}
+
+bool IsAskingAboutSlowKernel()
+{
+    return isAsking;
 }
 
 bool SlowKernel::goesOn(KernelRef kernel, SYLink* link)

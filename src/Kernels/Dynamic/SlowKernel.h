@@ -30,6 +30,9 @@ private:
     std::chrono::steady_clock::time_point end;
 };
 
+// Whether the user is being asked. No kernel is asked meanwhile: his answer would have to wait for it.
+bool IsAskingAboutSlowKernel();
+
 // Many values, none of them slow, keep the program waiting as well. What is waited counts from one idle pass
 // to the next; when it gets too long for a single value's limit, the user says whether to go on.
 void BeginWaitingForValues();

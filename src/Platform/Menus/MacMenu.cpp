@@ -99,7 +99,7 @@ protected:
             return false;
         menu_.close();
         if (window_)
-            InputQueue::shared().keep(window_, *event);
+            InputQueue::shared().putBack(window_, *event);
         return true;
     }
 

@@ -256,6 +256,12 @@ void InputQueue::keep(QWindow* window, QEvent const& event)
     releaseLater();
 }
 
+void InputQueue::putBack(QWindow* window, QEvent const& event)
+{
+    keep(window, event);
+    std::ranges::rotate(kept_, kept_.end() - 1);
+}
+
 void InputQueue::releaseLater()
 {
     if (!std::exchange(isReleaseDue_, true))

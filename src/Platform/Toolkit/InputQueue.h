@@ -57,8 +57,8 @@ public:
     // Where the mouse was seen last, on the desktop.
     NPoint mousePosition() const;
 
-    // For a window, as soon as what goes on now has ended, and before any later input.
-    void keep(QWindow* window, QEvent const& event);
+    // What has come to another window is for this one, before all that waits.
+    void putBack(QWindow* window, QEvent const& event);
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
@@ -71,6 +71,7 @@ private:
         bool isBlocked = false; // by a dialog that has opened since; the toolkit would drop it
     };
 
+    void keep(QWindow* window, QEvent const& event);
     bool isHeld(QEvent const& event) const;
     bool isDue(Kept const& kept) const { return !kept.isBlocked && !isHeld(*kept.event); }
     void setBlocked(QObject const* window, bool isBlocked);
