@@ -176,9 +176,12 @@ bool OutputPlace::isMessages() const
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
-    if (!notebook || notebook->isOn(CellStyleCommand::Deployed))
+    cellRecord* const input = notebook ? task->place.listedCell() : nullptr;
+    const bool isInputGone =
+        notebook && task->isEvaluation() && !input; // anywhere else it would seem to answer others
+    if (!notebook || isInputGone || notebook->isOn(CellStyleCommand::Deployed))
         return messagesPlace();
-    return {notebook, task->place.listedCell()};
+    return {notebook, input};
 }
 
 std::vector<OutputPlace> PlacesForOutput(PacketOrigin const& origin, OutputKind kind)
