@@ -135,3 +135,14 @@ TEST(OldNotebooks, AreWrittenSoThatTheyReadBack)
       Cell["\n :[c\n", "Text"]
 )");
 }
+
+// Programs write down how long their data is.
+TEST(OldNotebooks, KeepTheLengthOfPostScript)
+{
+    const std::string program = "%!PS\n/data 5 def\n:[ab\n;[c\nshowpage";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"])");
+    const std::string text = WriteVersion2(notebook->cells, [&](cellRecord&) { return program; });
+    const std::size_t start = text.find("%!PS"), end = text.find("showpage", start);
+    EXPECT_EQ(end - start, program.find("showpage")) << text;
+    EXPECT_EQ(text.find("\n:[ab"), text.npos);
+}

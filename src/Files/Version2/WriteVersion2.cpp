@@ -159,9 +159,14 @@ std::string contentOf(cellRecord& cell, std::string const& postScript)
         }
     else if (postScript.empty())
         text += SpelledInEncoding(inputOf(cell), "ASCII");
-    // A line that looks like the header of a cell, or like an end of the file, begins with a blank.
+    // A line that looks like the header of a cell, or like an end of the file, begins with a blank. That
+    // takes the place of the line's beginning in PostScript, where lengths of data may be written.
     for (const std::string_view mark : {"\n:[", "\n::[", "\n;[", "\n^*)", "\n+*)", "\n(*^", "\n(*+"})
         for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;) {
+            if (!postScript.empty()) {
+                text[at] = ' ';
+                continue;
+            }
             text.insert(at + 1, " ");
             for (std::size_t& place : looks.changes | std::views::keys)
                 place += place > at;
