@@ -29,6 +29,7 @@ class DeskMessages final : public ResourceMessageServices
                           &isExplained);
     }
     void runErrorsDialog(bool isModal) const override { ErrorsDialogRun(isModal); }
+    bool isErrorsDialogOpen() const override { return IsErrorsDialogOpen(); }
     void refreshErrorsDialog() const override { RefreshErrorsDialog(); }
 };
 

@@ -1,6 +1,5 @@
 #include "Foundation/Errors/ErrorRecords.h"
 
-#include "Containers/NMap.h"
 #include "Foundation/Assertions.h"
 #include "Foundation/EntryGuard.h"
 #include "Foundation/NoLoopScope.h"
@@ -9,13 +8,18 @@
 #include "Foundation/Time1900.h"
 #include "Synaptor/Synaptor.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <limits>
+#include <map>
 #include <utility>
 
 namespace {
 
 constexpr std::size_t LongestRecordedText = 1023;
+constexpr std::size_t LongestPendingText = 1 << 16;
+const std::string MoreThanFits = "\\:2026";
+constexpr std::size_t MostCountedMessages = 10'000;
 
 const MessageServices noServices;
 const MessageServices* services = &noServices;
@@ -27,7 +31,7 @@ bool areErrorsPrinted = false;
 
 struct MessageCounts
 {
-    NMap<int, int> byNumber;
+    std::map<std::pair<int, std::string>, int> byMessage;
     double lastCheck = 0;
     bool isPaused = false;
 };
@@ -47,21 +51,37 @@ std::string cut(std::string text)
     return text;
 }
 
-// What is shown together with what waits already stands below it: nothing goes unnoticed.
+bool isForDialog(ErrorRecord const& record)
+{
+    return record.kind != MessageKind::None && record.actions & MessageAction::DialogBox;
+}
+
+// Each stands there once, where it came last.
+std::string withLast(std::string const& texts, std::string const& text)
+{
+    const std::string gap = "\n\n";
+    std::string all = gap + texts + gap;
+    std::string const& last = all.size() + text.size() < LongestPendingText ? text : MoreThanFits;
+    if (const std::size_t before = all.find(gap + last + gap); before != all.npos)
+        all.erase(before, gap.size() + last.size());
+    all += last;
+    return all.substr(gap.size());
+}
+
+// What waits for the dialog, or stands in it unread, keeps its text: later reports stand below it.
 void addToPending(ErrorRecord const& record)
 {
-    const auto isShown = [](ErrorRecord const& each) {
-        return each.kind != MessageKind::None && each.actions & MessageAction::DialogBox;
-    };
-    if (!isShown(record) || !isShown(pendingRecord)) {
+    if (!isForDialog(pendingRecord) && !services->isErrorsDialogOpen()) {
         if (record.kind == MessageKind::Error || !IsErrorDialogPending())
             pendingRecord = record;
         return;
     }
-    std::string& text = pendingRecord.text;
-    if (text.find(record.text) == text.npos && text.size() + record.text.size() < LongestRecordedText)
-        text += "\n\n" + record.text;
-    if (record.kind == MessageKind::Error)
+    if (isForDialog(record) && pendingRecord.text != record.text) {
+        pendingRecord.text = withLast(pendingRecord.text, record.text);
+        pendingRecord.number = 0;
+        pendingRecord.time = record.time;
+    }
+    if (record.kind == MessageKind::Error || pendingRecord.kind == MessageKind::None)
         pendingRecord.kind = record.kind;
     pendingRecord.actions = pendingRecord.actions | record.actions;
 }
@@ -147,6 +167,7 @@ bool IsErrorDialogActive()
 void ClearErrorDialogState()
 {
     pendingRecord.kind = MessageKind::None;
+    pendingRecord.actions = MessageAction::None;
 }
 
 void FlushErrorDialog(bool modal)
@@ -205,7 +226,7 @@ void DisableNextConsoleEcho()
     echoesNextRecord = false;
 }
 
-bool MessageCountExceeded(MessageKind kind, MessageNumber number)
+bool MessageCountExceeded(MessageKind kind, MessageNumber number, std::string const& text)
 {
     const std::optional<int> most = services->maxMessageCount();
     if (!most || number == int(TextResource::messageLimitReached) ||
@@ -215,13 +236,13 @@ bool MessageCountExceeded(MessageKind kind, MessageNumber number)
         const double now = GetCurrentTime1900();
         const double quiet =
             services->messageCountResetTime().value_or(std::numeric_limits<double>::infinity());
-        if (counts.lastCheck + quiet < now)
+        if (counts.lastCheck + quiet < now || counts.byMessage.size() > MostCountedMessages)
             ResetMessageCounts();
         counts.lastCheck = now;
     }
-    const int count = counts.byNumber.get(number);
-    if (count <= *most)
-        counts.byNumber.putOrReplace(number, count + 1);
+    int& told = counts.byMessage[{number.value, text}];
+    const int count = told;
+    told = std::min(count, *most) + 1;
     if (count == *most && kind == MessageKind::Console)
         ReportErrorToKernel(TextResource::messageLimitReached);
     return count >= *most;
@@ -229,7 +250,7 @@ bool MessageCountExceeded(MessageKind kind, MessageNumber number)
 
 void ResetMessageCounts()
 {
-    counts.byNumber.removeAll();
+    counts.byMessage.clear();
 }
 
 void BeginMessageCountPause()

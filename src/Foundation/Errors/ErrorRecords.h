@@ -43,8 +43,9 @@ void ReportConsoleError(NString const& text, MessageNumber number);
 // A failed check. It is always reported, however often it fails.
 void ReportInternalErrorMessage(FEAssertionFailure const& failure);
 
-// Messages that repeat too often are not shown again. True: leave this one out.
-bool MessageCountExceeded(MessageKind kind, MessageNumber number);
+// Messages that repeat too often are not shown again. True: leave this one out. Without a text all of that
+// number are one message.
+bool MessageCountExceeded(MessageKind kind, MessageNumber number, std::string const& text = {});
 void ResetMessageCounts();
 // During an evaluation counts grow however long it takes.
 void BeginMessageCountPause();

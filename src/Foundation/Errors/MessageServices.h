@@ -63,6 +63,7 @@ public:
     virtual void explainBeep() const {}
     // The dialog shows the record of GetPendingError.
     virtual void runErrorsDialog(bool) const {}
+    virtual bool isErrorsDialogOpen() const { return false; }
     // The record has changed while the dialog is open.
     virtual void refreshErrorsDialog() const {}
     // Lets the event loop look at what has changed.

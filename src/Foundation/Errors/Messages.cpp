@@ -77,7 +77,7 @@ std::string takeLineSuffix()
 // Text and record are made behind the guard, but not the dialog: its event loop may run for long, and
 // what fails meanwhile has to be reported too.
 template <class MakeText>
-void report(MessageKind kind, MessageNumber number, MessageAction actions, MakeText makeText)
+void report(MessageKind kind, MessageNumber number, MakeText makeText)
 {
     {
         // A report that the making of a report causes is dropped.
@@ -85,7 +85,18 @@ void report(MessageKind kind, MessageNumber number, MessageAction actions, MakeT
         const EntryGuard entry(isReporting[int(kind)]);
         if (!entry)
             return;
-        RecordError({.kind = kind, .number = number, .text = makeText(), .actions = actions});
+        ErrorRecord record = {.kind = kind, .number = number, .text = makeText()};
+        // Console messages are counted before an object gets them.
+        const bool isHeldBack =
+            kind != MessageKind::Console && MessageCountExceeded(kind, number, record.text);
+        if (!isHeldBack)
+            record.actions = GetMessageServices().actions(kind);
+        // Whoever saves a file asks for an error that waits: a repeated one is kept too, but does not disturb
+        // again.
+        if (!isHeldBack || kind == MessageKind::Error)
+            RecordError(std::move(record));
+        if (isHeldBack)
+            return;
     }
     const bool isShownAtOnce = !IsStartupComplete() || GetMessageServices().isNestedModalLoop();
     if (isShownAtOnce && kind != MessageKind::QuietWarning)
@@ -117,24 +128,14 @@ void ReportStartupError(MessageNumber number, MessageArguments arguments)
     lineOfNextReport = -1;
     if (number == int(TextResource::outOfMemory))
         DisableNextConsoleEcho();
-    // Whoever saves a file asks for an error that waits: a repeated one is kept too, but does not disturb
-    // again.
-    if (MessageCountExceeded(MessageKind::Error, number)) {
-        RecordError({.kind = MessageKind::Error,
-                     .number = number,
-                     .text = messageText(number, arguments).value_or("")});
-        return;
-    }
-    report(MessageKind::Error, number, GetMessageServices().actions(MessageKind::Error),
+    report(MessageKind::Error, number,
            [&] { return messageText(number, arguments).value_or(corruptedInstallationText(number)); });
 }
 
 void ReportError(MessageNumber number, MessageArguments arguments)
 {
     const std::string lineSuffix = takeLineSuffix();
-    if (MessageCountExceeded(MessageKind::Warning, number))
-        return;
-    report(MessageKind::Warning, number, GetMessageServices().actions(MessageKind::Warning), [&] {
+    report(MessageKind::Warning, number, [&] {
         if (number == kUntranslatedMessage)
             return untranslatedText(arguments) + "\nWarning: untranslated error message" + lineSuffix;
         return messageText(number, arguments).value_or(startupErrorText(number)) + lineSuffix;
@@ -144,9 +145,7 @@ void ReportError(MessageNumber number, MessageArguments arguments)
 void RecordErrorQuietly(MessageNumber number, MessageArguments arguments)
 {
     lineOfNextReport = -1;
-    if (MessageCountExceeded(MessageKind::Warning, number))
-        return;
-    report(MessageKind::QuietWarning, number, GetMessageServices().actions(MessageKind::QuietWarning), [&] {
+    report(MessageKind::QuietWarning, number, [&] {
         return number == kUntranslatedMessage ? untranslatedText(arguments)
                                               : messageText(number, arguments).value_or("");
     });
@@ -174,8 +173,7 @@ void ReportErrorToKernel(MessageNumber number, MessageArguments arguments)
 void ReportConsoleError(NString const& text, MessageNumber number)
 {
     const std::string lineSuffix = takeLineSuffix();
-    report(MessageKind::Console, number, GetMessageServices().actions(MessageKind::Console),
-           [&] { return text.getCString() + lineSuffix; });
+    report(MessageKind::Console, number, [&] { return text.getCString() + lineSuffix; });
 }
 
 void ReportInternalErrorMessage(FEAssertionFailure const& failure)

@@ -48,7 +48,13 @@ public:
     void fill()
     {
         ErrorRecord const& record = GetPendingError();
-        item(Item::Message).setText(NString(record.text));
+        MacControl& message = item(Item::Message);
+        const NString before = message.text(), now(record.text);
+        if (now != before) {
+            message.setText(now);
+            if (!before.isEmpty()) // the user looks for what has come
+                message.selectText(now.length(), now.length());
+        }
         const NString age = ageOfReport(record);
         item(Item::Age).setText(age);
         setItemVisible(Item::Age, !age.isEmpty());
@@ -75,6 +81,15 @@ private:
     std::unique_ptr<MainLoop::Timer> clock_;
 };
 
+std::vector<ErrorsDialog*> openDialogs()
+{
+    std::vector<ErrorsDialog*> open;
+    for (const DialogID id : {DialogID::Errors, DialogID::ModalErrors})
+        if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
+            open.push_back(dialog);
+    return open;
+}
+
 }
 
 void ErrorsDialogRun(bool modal)
@@ -92,13 +107,17 @@ void ErrorsDialogRun(bool modal)
         dialog->runModal();
 }
 
+bool IsErrorsDialogOpen()
+{
+    return !openDialogs().empty();
+}
+
 void RefreshErrorsDialog()
 {
     if (NoteDialog::isDialogAtWork())
         return;
-    for (const DialogID id : {DialogID::Errors, DialogID::ModalErrors})
-        if (auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(id)))
-            dialog->fill();
+    for (ErrorsDialog* const dialog : openDialogs())
+        dialog->fill();
 }
 
 void WithdrawReport(MessageNumber number)

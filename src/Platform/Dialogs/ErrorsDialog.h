@@ -6,6 +6,8 @@
 // With `modal` it returns when the dialog is closed. During start-up the user may also give up, which the
 // application's quit handler hears.
 void ErrorsDialogRun(bool modal);
+// What it tells has not been put away yet.
+bool IsErrorsDialogOpen();
 // Fills it anew when it is open.
 void RefreshErrorsDialog();
 // When what it tells is over.

@@ -28,11 +28,13 @@ public:
     void writeToConsole(NString const& message) const override { console.push_back(message.toUTF8()); }
     void beep() const override { ++beeps; }
     void runErrorsDialog(bool) const override { ++dialogs; }
+    bool isErrorsDialogOpen() const override { return staysOpen && dialogs > 0; }
 
     MessageAction userActions = MessageAction::PrintToConsole;
     mutable std::vector<std::string> console;
     mutable int beeps = 0, dialogs = 0;
     mutable bool failsOnce = false;
+    bool staysOpen = false;
 };
 
 class Messages : public testing::Test
@@ -120,6 +122,26 @@ TEST_F(Messages, TheUserSaysWhatFollows)
     ResetMessageCounts();
     ReportError(300, 3, "a");
     EXPECT_EQ(GetPendingError().text, "Line 3 of \"a\"");
+}
+
+TEST_F(Messages, NoneIsLostBeforeItIsRead)
+{
+    services.userActions = MessageAction::DialogBox;
+    services.staysOpen = true;
+    ReportError(300, 7, "measurement 20 of december");
+    std::string all;
+    for (int file = 1; file <= 50; ++file) {
+        const std::string name = "measurement " + std::to_string(file) + " of december";
+        all += (file > 1 ? "\n\n" : "") + format("Line %ld of \"%s\"", {7L, name});
+        ReportError(300, 7, name);
+        if (file % 10 == 0)
+            FlushErrorDialog(false);
+    }
+    services.userActions = MessageAction::PrintToConsole;
+    ReportErrorToKernel(300, 1, "a graphic");
+    FlushErrorDialog(false);
+    EXPECT_EQ(GetPendingError().text, all);
+    EXPECT_EQ(services.dialogs, 5);
 }
 
 TEST_F(Messages, AWalkIsNotInterrupted)
