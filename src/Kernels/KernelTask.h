@@ -40,6 +40,12 @@ enum class TaskKind
 using TaskContent =
     std::variant<std::monostate, std::string, BoxSlot, ExprRef, std::function<void(Kernel&, SYLink*)>>;
 
+// Of a variable of the kernel, by a control.
+struct VariableSetting
+{
+    ExprRef variable, before, since;
+};
+
 struct KernelTask final : FEObject
 {
     KernelTask();
@@ -76,6 +82,10 @@ struct KernelTask final : FEObject
     bool labelsCell = true;        // the cell is still what was sent
     bool updatesContexts = false;  // when it is done, whatever the time since the last update
     bool outlastsAborts = false;   // a new kernel has to hear it, whatever the user stops
+    // An act of the user's comes in its turn: what he has set since he asked for it, which the kernel has
+    // heard at once, counts after it.
+    bool isInTurn = false;
+    std::vector<VariableSetting> settingsSince;
 
     // What has happened since it was started.
     std::chrono::steady_clock::time_point startTime;

@@ -67,6 +67,7 @@ void queue(Action const& action, LivePlace const& place)
         return;
     auto task = std::make_unique<KernelTask>();
     task->kind = TaskKind::Action;
+    task->isInTurn = true;
     task->place = place;
     task->target = action.button;
     task->content = action.call;

@@ -241,6 +241,7 @@ bool run(Occasion const& occasion, FoundActions const& actions)
         Kernel* const kernel = KernelForPlace(place, Launch::IfNeeded);
         auto task = std::make_unique<KernelTask>();
         task->kind = TaskKind::Action;
+        task->isInTurn = true;
         task->place = place;
         task->content = call;
         if (kernel)

@@ -163,10 +163,15 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
 }
 
 // {value, whether it can change, objects to update}, or the value alone.
+bool tellsChanges(ExprObject const& reply)
+{
+    return reply.isListOf(3) && reply.part(3)->isList();
+}
+
 Answer read(Question const& question, ExprRef const& reply)
 {
     Answer answer{question, reply, false};
-    if (reply->isListOf(3) && reply->part(3)->isList()) {
+    if (tellsChanges(*reply)) {
         answer.value = reply->part(1);
         answer.canChange = reply->part(2) == BuiltinSymbol(Symbol::True);
         AddUpdatesFromKernel(*reply->part(3));
@@ -266,7 +271,8 @@ TaskContent contentFor(Question const& question)
         const ExprRef call =
             FEObjFromNumber(question.object)
                 ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
-                                   wrapped(question, unlimited, kernel), MakeIntegerExpr(question.object))
+                                   InTurn(wrapped(question, unlimited, kernel), *kernel.currentTask()),
+                                   MakeIntegerExpr(question.object))
                 : ExprRef(Symbol::Null);
         SYPutFunction(link, "EvaluatePacket", 1);
         call->putToLink(link);
@@ -302,8 +308,45 @@ void queueOnKernel(Question question, bool isUsersAct = false)
     task->place = placeOf(*object);
     task->object = question.object;
     task->isUsersAct = false;
+    task->isInTurn = isUsersAct;
     task->content = contentFor(question);
     QueueTask(*kernel, std::move(task));
+}
+
+ExprRef inKernelSymbols(FEObj const& object, ExprRef expression)
+{
+    const ObjectScope place(object);
+    DynamicModuleBox const* const module = IsInsideDynamicModule(object.box);
+    return module ? module->toKernelSymbols(std::move(expression)) : expression;
+}
+
+// The acts that it overtakes learn of it.
+void noteSetting(Question const& act, FEObj const& object, KernelRef kernel)
+{
+    if (!act.expression->isCallOf(Symbol::Set, 2))
+        return;
+    const LivePlace place = placeOf(object);
+    const ExprRef variable = inKernelSymbols(object, act.expression->part(1));
+    const ExprRef value = inKernelSymbols(object, act.expression->part(2));
+    std::vector<TaskRef> unaware;
+    ForEachTask(kernel->root, [&](KernelTask& task) {
+        if (!task.isInTurn || task.isStarted || CellContextName(task.place) != CellContextName(place))
+            return;
+        const auto known = std::ranges::find(task.settingsSince, variable, &VariableSetting::variable);
+        if (known == task.settingsSince.end())
+            unaware.push_back(task);
+        else
+            known->since = value;
+    });
+    if (unaware.empty())
+        return;
+    Question question = act;
+    question.expression = variable;
+    const ExprRef reply = ask(question, kernel, place);
+    const ExprRef before = reply && tellsChanges(*reply) ? ExprRef(reply->part(1)) : reply;
+    for (TaskRef const& task : unaware)
+        if (task)
+            task->settingsSince.push_back({variable, before, value});
 }
 
 // Before a kernel runs, only the last of several values for the same target counts.
@@ -479,6 +522,24 @@ ExprRef ValueForObject(FEObj const& object, EvaluationSubID subID, ExprRef answe
                   : answer;
 }
 
+ExprRef InTurn(ExprRef act, KernelTask const& task)
+{
+    if (task.settingsSince.empty())
+        return act;
+    const auto setting = [](ExprRef const& variable, ExprRef const& value) {
+        return value == variable ? MakeFunctionExpr("Unset", variable)
+                                 : MakeFunctionExpr(Symbol::Set, variable, value);
+    };
+    std::vector<ExprRef> steps;
+    for (auto const& [variable, before, since] : task.settingsSince)
+        if (before)
+            steps.push_back(setting(variable, before));
+    steps.push_back(std::move(act));
+    for (auto const& [variable, before, since] : task.settingsSince)
+        steps.push_back(setting(variable, since));
+    return MakeFunctionExpr("CompoundExpression", std::span(steps));
+}
+
 void SendActs(Launch launch)
 {
     std::deque<Question>& acts = questions().acts;
@@ -493,6 +554,7 @@ void SendActs(Launch launch)
             continue;
         if (linkForQuestions(*kernel) && !hasQueuedActs()) {
             const LivePlace place = placeOf(*object);
+            noteSetting(act, *object, kernel);
             finishAct(act, ask(act, kernel, place));
         } else
             queueAct(act, *kernel);

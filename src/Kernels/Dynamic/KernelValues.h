@@ -26,6 +26,9 @@ bool AnswerQuestionsOf(cellRecord& cell);
 bool AnswerAllQuestionsOf(cellRecord& cell);
 // What the user has set so far goes to the kernels. Whatever he does next comes after it.
 void SendActs(Launch launch = Launch::IfNeeded);
+// What the kernel is to evaluate for an act that has waited in that task: it finds what there was when the
+// user asked for it.
+ExprRef InTurn(ExprRef act, KernelTask const& task);
 // The idle task for all others, such as those that came before there was a kernel.
 void AnswerQuestions();
 

@@ -9,6 +9,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Debugger/Debugger.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
@@ -122,7 +123,7 @@ struct ContentWriter
     void operator()(ExprRef const& expression) const
     {
         open(nullptr, 0);
-        expression->putToLink(link);
+        InTurn(expression, *kernel.currentTask())->putToLink(link);
     }
     void operator()(std::function<void(Kernel&, SYLink*)> const& write) const { write(kernel, link); }
 };
