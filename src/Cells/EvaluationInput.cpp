@@ -15,7 +15,10 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Synaptor.h"
+#include "Text/TextCharacters.h"
 #include "Text/VXRec.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -30,6 +33,31 @@ ContentSelection const* selectionIn(cellRecord& cell)
     NoteSelection const& selection = cell.notebook().selection;
     return selection.type == NoteSelection::Content && selection.theCell == &cell ? selection.content.get()
                                                                                   : nullptr;
+}
+
+// Null for words, which are no formula.
+VXRec const* codeIn(cellRecord const& cell, CellScope const& scope)
+{
+    return cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
+}
+
+void leaveLineEnds(cellRecord& cell, ContentSelection& selection)
+{
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    const std::unique_ptr<ContentSelection> character = content.makeSelection();
+    const auto isBlank = [&](int place) {
+        content.select(*character, place, place + 1);
+        return std::ranges::all_of(content.asText(TextUse::Input, character.get()), IsBlankCharacter);
+    };
+    const ContentSelection::Range range = selection.range();
+    int start = range.start, end = range.end;
+    while (start < end && isBlank(end - 1))
+        --end;
+    while (start < end && isBlank(start))
+        ++start;
+    if (start < end && (start > range.start || end < range.end))
+        content.select(selection, start, end);
 }
 
 char const* formOf(Box const& box, sCellStyle const* around)
@@ -69,9 +97,23 @@ bool SelectionIsPartOfFormula(NoteSelection& selection)
         return !selected || IsPart(*selected, NeighboursInCode(cell, *boxes));
     }
     const CellScope scope(cell);
-    VXRec const* const text = cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
+    VXRec const* const text = codeIn(cell, scope);
     const ContentSelection::Range range = selection.content->range();
     return !text || IsPartOfCode(*text, range.start, range.end);
+}
+
+bool SelectionHasOneValue(NoteSelection& selection)
+{
+    cellRecord& cell = *selection.theCell;
+    leaveLineEnds(cell, *selection.content);
+    const CellScope scope(cell);
+    const ContentSelection::Range range = selection.content->range();
+    const bool isInput =
+        &OutermostCell(cell) == &cell && range.start == 0 && range.end == scope.shown().length();
+    if (const BoxSlot selected = CellEvaluationInput(cell))
+        return HasOneValue(*selected, isInput);
+    VXRec const* const text = codeIn(cell, scope);
+    return !text || HasOneValueInCode(*text, range.start, range.end);
 }
 
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers)

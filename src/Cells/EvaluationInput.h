@@ -12,6 +12,8 @@ struct NoteSelection;
 BoxSlot CellEvaluationInput(cellRecord& cell);
 // Whether the operators beside what is selected in a cell leave it whole: b + c is no part of a - b + c.
 bool SelectionIsPartOfFormula(NoteSelection& selection);
+// Whether its value can take its place. Line ends beside it stay, and are selected no more.
+bool SelectionHasOneValue(NoteSelection& selection);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);
 void CellSendToKernel(cellRecord& cell, SYLink* link, bool withObjectNumbers = false);

@@ -111,6 +111,35 @@ TEST(NeededBrackets, PartsOfFormulas)
     EXPECT_TRUE(IsPart(u"x != a+b, c", 5, 8));
 }
 
+// Two values would stand side by side, and be multiplied or called.
+TEST(NeededBrackets, PartsWithOneValue)
+{
+    struct
+    {
+        char const *before, *part, *behind;
+        bool hasOneValue;
+    } const texts[] = {
+        {"[", "s,t", "]", false},        {"f(", "u,u=5", ")", false},  {"", "x^2,x=3", "", true},
+        {"a$\n", "x^2,x=3", ";b", true}, {"", "u;v", "", false},       {"", "u;", "", true},
+        {"", "u;", " v", false},         {"[", "f(s,t)", ",u]", true}, {"[", "\"a,\\\"b\"", "]", true},
+        {"[u,", "[s,t]", "]", true},
+    };
+    for (auto const& each : texts) {
+        const std::string text = std::string(each.before) + each.part + each.behind;
+        const int start = int(std::strlen(each.before)), end = start + int(std::strlen(each.part));
+        EXPECT_EQ(HasOneValue(FromUTF8(text), start, end), each.hasOneValue) << each.part << " in " << text;
+    }
+    const auto hasOneValue = [](char const* formula, bool isInput) {
+        return HasOneValue(*ReadFormula(formula, DefaultSheetStyle("Input")), isInput);
+    };
+    EXPECT_FALSE(hasOneValue("s,t", false));
+    EXPECT_TRUE(hasOneValue("s,t", true));
+    EXPECT_TRUE(hasOneValue("f[s,t]+{a,b}", false));
+    EXPECT_FALSE(hasOneValue("1+1\n2+2", true));
+    EXPECT_TRUE(hasOneValue("a=1;\na+1", true));
+    EXPECT_TRUE(hasOneValue("f[a,\nb]+\n1", false));
+}
+
 TEST(NeededBrackets, OfText)
 {
     struct

@@ -3,7 +3,9 @@
 #include "Foundation/NString.h"
 #include "Support/Evaluating.h"
 
+#include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
+#include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/EditCell.h"
 #include "Cells/Layout/CellLayout.h"
@@ -472,6 +474,20 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
+}
+
+TEST(Evaluation, LinesStayLinesWhenTheyAreEvaluatedInPlace)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1\n2+2"], "Input"])");
+    cellRecord& cell = *notebook->cells.first();
+    for (int const end : {7, 4}) {
+        NoteSelectContent(*notebook, cell, 0, end);
+        EvaluateSelectedCells(*notebook, {.inPlace = true});
+        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+        EXPECT_EQ(ToUTF8(CellScope(cell).shown().asText(TextUse::Input)),
+                  end == 7 ? "1 + 1\n2 + 2" : "2\n2 + 2");
+    }
 }
 
 TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)

@@ -116,6 +116,24 @@ std::u16string shownAt(VXRec const& text, int place)
     return formula ? outlineOf(*formula) : std::u16string(text.text(place, place + 1));
 }
 
+// All of a text, and a part of it.
+struct ShownCode
+{
+    ShownCode(VXRec const& code, int partStart, int partEnd)
+    {
+        for (int place = 0; place < code.length(); ++place) {
+            text += shownAt(code, place);
+            if (place < partStart)
+                start = int(text.size());
+            if (place < partEnd)
+                end = int(text.size());
+        }
+    }
+
+    std::u16string text;
+    int start = 0, end = 0;
+};
+
 // Where the operand begins that ends there, or behind `more` of the formula there.
 int startOfOperand(VXRec const& text, int end, std::u16string_view more = {})
 {
@@ -369,16 +387,14 @@ Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selectio
 
 bool IsPartOfCode(VXRec const& text, int start, int end)
 {
-    std::u16string code;
-    int partStart = 0, partEnd = 0;
-    for (int place = 0; place < text.length(); ++place) {
-        code += shownAt(text, place);
-        if (place < start)
-            partStart = int(code.size());
-        if (place < end)
-            partEnd = int(code.size());
-    }
-    return IsPart(code, partStart, partEnd);
+    const ShownCode code(text, start, end);
+    return IsPart(code.text, code.start, code.end);
+}
+
+bool HasOneValueInCode(VXRec const& text, int start, int end)
+{
+    const ShownCode code(text, start, end);
+    return HasOneValue(code.text, code.start, code.end);
 }
 
 bool IsOperandInCode(cellRecord& formula)

@@ -35,6 +35,7 @@ void TakeOpenBracketIntoFormula(cellRecord& formula, int caret);
 // of the formula.
 Neighbours NeighboursInCode(cellRecord const& formula, Selection const& selection);
 bool IsPartOfCode(VXRec const& text, int start, int end);
+bool HasOneValueInCode(VXRec const& text, int start, int end);
 // Whether all of it is one operand among code, as a fraction is.
 bool IsOperandInCode(cellRecord& formula);
 // What was written for the formula at that place of code. A fraction, or what stands in brackets, stays one

@@ -466,6 +466,22 @@ bool IsPart(Box const& content, Neighbours const& around)
     return isPart(offeredBy(unitsOf(content, 0)), around);
 }
 
+bool HasOneValue(Box const& content, bool isInput)
+{
+    int depth = 0;
+    bool isSilent = false; // behind a ";"
+    for (Unit const& unit : unitsOf(content, 0)) {
+        LexicalInfo const* const info = unit.info();
+        depth += int(info->opens()) - int(info->type() == eCloseQE);
+        const bool isComma = info == CommaLexInfo && !isInput;
+        if (depth == 0 && (isComma || (info == InvisibleStatementLexInfo && !isSilent)))
+            return false;
+        if (!unit.isSpace())
+            isSilent = unit.box->characters() == u";";
+    }
+    return true;
+}
+
 CharacterRange OperandIn(Box const& root, CharacterRange const& range)
 {
     return NeighbourSearch(root).operandIn(range);
@@ -796,4 +812,27 @@ bool IsPart(std::u16string_view text, int start, int end)
     if (isSigned(part) && (reach.isBehindOperand || reach.behind > Product))
         return false;
     return isOneOperand(part) || reach.leavesWhole(loosestIn(part));
+}
+
+bool HasOneValue(std::u16string_view text, int start, int end)
+{
+    constexpr std::u16string_view blanks = u" \n\r", ends = u";$";
+    const std::size_t before = text.substr(0, std::size_t(start)).find_last_not_of(blanks),
+                      behind = text.find_first_not_of(blanks, std::size_t(end));
+    const bool isStatement = (before == text.npos || ends.find(text[before]) != ends.npos) &&
+                             (behind == text.npos || ends.find(text[behind]) != ends.npos);
+    int depth = 0;
+    bool isInString = false;
+    for (std::size_t place = std::size_t(start); place < std::size_t(end); ++place) {
+        const char16_t c = text[place];
+        isInString ^= c == u'"';
+        place += int(c == u'\\'); // what stands behind it means itself
+        if (isInString)
+            continue;
+        depth += int(OpeningBrackets.find(c) != text.npos) - int(ClosingBrackets.find(c) != text.npos);
+        const bool endsAll = text.find_first_not_of(blanks, place + 1) == text.npos;
+        if (depth == 0 && ((c == u',' && !isStatement) || (c == u';' && !endsAll)))
+            return false;
+    }
+    return true;
 }

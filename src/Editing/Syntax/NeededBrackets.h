@@ -50,6 +50,9 @@ void KeepTogether(BoxSlot& content, Neighbours const& around);
 void KeepApart(BoxSlot& content, Neighbours const& around);
 // Whether the operators beside it leave it whole where it stands: b + c is no part of a - b + c.
 bool IsPart(Box const& content, Neighbours const& around);
+// Whether it is evaluated to a single value, which can take its place: "a, b" and two statements have more.
+// What is all of an input may have commas, which some languages read as one statement.
+bool HasOneValue(Box const& content, bool isInput);
 // What a structure takes of a selected range: numbers as a whole, and no operator, comma or line break at its
 // ends, which connect it with what stands beside it. The range itself where it holds nothing else.
 CharacterRange OperandIn(Box const& root, CharacterRange const& range);
@@ -70,6 +73,7 @@ bool IsInString(std::u16string_view text, int place);
 // In the place of that part of another text.
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
 bool IsPart(std::u16string_view text, int start, int end);
+bool HasOneValue(std::u16string_view text, int start, int end);
 // A complete formula of numbers, names and calls, such as statements never are.
 bool IsArithmetic(std::u16string_view text);
 // Side by side they would be in one word.

@@ -177,13 +177,14 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     const LiveRef<cellRecord> cell(*selection.theCell);
     if (asksAboutCode(*cell, HidesCode, [] {}))
         return;
+    const bool hasOneValue = SelectionHasOneValue(selection);
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
     task->placement = placement;
     if (!takeSelection(*task, *cell))
         return;
     // In the place of anything else its value would change that of the formula around it.
-    if (!SelectionIsPartOfFormula(selection))
+    if (!hasOneValue || !SelectionIsPartOfFormula(selection))
         return ReportError(TextResource::valueChangesFormula);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
