@@ -25,6 +25,7 @@
 #include "Notebook/PageHistory.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Notebook/View/WindowTitle.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
@@ -70,7 +71,9 @@ void notebookInformation(PacketCall& call)
         const double time = double(FileModificationTime(notebook.filePath));
         rules.push_back(NamedValueExpr("FileModificationTime", MakeRealExpr(UnixTimeTo1900Time(time))));
     }
-    NString const title = notebook.window() ? notebook.window()->getTitle() : NString(notebook.name);
+    // The window itself shows it a little later.
+    NString const title =
+        notebook.window() ? NoteWindowTitle(notebook, TitleUse::Window) : NString(notebook.name);
     rules.push_back(NamedValueExpr("WindowTitle", MakeStringExprFromUnicode(title)));
     rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
