@@ -25,6 +25,7 @@
 #include "Images/PixelAccess.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/DockedCells.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -235,6 +236,37 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_EQ(TextOfCell(*notebook.cells.last()), u"tminewo");
     AbandonAllNotebooks();
+}
+
+TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
+{
+    constexpr int cells = 90;
+    const auto write = [&](std::string const& above, int changed = -1) {
+        std::string text = "Notebook[{" + above;
+        for (int i = 0; i < cells; ++i)
+            text += std::string(i > 0 ? ", " : "") +
+                    (i % 5 == 0 ? "Cell[\"alike\", \"Section\"]"
+                                : "Cell[\"word" + std::to_string(i) + (i == changed ? " and more" : "") +
+                                      "\", \"Text\"]");
+        return folder.write("a.nb", text + "}]");
+    };
+    const std::string two = "Cell[\"new\", \"Text\"], Cell[\"newer\", \"Title\"], ";
+    for (int const place : {50, 52, cells}) {
+        Notebook& notebook = *OpenNotebookFile(write(""))->notebook();
+        NotebookView& view = WindowOf(notebook)->view();
+        if (cellRecord* const cell = notebook.cells.at(place))
+            NoteSelectContent(notebook, *cell, 1, 1);
+        else
+            NoteSelectGapBefore(notebook, nullptr);
+        view.scrollSelectionToTop();
+        const FixCoord height = view.placeOf(*notebook.selection.theCell).y;
+        write(two, 52);
+        EXPECT_EQ(lookAt(notebook), u"new");
+        EXPECT_NEAR(view.placeOf(*notebook.selection.theCell).y, height, FixCoordsPerPoint) << place;
+        test::runNotebookSteps(notebook, "\"typed\"");
+        EXPECT_EQ(notebook.cells.indexOf(*notebook.selection.theCell), place + 2);
+        AbandonAllNotebooks();
+    }
 }
 
 // A synced folder writes a file piece by piece, and deletes what somebody has deleted elsewhere.

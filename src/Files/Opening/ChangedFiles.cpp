@@ -24,6 +24,40 @@
 
 namespace {
 
+// Finds a cell in another version of the notebook: by its text, and among those that read alike by their
+// order.
+class RememberedCell
+{
+public:
+    explicit RememberedCell(cellRecord const& cell) : text(cell.stored.text())
+    {
+        for (cellRecord const& other : cell.notebook().cells) {
+            if (&other == &cell)
+                break;
+            ++number;
+            alikeBefore += other.stored.text() == text;
+        }
+    }
+
+    cellRecord* find(Notebook& notebook) const
+    {
+        cellRecord* found = nullptr;
+        int alike = 0;
+        for (cellRecord& cell : notebook.cells)
+            if (!text.empty() && alike <= alikeBefore && cell.stored.text() == text) {
+                found = &cell;
+                ++alike;
+            }
+        return found;
+    }
+
+    int number = 0;
+
+private:
+    std::string text;
+    int alikeBefore = 0;
+};
+
 // Where the user was, for another version of the notebook.
 class RememberedPlace
 {
@@ -31,44 +65,66 @@ public:
     explicit RememberedPlace(Notebook const& notebook)
     {
         if (NotebookWindow const* const window = WindowOf(notebook))
-            top = window->view().scrollTop();
+            rememberView(window->view());
         NoteSelection const& selection = notebook.selection;
         if (!selection.theCell || selection.theCell->isInline())
             return;
-        number = notebook.cells.indexOf(*selection.theCell);
-        text = selection.theCell->stored.text();
+        selected.emplace(*selection.theCell);
+        isBehind = selection.isGap() && selection.cellPart == NoteSelection::BelowCell;
         if (selection.content)
             range = selection.content->range();
     }
 
     void select(Notebook& notebook) const
     {
-        cellRecord* const cell = find(notebook);
-        if (!cell)
-            return;
-        if (range)
+        cellRecord* const seen = find(notebook, firstInView, selected);
+        if (cellRecord* const cell = find(notebook, selected, firstInView); cell && range && !cell->isHidden)
             NoteSelectContent(notebook, *cell, range->start, range->end);
-        else
-            NoteSelectGapBefore(notebook, cell);
-        if (NotebookWindow const* const window = WindowOf(notebook))
-            window->view().scrollTo(top);
+        else if (cell)
+            NoteSelectGapBefore(notebook, isBehind ? notebook.cells.nextShown(*cell) : cell);
+        if (NotebookWindow const* const window = WindowOf(notebook); window && seen)
+            showAt(window->view(), *seen);
     }
 
 private:
-    cellRecord* find(Notebook& notebook) const
+    void rememberView(NotebookView const& view)
     {
-        const auto same = std::ranges::find_if(notebook.cells, [this](cellRecord const& cell) {
-            return !text.empty() && cell.stored.text() == text;
-        });
-        return same != notebook.cells.end() ? &*same
-               : number < 0                 ? nullptr
-                                            : notebook.cells.at(std::min(number, notebook.cells.size() - 1));
+        cellRecord const* cell = view.cellAt({});
+        cellRecord const* const next = cell ? cell->notebook().cells.nextShown(*cell) : nullptr;
+        if (next && view.placeOf(*cell).y < 0)
+            cell = next;
+        if (!cell)
+            return;
+        firstInView.emplace(*cell);
+        height = view.placeOf(*cell).y;
     }
 
-    std::int64_t top = 0;
-    int number = -1;
-    std::string text;
+    // One that has changed stands as far from the other as it did.
+    static cellRecord* find(Notebook& notebook, std::optional<RememberedCell> const& wanted,
+                            std::optional<RememberedCell> const& other)
+    {
+        if (!wanted || notebook.cells.isEmpty())
+            return nullptr;
+        if (cellRecord* const same = wanted->find(notebook))
+            return same;
+        cellRecord const* const known = other ? other->find(notebook) : nullptr;
+        const int moved = known ? notebook.cells.indexOf(*known) - other->number : 0;
+        return notebook.cells.at(std::clamp(wanted->number + moved, 0, notebook.cells.size() - 1));
+    }
+
+    // The cells around it get their heights only when they come into view.
+    void showAt(NotebookView& view, cellRecord& cell) const
+    {
+        constexpr int mostPasses = 4;
+        const LiveRef<cellRecord> held(cell);
+        for (int pass = 0; pass < mostPasses && held && held->isLinked(); ++pass)
+            view.scrollBy(view.placeOf(*held).y - height);
+    }
+
+    std::optional<RememberedCell> selected, firstInView;
+    bool isBehind = false;
     std::optional<ContentSelection::Range> range;
+    FixCoord height = 0; // of that cell's top in the view
 };
 
 enum class FileChange
