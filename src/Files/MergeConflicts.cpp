@@ -47,41 +47,137 @@ bool isSignOfMark(char character)
     return character == '<' || character == '|' || character == '=' || character == '>';
 }
 
-// What each of the two has saved, together with what could be merged. Nothing where marks are missing.
-std::optional<std::array<std::string, 2>> versionsOf(std::string_view text)
+// What each person has saved, together with what could be merged.
+using Versions = std::vector<std::string>;
+
+// Somebody may have committed conflicts: others stand in them now, and some have lost a mark.
+class VersionReader
 {
-    std::array<std::string, 2> versions;
-    Mark last = Mark::None;
-    // Somebody has committed conflicts, in which others stand now, with some of their marks.
-    int depthInAncestor = 0, openedInside = 0;
-    bool hasConflict = false;
-    while (!text.empty()) {
-        const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
-        text.remove_prefix(line.size());
-        const Mark mark = markOf(line);
-        if (last == Mark::Ancestor && (mark == Mark::Ours || depthInAncestor > 0)) {
-            depthInAncestor += mark == Mark::Ours ? 1 : mark == Mark::End ? -1 : 0;
-            continue;
+public:
+    explicit VersionReader(std::string_view text)
+    {
+        while (!text.empty()) {
+            const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+            lines.push_back({line, isSignOfMark(line[0]) ? markOf(line) : Mark::None});
+            text.remove_prefix(line.size());
         }
-        const bool isInOrder = mark == Mark::Ours       ? last == Mark::None
-                               : mark == Mark::Ancestor ? last == Mark::Ours
-                               : mark == Mark::Theirs   ? last == Mark::Ours || last == Mark::Ancestor
-                                                        : last == Mark::Theirs;
-        if (mark != Mark::None && isInOrder) {
-            last = mark == Mark::End ? Mark::None : mark;
-            hasConflict = true;
-        } else if (mark == Mark::Ours) {
-            ++openedInside;
-        } else if ((mark == Mark::None || openedInside == 0) && last != Mark::Ancestor) {
-            for (const std::size_t version : {0, 1})
-                if (last == Mark::None || version == (last == Mark::Theirs))
-                    versions[version] += line;
-        }
+        isReadable = pairMarks();
     }
-    if (!hasConflict || last != Mark::None)
-        return std::nullopt;
-    return versions;
-}
+
+    // Nothing where there are no conflicts, or more in each other than people make.
+    std::optional<Versions> read()
+    {
+        if (!isReadable)
+            return std::nullopt;
+        Versions versions = readPiece(true);
+        return isReadable && versions.size() > 1 ? std::optional(std::move(versions)) : std::nullopt;
+    }
+
+private:
+    static constexpr std::size_t Most = 8; // versions, and conflicts in each other
+
+    struct Line
+    {
+        std::string_view text;
+        Mark mark;
+    };
+    using Sides = std::array<Versions, 2>;
+    struct Part
+    {
+        std::string_view common;
+        Sides sides;
+    };
+
+    // Each conflict has a beginning and an end then.
+    bool pairMarks()
+    {
+        std::vector<Line*> open, alone;
+        for (Line& line : lines)
+            if (line.mark == Mark::Ours) {
+                isNested |= !open.empty();
+                open.push_back(&line);
+                if (open.size() > Most)
+                    return false;
+            } else if (line.mark == Mark::End && open.empty()) {
+                alone.push_back(&line);
+            } else if (line.mark == Mark::End) {
+                open.pop_back();
+            }
+        alone.insert(alone.end(), open.begin(), open.end());
+        for (Line* const line : alone)
+            *line = {{}, Mark::None};
+        isNested |= !alone.empty();
+        return isNested || takeOthersForText();
+    }
+
+    // A line below a heading may look like a mark.
+    bool takeOthersForText()
+    {
+        Mark last = Mark::None;
+        for (auto& [text, mark] : lines) {
+            if ((mark == Mark::Ancestor && last != Mark::Ours) ||
+                (mark == Mark::Theirs && last != Mark::Ours && last != Mark::Ancestor))
+                mark = Mark::None;
+            if (mark == Mark::End && last != Mark::Theirs)
+                return false;
+            if (mark != Mark::None)
+                last = mark == Mark::End ? Mark::None : mark;
+        }
+        return true;
+    }
+
+    // Up to the next mark of the conflict around it.
+    Versions readPiece(bool isOutermost)
+    {
+        std::vector<Part> parts;
+        std::array<std::size_t, 2> counts = {1, 0};
+        while (next < lines.size()) {
+            auto const& [text, mark] = lines[next];
+            if (mark == Mark::Ours) {
+                parts.push_back({{}, readConflict()});
+                for (const std::size_t side : {0, 1})
+                    counts[side] = std::max(counts[side], parts.back().sides[side].size());
+            } else if (mark == Mark::None || isOutermost) {
+                if (mark == Mark::None)
+                    parts.push_back({text, {}});
+                ++next;
+            } else {
+                break;
+            }
+        }
+        isReadable &= counts[0] + counts[1] <= Most;
+        return isReadable ? joined(parts, counts) : Versions{""};
+    }
+
+    Sides readConflict()
+    {
+        Sides sides;
+        for (Mark last = lines[next++].mark; last != Mark::End; last = lines[next++].mark) {
+            const Versions piece = readPiece(false);
+            if (last != Mark::Ancestor)
+                std::ranges::copy(piece, std::back_inserter(sides[last == Mark::Theirs]));
+        }
+        return sides;
+    }
+
+    static Versions joined(std::vector<Part> const& parts, std::array<std::size_t, 2> const& counts)
+    {
+        Versions versions(counts[0] + counts[1]);
+        for (std::size_t i = 0; i < versions.size(); ++i)
+            for (auto const& [common, sides] : parts) {
+                const bool isTheirs = i >= counts[0];
+                Versions const& side = sides[isTheirs];
+                versions[i] += common;
+                if (!side.empty())
+                    versions[i] += side[std::min(i - (isTheirs ? counts[0] : 0), side.size() - 1)];
+            }
+        return versions;
+    }
+
+    std::vector<Line> lines;
+    std::size_t next = 0;
+    bool isNested = false, isReadable = false;
+};
 
 std::string_view trimmed(std::string_view text)
 {
@@ -218,8 +314,8 @@ std::vector<CellPlaces> cellsInCommon(std::array<std::vector<VersionCell>, 2> co
 class CellMerger
 {
 public:
-    explicit CellMerger(std::array<std::string, 2> const& texts)
-        : text(texts[0]), versions{VersionCells(texts[0]).cells, VersionCells(texts[1]).cells},
+    CellMerger(std::string const& ours, std::string const& theirs)
+        : text(ours), versions{VersionCells(ours).cells, VersionCells(theirs).cells},
           added(versions[0].size() + 1)
     {}
 
@@ -377,13 +473,16 @@ std::optional<MergedNotebook> MergeVersions(std::string_view text)
 {
     if (text.find("\n<<<<<<<") == text.npos && !text.starts_with("<<<<<<<"))
         return std::nullopt;
-    std::optional<std::array<std::string, 2>> versions = versionsOf(text);
+    std::optional<Versions> versions = VersionReader(text).read();
     if (!versions ||
         !std::ranges::all_of(*versions, [](std::string const& version) { return IsNotebookText(version); }))
         return std::nullopt;
-    if (damageOf(versions->front()) > damageOf(versions->back()))
-        std::swap(versions->front(), versions->back());
-    MergedNotebook merged = CellMerger(*versions).merge();
-    merged.hasBothVersions |= addOptionsOf(versions->back(), merged.text);
+    std::ranges::stable_sort(*versions, {}, damageOf);
+    MergedNotebook merged = {std::move(versions->front())};
+    for (std::string const& other : *versions | std::views::drop(1)) {
+        const bool hadBothVersions = merged.hasBothVersions;
+        merged = CellMerger(merged.text, other).merge();
+        merged.hasBothVersions |= addOptionsOf(other, merged.text) || hadBothVersions;
+    }
     return merged;
 }

@@ -49,11 +49,12 @@ protected:
         return test::readFile(path);
     }
     // The status is the number of conflicts.
-    int merge(std::string const& base, std::string const& ours, std::string const& theirs)
+    int merge(std::string const& base, std::string const& ours, std::string const& theirs,
+              std::string const& style = "")
     {
         const std::string files = folder.write("ours.nb", ours) + " " + folder.write("base.nb", base) + " " +
                                   folder.write("theirs.nb", theirs);
-        return std::system(("git merge-file -q " + files).c_str()) / 256;
+        return std::system(("git merge-file -q " + style + " " + files).c_str()) / 256;
     }
 
     test::TemporaryDirectory const folder;
@@ -262,6 +263,45 @@ TEST(MergeConflicts, MayStandInEachOther)
         }
         for (char const* const mark : {"<<<", "===", ">>>"})
             EXPECT_EQ(merged->text.find(mark), std::string::npos) << conflict << merged->text;
+    }
+}
+
+// Whoever has not looked at the notebook commits it as it is, and others go on with that.
+TEST_F(Merging, KeepsAllVersionsWhereMarksWereCommitted)
+{
+    const std::string base = changed(newNotebook(), 1, "start");
+    const auto replaced = [](std::string text, std::string const& word, std::string const& other) {
+        return text.replace(text.find(word), word.size(), other);
+    };
+    int cell = 3; // each is written in another way
+    for (std::string const style : {"", "--diff3", "--zdiff3"}) {
+        ASSERT_GT(merge(base, changed(base, cell, "ours"), changed(base, cell, "theirs"), style), 0);
+        const std::string marked = test::readFile(folder / "ours.nb"), third = changed(base, cell, "third"),
+                          edited = replaced(replaced(marked, "oursword", "1oursword"), "theirsword",
+                                            "1theirsword"),
+                          other = replaced(replaced(marked, "oursword", "2oursword"), "theirsword",
+                                           "2theirsword");
+        struct Meeting
+        {
+            std::string base, ours, theirs;
+            std::vector<std::string> words;
+        };
+        for (Meeting const& meeting :
+             {Meeting{base, marked, third, {"ours", "theirs", "third"}},
+              Meeting{base, third, marked, {"ours", "theirs", "third"}},
+              Meeting{marked, edited, other, {"1ours", "1theirs", "2ours", "2theirs"}},
+              Meeting{marked, edited, changed(marked, cell, "third"), {"1ours", "1theirs", "third"}}}) {
+            ASSERT_GT(merge(meeting.base, meeting.ours, meeting.theirs, style), 0);
+            const std::string merged = test::readFile(folder / "ours.nb");
+            const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+            ASSERT_TRUE(ReadNoteFile(*notebook, folder / "ours.nb")) << merged;
+            const std::string cells = test::cellsText(*notebook);
+            for (std::string const& word : meeting.words)
+                EXPECT_NE(cells.find(word), cells.npos) << word << "\n" << merged << cells;
+            for (char const* const mark : {"<<<", "===", "|||", ">>>"})
+                EXPECT_EQ(cells.find(mark), cells.npos) << merged << cells;
+        }
+        ++cell;
     }
 }
 
