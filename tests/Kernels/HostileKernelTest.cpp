@@ -267,6 +267,8 @@ TEST(HostileKernel, EveryCallIsAnsweredOnce)
         {"NotebookSaveAs[x]", "Null"},
         {"NotebookSave[EvaluationNotebook[], \"/no such folder/a.nb\"]", "$Failed"},
         {"NotebookPrint[EvaluationNotebook[], \"/no such folder/a.pdf\"]", "$Failed"},
+        {"NotebookSave[NotebookObject[$FrontEnd, 99999]]", "$Failed"},
+        {"NotebookPrint[NotebookObject[$FrontEnd, 99999], \"/tmp/a.pdf\"]", "$Failed"},
         {"EvaluatePacket[1 + 2]", "3"},
         {"CompoundExpression[VersionNumber[], Null, Version[], VersionNumber[]]", "6."},
         {"CompoundExpression[VersionNumber[], Null]", "Null"},

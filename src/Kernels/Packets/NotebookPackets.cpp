@@ -199,7 +199,9 @@ void close(PacketCall& call)
 
 void save(PacketCall& call)
 {
-    const LiveRef<Notebook> notebook = call.notebook();
+    const LiveRef<Notebook> notebook = FindNotebookOf(call.argument().get(), call).notebook;
+    if (!notebook)
+        return endWrite(call, false);
     std::string path = call.hasArgument() ? call.path() : std::string();
     if (!path.empty() && path.front() != '/')
         path = AppendPathComponent(browsedFolder(), path);
@@ -218,7 +220,7 @@ void print(PacketCall& call)
     const FoundNotebook found =
         FindNotebookOf(target.get(), call, {.opensFiles = true, .selectsWindow = false});
     if (!found.notebook)
-        return;
+        return endWrite(call, false);
     const PrintedPart part = found.isSelection ? PrintedPart::Selection : PrintedPart::All;
     ExprObject const* const name = call.hasArgument() ? call.nextArgument() : nullptr;
     const bool isCommand = name && name->isString() && name->text()[0] == '!';
