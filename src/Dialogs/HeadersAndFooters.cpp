@@ -52,7 +52,7 @@ private:
     bool initFunction(bool, bool isNew) override
     {
         if (isNew)
-            load(PageStyle(*notebook));
+            load(DocumentStyle(*notebook));
         editItem(Item::StartingPage);
         return true;
     }
@@ -151,7 +151,7 @@ private:
         if (!keepSet())
             return false;
         const auto isOn = [this](int number) { return item(number).value() != 0; };
-        sCellStyle* style = OwnPageStyle(changed);
+        sCellStyle* style = OwnDocumentStyle(changed);
         style = SetCellStyleInt(style, PrintingStartingPageNumber, int(*page) * FixCoordsPerPoint);
         style = SetCellStyleBool(style, PrintingOptionsFirstPageHeader, !isOn(Item::NoFirstHeader));
         style = SetCellStyleBool(style, PrintingOptionsFirstPageFooter, !isOn(Item::NoFirstFooter));
@@ -161,8 +161,8 @@ private:
         style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
         style = SetCellStylePageHeaderValue(style, PageFooters, partsFrom(2));
-        if (!hasSameOptions(style, PageStyle(changed)))
-            SetOwnPageStyle(changed, withoutInherited(style, changed));
+        if (!hasSameOptions(style, DocumentStyle(changed)))
+            SetOwnDocumentStyle(changed, withoutInherited(style, changed));
         return true;
     }
     ExprRef linesFrom(int set) const

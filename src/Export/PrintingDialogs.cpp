@@ -67,13 +67,14 @@ protected:
 
     static sCellStyle* withSwitch(sCellStyle* style, Notebook& changed, CellStyleCommand option, bool isOn)
     {
-        return GetCellStyleBool(PageStyle(changed), option) == isOn ? style
-                                                                    : SetCellStyleBool(style, option, isOn);
+        return GetCellStyleBool(DocumentStyle(changed), option) == isOn
+                   ? style
+                   : SetCellStyleBool(style, option, isOn);
     }
     static bool keepStyle(Notebook& changed, sCellStyle* style)
     {
-        if (style != OwnPageStyle(changed))
-            SetOwnPageStyle(changed, style);
+        if (style != OwnDocumentStyle(changed))
+            SetOwnDocumentStyle(changed, style);
         return true;
     }
 
@@ -89,7 +90,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = PageStyle(*notebook);
+        sCellStyle const* const style = DocumentStyle(*notebook);
         const NRect paper = GetNotebookPaperRect(style);
         const double scale = GetCellStyleDouble(style, PrintingOptionsMagnification);
         item(GetPageOrientation(style) ? PageSetupItem::Landscape : PageSetupItem::Upright).setValue(1);
@@ -142,7 +143,7 @@ private:
         if (hasNewSize() && isLandscape && *width < *height)
             std::swap(width, height);
         isLandscape = isLandscape || (hasNewSize() && *width > *height);
-        sCellStyle* style = withSwitch(OwnPageStyle(changed), changed, PaperOrientation, isLandscape);
+        sCellStyle* style = withSwitch(OwnDocumentStyle(changed), changed, PaperOrientation, isLandscape);
         // The paper's own size follows its orientation until the user asks for another one.
         if (hasNewSize())
             style = SetCellStylePoint(style, PrintingOptionsPageSize, {*width, *height});
@@ -179,7 +180,7 @@ public:
 private:
     bool initFunction(bool, bool) override
     {
-        sCellStyle const* const style = PageStyle(*notebook);
+        sCellStyle const* const style = DocumentStyle(*notebook);
         for (auto const& [number, option] : Switches)
             item(number).setValue(GetCellStyleBool(style, option));
         NRect const& margins = GetCellStyleRect(style, PrintingOptionsPrintingMargins);
@@ -192,7 +193,7 @@ private:
 
     bool keep(Notebook& changed) override
     {
-        const NRect before = GetCellStyleRect(PageStyle(changed), PrintingOptionsPrintingMargins);
+        const NRect before = GetCellStyleRect(DocumentStyle(changed), PrintingOptionsPrintingMargins);
         NRect margins = before;
         for (auto const& [number, side] : Margins) {
             if (!isChanged(number))
@@ -202,13 +203,13 @@ private:
                 return refuse(number, TextResource::wantsNumber);
             margins.*side = *length;
         }
-        const NRect paper = GetNotebookPaperRect(PageStyle(changed));
+        const NRect paper = GetNotebookPaperRect(DocumentStyle(changed));
         const bool isTooWide = margins.left + margins.right >= paper.width();
         if (isTooWide)
             return refuse(PrintingOptionsItem::LeftMargin, TextResource::marginsTooWide);
         if (margins.top + margins.bottom >= paper.height())
             return refuse(PrintingOptionsItem::TopMargin, TextResource::marginsTooHigh);
-        sCellStyle* style = OwnPageStyle(changed);
+        sCellStyle* style = OwnDocumentStyle(changed);
         if (margins != before)
             style = SetCellStyleRect(style, PrintingOptionsPrintingMargins, margins);
         for (auto const& [number, option] : Switches)

@@ -23,6 +23,7 @@
 #include "Images/ImageFiles.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
@@ -246,6 +247,7 @@ bool ReadNotebookText(Notebook& notebook, FERef<StoredText> text, ContentOriginR
     if (isMarked)
         notebook.setOwnStyle(SetCellStyleFlag(
             notebook.ownStyle(), CellStyleCommand::NotebookSecurityOptionsTrustByDefault, false));
+    ShowDefinitionsOnThoseBelow(notebook);
     ComputeAutomaticCellGroups(notebook);
     notebook.setModified(false);
     return true;

@@ -90,6 +90,19 @@ sCellStyle* onGlobalOptions(sCellStyle* style)
                              false);
 }
 
+ExprObject const* standardSheet()
+{
+    return GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
+}
+
+// Of notebooks that say nothing of their own.
+sCellStyle* standardStyle(char const* environment)
+{
+    StyleSheet* const sheet = OpenStyleSheet(NamedStyleSheet(standardSheet()));
+    sCellStyle* const values = sheet ? sheet->namedValues("Notebook", environment) : nullptr;
+    return values ? onGlobalOptions(values) : nullptr;
+}
+
 }
 
 Notebook::Notebook()
@@ -124,11 +137,9 @@ void Notebook::letGo()
 StyleSheet* Notebook::styleSheet()
 {
     if (!sheet) {
-        ExprObject const* const definitions =
-            styleDefinitions
-                ? styleDefinitions.get()
-                : GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::DefaultStyleDefinitions);
-        const SheetPlaces places = {FolderOfNotebook(*this), !styleDefinitions || MayReachOut(*this), isCopy};
+        const ExprRef own = styleDefinitions ? styleDefinitions : DefinitionsBelow(*this);
+        ExprObject const* const definitions = own ? own.get() : standardSheet();
+        const SheetPlaces places = {FolderOfNotebook(*this), !own || MayReachOut(*this), isCopy};
         if (definitions->isCallOf("Notebook")) {
             privateSheet = std::make_unique<StyleSheet>();
             sheet = privateSheet.get(); // empty for what asks for it meanwhile, as messages do
@@ -177,7 +188,10 @@ sCellStyle* Notebook::style()
 
 sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel)
 {
-    sCellStyle* const named = GetNamedCellStyle({notebook, "Notebook"});
+    // What a style sheet says about windows is not for its own, which may have no brackets to select its
+    // cells.
+    sCellStyle* const named = ShowsDefinitions(notebook) ? standardStyle(notebook.styleEnvironment())
+                                                         : GetNamedCellStyle({notebook, "Notebook"});
     sCellStyle* const below = named ? named : GetGlobalCellStyle();
     sCellStyle* const ofKernel = withOptionsOfKernel(below, kernel);
     EvaluationContext context(notebook);

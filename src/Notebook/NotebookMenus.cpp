@@ -9,6 +9,7 @@
 #include "Notebook/Input/NextStop.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -91,7 +92,7 @@ Items languages(MacWindow* window)
     Notebook* const notebook = WindowNotebook(window);
     if (!notebook)
         return {};
-    const std::string present = GetTextLanguage(notebook->ownStyle()).name;
+    const std::string present = GetTextLanguage(DocumentStyle(*notebook)).name;
     Items items;
     for (std::string_view const name : KnownLanguages()) {
         if (name != present && FindHyphenationFile(name).empty() && !FindSpellingFiles(name))

@@ -4,6 +4,7 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/StyleCommands.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/NoteFont.h"
@@ -146,6 +147,13 @@ MenuCommandRecord asOption(MenuCommandRecord record)
 bool setOption(Notebook& notebook, MenuCommandRecord const& command)
 {
     const MenuCommandRecord record = asOption(command);
+    if (record.command == NMenuCommand::DefaultNaturalLanguage && record.argument &&
+        record.scope == OptionScope::NotebookDefault) {
+        SetOwnDocumentStyle(notebook, SetCellStyleExpr(OwnDocumentStyle(notebook),
+                                                       CellStyleCommand::DefaultNaturalLanguage,
+                                                       record.argument.get()));
+        return true;
+    }
     const bool isColor =
         record.command == NMenuCommand::FontColor || record.command == NMenuCommand::Background;
     if (record.argument || !isColor)

@@ -20,6 +20,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
+#include "Options/Values/OptionStyles.h"
 #include "Platform/MacWindow.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/Paths.h"
@@ -205,10 +206,39 @@ cellRecord* definitionOfNotebooks(Notebook const& notebook)
     return nullptr;
 }
 
+CellHandle cellFrom(ExprObject const& expression, Notebook& notebook)
+{
+    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
+    return expression.putToLink(link.get()) ? ReadCellFromExpression(link.get(), notebook) : nullptr;
+}
+
 ExprRef referenceTo(ExprRef const& sheet)
 {
     const ExprRef reference = MakeRuleExpr(MakeSymbolExpr("StyleDefinitions"), sheet);
     return MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", reference));
+}
+
+// Whether the cells look as what they take over says. In place of a missing sheet another one serves.
+bool isShownOnSheetsBelow(Notebook& notebook)
+{
+    const std::vector<std::string> names = SheetsBelow(notebook);
+    const auto isSame = [&](std::string const& name, StyleDefinition const& definition) {
+        const std::string path = FindStyleSheetFile(name, FolderOfNotebook(notebook));
+        return path.empty() || (definition.reference && definition.reference->name() == path);
+    };
+    return ShowsDefinitions(notebook)
+               ? std::ranges::equal(names, notebook.styleSheet()->definitions(), isSame)
+               : names.empty();
+}
+
+// Told by its ends: every key asks.
+bool mayBeStyleSheet(Notebook& notebook)
+{
+    const auto isDefinition = [](cellRecord const* cell) {
+        return cell && cell->type == CellType::StyleData;
+    };
+    return ShowsDefinitions(notebook) || isDefinition(notebook.cells.first()) ||
+           isDefinition(notebook.cells.last());
 }
 
 // The sheet that a cell of definitions refers to; null for one that defines a style.
@@ -217,6 +247,24 @@ ExprObject const* referenceIn(ExprObject const& cell)
     ExprObject const* const data = cell.isCallOf("Cell") ? cell.part(1) : nullptr;
     ExprObject const* const rule = data && data->isCallOf("StyleData", 1) ? data->part(1) : nullptr;
     return rule && rule->isRule() ? rule->part(2) : nullptr;
+}
+
+// Empty for a cell that names none.
+std::string sheetNamedIn(cellRecord& cell)
+{
+    if (cell.type != CellType::StyleData)
+        return {};
+    const ExprRef definition = ParseStringToExpr(WriteCellText(cell));
+    ExprObject const* const sheet = referenceIn(*definition);
+    return sheet ? NamedStyleSheet(sheet) : std::string();
+}
+
+cellRecord* firstReferenceIn(Notebook const& sheet)
+{
+    for (cellRecord& cell : sheet.cells)
+        if (!sheetNamedIn(cell).empty())
+            return &cell;
+    return nullptr;
 }
 
 ExprRef standardSheet()
@@ -293,13 +341,16 @@ void ChangeNotebookStyles(Notebook& notebook, std::span<char const* const> names
     setOwnDefinitions(notebook, std::move(cells));
 }
 
-sCellStyle* PageStyle(Notebook& notebook)
+sCellStyle* DocumentStyle(Notebook& notebook)
 {
-    cellRecord* const definition = definitionOfNotebooks(notebook);
-    return definition ? definition->style() : notebook.style();
+    if (!firstDefinitionIn(notebook))
+        return notebook.style();
+    sCellStyle* const below = GetNamedCellStyle({.place = notebook, .name = DefinedForNotebooks});
+    return CombineCellStyles(nullptr, below, OwnDocumentStyle(notebook), nullptr,
+                             StyleCombination::OverlayValues, false);
 }
 
-sCellStyle* OwnPageStyle(Notebook& notebook)
+sCellStyle* OwnDocumentStyle(Notebook& notebook)
 {
     cellRecord* const definition = definitionOfNotebooks(notebook);
     return definition                    ? definition->ownStyle()
@@ -307,7 +358,7 @@ sCellStyle* OwnPageStyle(Notebook& notebook)
                                          : notebook.ownStyle();
 }
 
-void SetOwnPageStyle(Notebook& notebook, sCellStyle* style)
+void SetOwnDocumentStyle(Notebook& notebook, sCellStyle* style)
 {
     CellListEdit edit(notebook);
     cellRecord* const first = firstDefinitionIn(notebook);
@@ -321,15 +372,32 @@ void SetOwnPageStyle(Notebook& notebook, sCellStyle* style)
 
 CellHandle NewStyleDefinition(Notebook& notebook, char const* name)
 {
-    const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    const ExprRef data = MakeFunctionExpr("StyleData", MakeStringExpr(name));
-    return MakeFunctionExpr("Cell", data)->putToLink(link.get())
-               ? ReadCellFromExpression(link.get(), notebook)
-               : nullptr;
+    return cellFrom(*MakeFunctionExpr("Cell", MakeFunctionExpr("StyleData", MakeStringExpr(name))), notebook);
+}
+
+ExprRef DefinitionsBelow(Notebook const& sheet)
+{
+    std::vector<ExprRef> references;
+    for (std::string const& name : SheetsBelow(sheet))
+        references.push_back(referenceTo(FileNameToExpression(name)));
+    return references.empty() ? nullptr : MakeFunctionExpr("Notebook", MakeListExpr(std::span(references)));
+}
+
+bool ShowsDefinitions(Notebook& notebook)
+{
+    StyleSheet const* const sheet = notebook.styleSheet();
+    return !notebook.getStyleDefinitions() && sheet->name().empty() && sheet != &BuiltInStyleSheet();
+}
+
+void ShowDefinitionsOnThoseBelow(Notebook& notebook)
+{
+    if (!notebook.getStyleDefinitions() && mayBeStyleSheet(notebook) && !isShownOnSheetsBelow(notebook))
+        notebook.setStyleDefinitions(nullptr);
 }
 
 void RefreshStyleSheetOf(Notebook& notebook)
 {
+    ShowDefinitionsOnThoseBelow(notebook);
     sheetFiles().edit(notebook.filePath, [&notebook] {
         return definitionsIn(notebook, notebook.filePath, !IsCodeTrusted(notebook));
     });
@@ -363,7 +431,7 @@ std::string FolderOfNotebook(Notebook const& notebook)
     return SplitPath(notebook.filePath.empty() ? notebook.origin->file : notebook.filePath).directory;
 }
 
-std::string StyleSheetOfNotebook(Notebook const& notebook)
+static std::string sheetOfOwnDefinitions(Notebook const& notebook)
 {
     for (ExprRef const& cell : ownDefinitions(notebook))
         if (ExprObject const* const sheet = referenceIn(*cell))
@@ -371,16 +439,18 @@ std::string StyleSheetOfNotebook(Notebook const& notebook)
     return {};
 }
 
+std::string StyleSheetOfNotebook(Notebook const& notebook)
+{
+    const std::vector<std::string> below = SheetsBelow(notebook);
+    return below.empty() ? sheetOfOwnDefinitions(notebook) : below.front();
+}
+
 std::vector<std::string> SheetsBelow(Notebook const& sheet)
 {
     std::vector<std::string> names;
-    for (cellRecord& cell : sheet.cells) {
-        if (cell.type != CellType::StyleData)
-            continue;
-        const ExprRef definition = ParseStringToExpr(WriteCellText(cell));
-        if (ExprObject const* const below = referenceIn(*definition))
-            names.push_back(NamedStyleSheet(below));
-    }
+    for (cellRecord& cell : sheet.cells)
+        if (std::string name = sheetNamedIn(cell); !name.empty())
+            names.push_back(std::move(name));
     return names;
 }
 
@@ -390,8 +460,23 @@ bool HasOwnStyleDefinitions(Notebook const& notebook)
                                [](ExprRef const& cell) { return !referenceIn(*cell); });
 }
 
+// In place of the first one, or before all that the sheet says itself.
+static void takeOverFrom(Notebook& sheet, cellRecord& firstDefinition, std::string const& name)
+{
+    CellListEdit edit(sheet);
+    CellHandle reference = cellFrom(*referenceTo(FileNameToExpression(name)), sheet);
+    if (cellRecord* const present = firstReferenceIn(sheet))
+        edit.replace(*present, std::move(reference));
+    else
+        edit.insert(std::move(reference), &firstDefinition);
+    if (sheet.getStyleDefinitions())
+        edit.setStyleDefinitions(nullptr);
+}
+
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
 {
+    if (cellRecord* const definition = firstDefinitionIn(notebook))
+        return takeOverFrom(notebook, *definition, name);
     const bool isChosenAgain = notebook.getStyleDefinitions() && StyleSheetOfNotebook(notebook) == name;
     if (isChosenAgain && !HasOwnStyleDefinitions(notebook))
         return;
@@ -406,7 +491,7 @@ void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name)
 
 void KeepStyleSheetFrom(Notebook& notebook, std::string const& folder)
 {
-    const std::string name = StyleSheetOfNotebook(notebook);
+    const std::string name = sheetOfOwnDefinitions(notebook);
     const std::string path = FindStyleSheetFile(name, FolderOfNotebook(notebook));
     ExprObject const* const definitions = notebook.getStyleDefinitions();
     if (!definitions || path.empty() || !FindStyleSheetFile(name, folder).empty())

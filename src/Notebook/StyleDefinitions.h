@@ -25,21 +25,27 @@ CellHandle NewStyleDefinition(Notebook& notebook, char const* name);
 // The notebook's style as it is where that kernel calculates, with what the user has set for its notebooks.
 sCellStyle* NotebookStyleForKernel(Notebook& notebook, char const* kernel);
 
-// How pages look is set in the notebook. A style sheet says it for all that have it, in its definition of
-// notebooks.
-sCellStyle* PageStyle(Notebook& notebook);
-sCellStyle* OwnPageStyle(Notebook& notebook);
-void SetOwnPageStyle(Notebook& notebook, sCellStyle* style);
+// How pages look and in which language the text is, is set in the notebook. A style sheet says it for all
+// that have it, in its definition of notebooks.
+sCellStyle* DocumentStyle(Notebook& notebook);
+sCellStyle* OwnDocumentStyle(Notebook& notebook);
+void SetOwnDocumentStyle(Notebook& notebook, sCellStyle* style);
 
 // Where its file lies; empty without one.
 std::string FolderOfNotebook(Notebook const& notebook);
-// The sheet on which its own definitions stand, as the notebook names it.
+// The sheet on which its own definitions stand, as the notebook names it, or the first one that a style sheet
+// takes over.
 std::string StyleSheetOfNotebook(Notebook const& notebook);
+// What a style sheet takes over from others, as definitions of a notebook; null for any other notebook.
+ExprRef DefinitionsBelow(Notebook const& sheet);
+// Whether it is a style sheet whose cells look as what they take over says.
+bool ShowsDefinitions(Notebook& notebook);
 // Those on which the definitions in a style sheet stand, as it names them.
 std::vector<std::string> SheetsBelow(Notebook const& sheet);
 // Whether the notebook itself says anything about styles, besides which sheet it has.
 bool HasOwnStyleDefinitions(Notebook const& notebook);
-// With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again.
+// With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again. A
+// style sheet takes over what that one says.
 void SetStyleSheetOfNotebook(Notebook& notebook, std::string const& name);
 // Its file is about to lie in that folder. A sheet beside the notebook that it would not find from there is
 // named by its path.
@@ -50,6 +56,8 @@ void HoldStyleSheets(Notebook& notebook, std::string const& folder);
 
 // After cells of a notebook have changed. When others take their styles from its file, they get the new ones.
 void RefreshStyleSheetOf(Notebook& notebook);
+// After the cells have been read or have changed.
+void ShowDefinitionsOnThoseBelow(Notebook& notebook);
 // The notebook that has changed them is closed, or reads its file again: what the file says holds.
 void ForgetStyleSheetEdits(std::string const& path);
 

@@ -8,13 +8,16 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleSheet.h"
+#include "Platform/Commands.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/NotebookScript.h"
 #include "Support/SilentDisk.h"
+#include "Text/Spelling/Languages.h"
 
 namespace {
 
@@ -294,6 +297,77 @@ TEST(StyleDefinitions, ForTheScreenHoldOnADarkOneToo)
     notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), CellStyleCommand::ScreenStyleEnvironment,
                                            MakeStringExpr("Dark").get(), true));
     EXPECT_EQ(fontSize(*notebook), 33);
+}
+
+// The base says how pages, texts and windows look, and has a style that is in no other sheet.
+struct SheetOnAnother
+{
+    SheetOnAnother()
+    {
+        test::loadDocuments();
+        folder.write("House.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
+            Cell[StyleData["Notebook"], ShowCellBracket -> False, PrintingStartingPageNumber -> 7],
+            Cell[StyleData["Remark"], FontSize -> 41], Cell[StyleData["Section"], FontSize -> 42]}])");
+        path = folder.write("House-de.nb", R"(Notebook[{Cell[StyleData[StyleDefinitions -> "House.nb"]],
+            Cell[StyleData["Remark"], FontWeight -> "Bold"]}])");
+        EXPECT_TRUE(ReadNoteFile(*sheet, path));
+    }
+    int firstPage() const
+    {
+        return GetCellStyleInteger(DocumentStyle(*sheet), CellStyleCommand::PrintingStartingPageNumber);
+    }
+    FixCoord remark() const
+    {
+        const CellScope shown(*sheet->cells.last());
+        return GetNoteFontSize(sheet->cells.last()->style()->font) / FixCoordsPerPoint;
+    }
+
+    const test::TemporaryDirectory folder;
+    std::string path;
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+};
+
+TEST(StyleDefinitions, ShowOnThoseThatTheyStandOn)
+{
+    const SheetOnAnother opened;
+    Notebook& sheet = *opened.sheet;
+    EXPECT_EQ(opened.remark(), 41);
+    EXPECT_EQ(opened.firstPage(), 7);
+    EXPECT_TRUE(GetCellStyleBool(sheet.style(), CellStyleCommand::ShowCellBracket)) << "to select them";
+
+    test::runNotebookSteps(sheet, "!SelectAll !Clear");
+    sheet.changes().undo();
+    EXPECT_EQ(opened.remark(), 41);
+
+    EXPECT_EQ(StyleSheetOfNotebook(sheet), "House.nb");
+    SetStyleSheetOfNotebook(sheet, "Default.nb");
+    EXPECT_NE(opened.remark(), 41);
+    EXPECT_NE(opened.firstPage(), 7);
+    EXPECT_EQ(SheetsBelow(sheet), std::vector<std::string>{"Default.nb"});
+    sheet.changes().undo();
+    EXPECT_EQ(opened.remark(), 41);
+}
+
+TEST(StyleDefinitions, SayInWhichLanguageNotebooksAre)
+{
+    const SheetOnAnother opened;
+    const LiveOwner<Notebook> user = test::makeNotebook(R"(Cell["a", "Text"])");
+    SetStyleSheetOfNotebook(*user, opened.path);
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*opened.sheet);
+    const auto language = [&] {
+        std::string names = GetTextLanguage(user->cells.first()->style()).name;
+        for (MenuListItem const& item : GetMenuListItems(NMenuCommand::DefaultNaturalLanguage, window.get()))
+            if (item.isMarked)
+                names += " " + ToUTF8(item.title.view());
+        return names;
+    };
+    EXPECT_EQ(language(), "English English");
+    for (MenuListItem const& item : GetMenuListItems(NMenuCommand::DefaultNaturalLanguage, window.get()))
+        if (item.title.view() == u"BritishEnglish")
+            DoMenuCommand(window.get(), item.record);
+    EXPECT_EQ(language(), "BritishEnglish BritishEnglish");
+    opened.sheet->changes().undo();
+    EXPECT_EQ(language(), "English English");
 }
 
 }

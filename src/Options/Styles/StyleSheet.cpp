@@ -44,7 +44,7 @@ public:
     explicit SheetLayers(StyleSheet const& sheet) { add(sheet, 0); }
 
     std::vector<StyleSheet const*> sheets;
-    bool isCircular = false;
+    StyleSheet* metAgain = nullptr; // the first that stands on itself
 
     bool contains(StyleSheet const& sheet) const { return std::ranges::find(sheets, &sheet) != sheets.end(); }
 
@@ -54,11 +54,12 @@ private:
         sheets.push_back(&sheet);
         path.push_back(&sheet);
         for (std::size_t i = sheet.definitions().size(); i-- > 0;) {
-            StyleSheet const* const reference = sheet.definitions()[i].reference;
+            StyleSheet* const reference = sheet.definitions()[i].reference;
             if (!reference)
                 continue;
             const bool isMetAgain = std::ranges::find(path, reference) != path.end();
-            isCircular = isCircular || isMetAgain || depth == MostReferences;
+            if (!metAgain && (isMetAgain || depth == MostReferences))
+                metAgain = reference;
             if (depth < MostReferences && !contains(*reference))
                 add(*reference, depth + 1);
         }
@@ -185,8 +186,8 @@ sCellStyle* StyleSheet::namedValues(char const* name, char const* environment)
     if (auto const* const known = styles.findNode(key))
         return known->value;
     const SheetLayers layers(*this);
-    if (layers.isCircular && !std::exchange(isCircleReported, true))
-        ReportError(TextResource::styleSheetRefersToItself, sheetName);
+    if (layers.metAgain && !std::exchange(layers.metAgain->isCircleReported, true))
+        ReportError(TextResource::styleSheetRefersToItself, layers.metAgain->sheetName);
     sCellStyle* style = nullptr;
     if (std::ranges::any_of(layers.sheets, [ownName](auto* sheet) { return sheet->definesStyle(ownName); }))
         for (auto sheet = layers.sheets.rbegin(); sheet != layers.sheets.rend(); ++sheet)
