@@ -163,12 +163,24 @@ void append(Part& whole, Part part)
 }
 
 // What has no meaning here is an error: a part left out would be another formula.
+constexpr char const* noMeaning = "error(\"Maxima is not told what this means: ";
+constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
+constexpr char const* noPart = "error(\"A place is still empty.\")";
+constexpr char const* noSign = "error(\"Maxima wants a * beside π and ∞.\")";
+
 std::string unknown(std::string const& part)
 {
-    return "error(\"Maxima is not told what this means: " + part + "\")";
+    return noMeaning + part + "\")";
 }
 
-constexpr char const* noPartner = "error(\"A bracket has no partner in the same place.\")";
+// The first of these in a text. Maxima would only see what else is wrong around it.
+std::string errorIn(std::string const& text)
+{
+    std::size_t start = text.npos;
+    for (char const* const error : {noMeaning, noPartner, noPart, noSign})
+        start = std::min(start, text.find(error));
+    return start == text.npos ? "" : text.substr(start, text.find("\")", start) + 2 - start);
+}
 
 // A bracket in a fraction or power that closes one outside of it would be taken for another one.
 std::string closed(std::string const& part)
@@ -189,11 +201,10 @@ std::string closed(std::string const& part)
 // What maxima calls otherwise.
 std::string translated(std::string const& token)
 {
-    constexpr char const* empty = "error(\"A place is still empty.\")";
     constexpr std::pair<std::string_view, char const*> names[] = {
-        {"π", "%pi"},    {"∞", "inf"},   {"×", "*"},    {"⋅", "*"},        {"·", "*"},
-        {"\u2062", "*"}, {"−", "-"},     {"÷", "/"},    {"≤", "<="},       {"≥", ">="},
-        {"≠", "#"},      {"∧", " and "}, {"∨", " or "}, {"\uF527", empty}, {"\uF528", empty}};
+        {"π", "%pi"},    {"∞", "inf"},   {"×", "*"},    {"⋅", "*"},         {"·", "*"},
+        {"\u2062", "*"}, {"−", "-"},     {"÷", "/"},    {"≤", "<="},        {"≥", ">="},
+        {"≠", "#"},      {"∧", " and "}, {"∨", " or "}, {"\uF527", noPart}, {"\uF528", noPart}};
     auto const* const name = std::ranges::find(names, token, [](auto const& pair) { return pair.first; });
     if (name != std::end(names))
         return name->second;
@@ -416,6 +427,17 @@ void startMaxima()
          " (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
+// Lines that are printed show at once, and stay when the user stops what would come behind them.
+void showPrinted()
+{
+    std::size_t const other = std::min(arrived.find("(%o"), arrived.find_first_of("\1\2\3\4"));
+    std::size_t const end = arrived.rfind('\n', other) + 1;
+    if (arrived.find_first_not_of(" \n") >= end)
+        return;
+    send("TextPacket", arrived.substr(0, end));
+    arrived.erase(0, end);
+}
+
 // What it says up to the next prompt or question.
 struct Answer
 {
@@ -439,10 +461,10 @@ void stop(Answer& answer)
     }
 }
 
-Answer listen(bool isAborted = false)
+Answer listen(bool wasAborted = false, bool isStillRunning = false)
 {
     Answer answer;
-    if (isAborted)
+    if (wasAborted && isStillRunning)
         stop(answer);
     // What is printed may hold these characters as well.
     while (arrived.find('\2', arrived.find('\1')) == arrived.npos) {
@@ -467,6 +489,8 @@ Answer listen(bool isAborted = false)
             _exit(1);
         }
         arrived.append(block, std::size_t(size));
+        if (isReady && !wasAborted && !answer.isAborted())
+            showPrinted();
     }
     std::size_t const end = arrived.find('\2', arrived.find('\1')), start = arrived.rfind('\1', end);
     answer.said = arrived.substr(0, start);
@@ -480,9 +504,10 @@ Answer listen(bool isAborted = false)
 // Code as it is typed. Maxima takes all that is not ASCII for letters, and would answer x² by itself.
 struct Code
 {
-    std::string text, unknown = {}; // the last character that means nothing
-    bool isRaised = false;          // behind the first digit of x²⁰
-    bool takesSign = false;         // ?; is a name of Lisp, and ends nothing
+    std::string text, error = {}; // in the place of all of it
+    bool isSign = false;          // behind one that is a word for maxima: πx would be another
+    bool isRaised = false;        // behind the first digit of x²⁰
+    bool takesSign = false;       // ?; is a name of Lisp, and ends nothing
 
     void add(std::string_view character)
     {
@@ -496,6 +521,8 @@ struct Code
         if (isRaised != wasRaised)
             text += isRaised ? "^(" : ")";
         std::string const meaning = translated(std::string(character));
+        bool const wasSign = std::exchange(isSign, meaning != character && isWord(meaning[0]));
+        std::size_t const end = text.size();
         if (isRaised)
             text += "0123456789-"[digit];
         else if (spaces.find(code) != spaces.npos)
@@ -503,7 +530,10 @@ struct Code
         else if (meaning != character || isLetter(code))
             text += meaning;
         else
-            unknown = character;
+            error = ::unknown(std::string(character));
+        bool const joins = end > 0 && end < text.size() && isWord(text[end - 1]) && isWord(text[end]);
+        if (joins && (isSign || wasSign))
+            error = noSign;
     }
 
     static bool isLetter(char32_t code)
@@ -520,10 +550,8 @@ struct Code
 // its own. What has lines in a text, or might not end where it ends here, is handed over as a text.
 std::string statementOf(Code const& code)
 {
-    if (!code.unknown.empty())
-        return unknown(code.unknown) + ';';
-    if (code.text.find(noPartner) != code.text.npos)
-        return noPartner + std::string(";"); // maxima would only see that the one outside is open
+    if (std::string const error = errorIn(code.text + code.error); !error.empty())
+        return error + ';';
     if (!code.takesSign && code.text.find('\n') == code.text.npos)
         return code.text;
     std::string quoted;
@@ -611,7 +639,7 @@ bool evaluateStatement(std::string const& statement, std::string& number)
     static int newest = 0;
     bool isAborted = false;
     tell(statement);
-    for (Answer answer = listen();; answer = listen(isAborted && !answer.isLast())) {
+    for (Answer answer = listen();; answer = listen(isAborted, !answer.isLast())) {
         isAborted |= answer.isAborted();
         if (!answer.isLast()) {
             isAborted = isAborted || !answerQuestion(answer);

@@ -186,7 +186,7 @@ while read -r line || [ -n "$stopped" ]; do
     [ -n "$line" ] || { stopped=; continue; }
     stopped=
     case $line in
-    spin*) while [ -z "$stopped" ]; do sleep 0.02; done ;;
+    spin*) echo spinning; while [ -z "$stopped" ]; do sleep 0.02; done ;;
     :lisp*code-char*) # a number that it has to say
         mark=${line#*) }
         printf '\003%d\004\n\001(%%i%d) \002' ${mark%% *} $number
@@ -234,8 +234,9 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    EXPECT_EQ(answerBelow(spin), R"(Cell["$Aborted")");
-    EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Output Input Output");
+    EXPECT_TRUE(answerBelow(spin).starts_with(R"(Cell["spinning")"));
+    EXPECT_EQ(answerBelow(*spin.node.next), R"(Cell["$Aborted")");
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Print Output Input Output");
     QuitKernel(kernel, true);
 }
 
@@ -457,7 +458,13 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         {R"nb("/* a; b */ 3*\[Pi]")nb", "3*%pi;"},
         {R"nb("x\:00b2\:2070+\:03b1\:00a0*2")nb", R"(x^(20)+\[Alpha] *2;)"},
         {R"nb(BoxData[FractionBox[RowBox[{TagBox["d", "Differential"], "x"}], "t"]])nb",
-         R"(((error(\"Maxima is not told what this means: d\")*x)/t);)"},
+         R"(error(\"Maxima is not told what this means: d\");)"},
+        {R"nb("cos(2*\[Pi]x)")nb", R"(error(\"Maxima wants a * beside \[Pi] and \[Infinity].\");)"},
+        {R"nb(BoxData[RowBox[{FractionBox["1", "x\[Pi]"], "+", "1"}]])nb",
+         R"(error(\"Maxima wants a * beside \[Pi] and \[Infinity].\");)"},
+        {R"nb("\[Pi]\:00b2*x^\[Infinity]*\[Pi] ")nb", "%pi^(2)*x^inf*%pi ;"},
+        {R"nb(TextData[{"(a+", Cell[BoxData[SuperscriptBox["x", "\[Placeholder]"]]]}])nb",
+         R"(error(\"A place is still empty.\");)"},
         {R"nb("a \[RightArrow] b")nb", R"(error(\"Maxima is not told what this means: \[RightArrow]\");)"},
     };
     std::string cells;
