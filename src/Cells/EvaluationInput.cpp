@@ -41,25 +41,6 @@ VXRec const* codeIn(cellRecord const& cell, CellScope const& scope)
     return cell.isOn(CellStyleCommand::Evaluatable) ? scope.shown().styledText() : nullptr;
 }
 
-void leaveLineEnds(cellRecord& cell, ContentSelection& selection)
-{
-    const CellScope scope(cell);
-    CellContent& content = scope.shown();
-    const std::unique_ptr<ContentSelection> character = content.makeSelection();
-    const auto isBlank = [&](int place) {
-        content.select(*character, place, place + 1);
-        return std::ranges::all_of(content.asText(TextUse::Input, character.get()), IsBlankCharacter);
-    };
-    const ContentSelection::Range range = selection.range();
-    int start = range.start, end = range.end;
-    while (start < end && isBlank(end - 1))
-        --end;
-    while (start < end && isBlank(start))
-        ++start;
-    if (start < end && (start > range.start || end < range.end))
-        content.select(selection, start, end);
-}
-
 char const* formOf(Box const& box, sCellStyle const* around)
 {
     sCellStyle const* const style = box.cstyle ? box.cstyle : around;
@@ -102,10 +83,30 @@ bool SelectionIsPartOfFormula(NoteSelection& selection)
     return !text || IsPartOfCode(*text, range.start, range.end);
 }
 
+void LeaveLineEnds(NoteSelection& selected)
+{
+    cellRecord& cell = *selected.theCell;
+    ContentSelection& selection = *selected.content;
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    const std::unique_ptr<ContentSelection> character = content.makeSelection();
+    const auto isBlank = [&](int place) {
+        content.select(*character, place, place + 1);
+        return std::ranges::all_of(content.asText(TextUse::Input, character.get()), IsBlankCharacter);
+    };
+    const ContentSelection::Range range = selection.range();
+    int start = range.start, end = range.end;
+    while (start < end && isBlank(end - 1))
+        --end;
+    while (start < end && isBlank(start))
+        ++start;
+    if (start < end && (start > range.start || end < range.end))
+        content.select(selection, start, end);
+}
+
 bool SelectionHasOneValue(NoteSelection& selection)
 {
     cellRecord& cell = *selection.theCell;
-    leaveLineEnds(cell, *selection.content);
     const CellScope scope(cell);
     const ContentSelection::Range range = selection.content->range();
     const bool isInput =

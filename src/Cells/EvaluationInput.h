@@ -12,7 +12,10 @@ struct NoteSelection;
 BoxSlot CellEvaluationInput(cellRecord& cell);
 // Whether the operators beside what is selected in a cell leave it whole: b + c is no part of a - b + c.
 bool SelectionIsPartOfFormula(NoteSelection& selection);
-// Whether its value can take its place. Line ends beside it stay, and are selected no more.
+// Line ends and blanks at the edges of what is selected belong to what stands around it: they are selected
+// no more.
+void LeaveLineEnds(NoteSelection& selection);
+// Whether its value can take its place.
 bool SelectionHasOneValue(NoteSelection& selection);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxToSynaptorConnection(Box const* box, SYLink* link, bool withObjectNumbers = false);

@@ -483,18 +483,21 @@ TEST(Evaluation, TheKernelForMaximaGetsTheValueOfFormulas)
         QuitKernel(*kernel, true);
 }
 
-TEST(Evaluation, LinesStayLinesWhenTheyAreEvaluatedInPlace)
+TEST(Evaluation, LinesStayLinesWhenTheirPlaceIsTaken)
 {
     test::connectKernels();
     const auto notebook = test::makeNotebook(R"(Cell[BoxData["1+1\n2+2"], "Input"])");
     cellRecord& cell = *notebook->cells.first();
-    for (int const end : {7, 4}) {
+    const auto textAfter = [&](int end, std::function<void()> const& act) {
         NoteSelectContent(*notebook, cell, 0, end);
-        EvaluateSelectedCells(*notebook, {.inPlace = true});
-        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-        EXPECT_EQ(ToUTF8(CellScope(cell).shown().asText(TextUse::Input)),
-                  end == 7 ? "1 + 1\n2 + 2" : "2\n2 + 2");
-    }
+        act();
+        EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+        return ToUTF8(CellScope(cell).shown().asText(TextUse::Input));
+    };
+    const auto evaluate = [&] { EvaluateSelectedCells(*notebook, {.inPlace = true}); };
+    EXPECT_EQ(textAfter(7, evaluate), "1 + 1\n2 + 2");
+    EXPECT_EQ(textAfter(4, evaluate), "2\n2 + 2");
+    EXPECT_EQ(textAfter(2, [&] { QueueConversion(cell, "InputForm"); }), "2\n2 + 2");
 }
 
 TEST(Evaluation, WhoStopsItInPlaceKeepsTheInput)

@@ -154,6 +154,7 @@ bool asksAboutCode(cellRecord& cell, bool (*hasCode)(cellRecord&), std::function
 // False, after a message, for blanks, of which a kernel would make a word.
 bool takeSelection(KernelTask& task, cellRecord& cell)
 {
+    LeaveLineEnds(cell.notebook().selection);
     const std::u16string text =
         CellScope(cell).shown().asText(TextUse::Input, cell.notebook().selection.content.get());
     if (std::ranges::all_of(text, IsBlankCharacter)) {
@@ -177,14 +178,13 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     const LiveRef<cellRecord> cell(*selection.theCell);
     if (asksAboutCode(*cell, HidesCode, [] {}))
         return;
-    const bool hasOneValue = SelectionHasOneValue(selection);
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = TaskKind::Selection;
     task->placement = placement;
     if (!takeSelection(*task, *cell))
         return;
     // In the place of anything else its value would change that of the formula around it.
-    if (!hasOneValue || !SelectionIsPartOfFormula(selection))
+    if (!SelectionHasOneValue(selection) || !SelectionIsPartOfFormula(selection))
         return ReportError(TextResource::valueChangesFormula);
     if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
         return;
