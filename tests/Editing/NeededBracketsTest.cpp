@@ -140,6 +140,34 @@ TEST(NeededBrackets, PartsWithOneValue)
     EXPECT_TRUE(hasOneValue("f[a,\nb]+\n1", false));
 }
 
+// From the caret at the "|" on, step by step.
+TEST(NeededBrackets, PartsOfTextGrow)
+{
+    struct
+    {
+        char const* text;
+        std::vector<char const*> parts;
+    } const cases[] = {
+        {"a+2*sin(x^k|1+b)-c", {"k1", "x^k1", "x^k1+b", "sin(x^k1+b)", "2*sin(x^k1+b)", "a+2*sin(x^k1+b)-c"}},
+        {"a: 2.5e-3*|b; c", {"b", "2.5e-3*b", "a: 2.5e-3*b", "a: 2.5e-3*b; c"}},
+        {"[s,|t]*f(1)(2)", {"t", "s,t", "[s,t]", "[s,t]*f(1)(2)"}},
+        {"f(1)(2|)!/(a)", {"2", "f(1)(2)!", "f(1)(2)!/(a)"}},
+        {"if a>|0 then \"b c\"", {"0", "if a>0 then \"b c\""}},
+        {"a$ \"(b| c\"", {"\"(b c\"", "a$ \"(b c\""}},
+        {"x|)+(", {"x", "x)+("}},
+        {"|", {""}},
+    };
+    for (auto const& each : cases) {
+        std::string text = each.text;
+        CharacterRange range = {int(text.find('|')), 0};
+        text.erase(std::size_t(range.start), 1);
+        for (char const* const part : each.parts) {
+            range = PartAround(FromUTF8(text), range);
+            EXPECT_EQ(text.substr(std::size_t(range.start), std::size_t(range.length)), part) << each.text;
+        }
+    }
+}
+
 TEST(NeededBrackets, OfText)
 {
     struct

@@ -220,11 +220,7 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
            Cell["spin", "Input", Evaluator -> "Maxima"], Cell["after", "Input", Evaluator -> "Maxima"])nb");
     cellRecord& spin = *notebook->cells.at(2);
     EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
-    ASSERT_TRUE(test::serveUntil([&] {
-        Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never);
-        return kernel && kernel->currentTask() && kernel->currentTask()->isStarted &&
-               kernel->currentTask()->place.cell.get() == &spin;
-    }));
+    ASSERT_TRUE(test::serveUntil([&] { return answerBelow(spin).starts_with(R"(Cell["spinning")"); }));
     EXPECT_EQ(answerBelow(*notebook->cells.at(0)), R"(Cell["<gr\[ODiaeresis]\[SharpS]e + inf;>")");
     EXPECT_EQ(answerBelow(*notebook->cells.at(2)), R"(Cell["<f((a/b));>")");
 
@@ -234,7 +230,6 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.last()});
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    EXPECT_TRUE(answerBelow(spin).starts_with(R"(Cell["spinning")"));
     EXPECT_EQ(answerBelow(*spin.node.next), R"(Cell["$Aborted")");
     EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Input Print Output Input Output");
     QuitKernel(kernel, true);

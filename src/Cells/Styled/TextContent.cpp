@@ -19,6 +19,7 @@
 #include "Cells/Styled/TextNames.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -62,6 +63,21 @@ bool selectBalanced(VXRec const& text, TextSelection& selection)
     if (around)
         selection.setRange(around->start, around->end);
     return around.has_value();
+}
+
+// As in formulas, ever more of the code around it. Answers how many times it grew.
+int selectPartsAround(VXRec const& text, TextSelection& selection, int count)
+{
+    const CharacterRange all = {0, text.length()};
+    int done = 0;
+    for (CharacterRange range; done < count; ++done) {
+        range = {selection.start, selection.end - selection.start};
+        if (range == all)
+            break;
+        range = PartAround(text.text(), range);
+        selection.setRange(range.start, range.end());
+    }
+    return done;
 }
 
 bool removeBrackets(VXRec& text, TextSelection& selection)
@@ -463,9 +479,12 @@ int TextContent::moveSelection(ContentSelection& selection, NMenuCommand command
 {
     const TextSelection before = placeOf(selection);
     cell.notebook().invalidate(cell, selectionRect(selection));
+    const bool isInCode =
+        command == NMenuCommand::ExpandSelection && cell.isOn(CellStyleCommand::Evaluatable);
     const int left = command == NMenuCommand::CellBalance
                          ? count - selectBalanced(characters, own(selection).place)
-                         : runAction(own(selection), command, count);
+                     : isInCode ? count - selectPartsAround(characters, own(selection).place, count)
+                                : runAction(own(selection), command, count);
     cell.notebook().invalidate(cell, selectionRect(selection));
     speakMotion(before, placeOf(selection));
     return left;

@@ -836,3 +836,122 @@ bool HasOneValue(std::u16string_view text, int start, int end)
     }
     return true;
 }
+
+namespace {
+
+struct Piece
+{
+    enum Kind
+    {
+        Operand,
+        Operator,
+        Opening,
+        Closing
+    };
+
+    int start, end;
+    Kind kind;
+    int binding = Nothing; // of an operator
+};
+
+std::vector<Piece> piecesOf(std::u16string_view text)
+{
+    std::vector<Piece> pieces;
+    int depth = 0;
+    for (std::size_t place = 0, length = 0; place < text.size(); place += length) {
+        const std::u16string_view rest = text.substr(place);
+        const char16_t c = rest[0];
+        const auto add = [&](Piece::Kind kind, int binding = Nothing) {
+            pieces.push_back({int(place), int(place + length), kind, binding});
+        };
+        const bool isLineEnd = c == u'\n' || c == u'\r', isOpening = OpeningBrackets.find(c) != text.npos;
+        length = c == u'"' ? std::min(rest.find(u'"', 1), rest.size() - 1) + 1 : wordLength(rest);
+        if (length > 1 && rest[length - 1] == u'$')
+            --length; // it ends a statement
+        if (length > 0 && c != u'$') {
+            add(Piece::Operand);
+            continue;
+        }
+        length = firstSign(rest).size();
+        depth += int(isOpening) - int(ClosingBrackets.find(c) != text.npos);
+        if (isOpening)
+            add(Piece::Opening);
+        else if (ClosingBrackets.find(c) != text.npos)
+            add(Piece::Closing);
+        else if (c == u';' || c == u'$' || (isLineEnd && depth == 0))
+            add(Piece::Operator, NoOperator);
+        else if (c != u' ' && !isLineEnd)
+            add(Piece::Operator,
+                bindingOf(firstSign(rest)) == NoOperator ? Nothing : bindingOf(firstSign(rest)));
+    }
+    return pieces;
+}
+
+// How tightly a piece is connected with the next one. Words side by side have an operator among them.
+int connectionOf(Piece const& left, Piece const& right)
+{
+    if (left.kind == Piece::Operator || right.kind == Piece::Operator)
+        return std::min(left.binding, right.binding);
+    return right.kind == Piece::Opening && left.end == right.start ? int(Call) : int(Relation);
+}
+
+}
+
+CharacterRange PartAround(std::u16string_view text, CharacterRange const& range)
+{
+    const std::vector<Piece> pieces = piecesOf(text);
+    const auto count = int(pieces.size());
+    const bool isCaret = range.length == 0;
+    int first = 0;
+    while (first < count && pieces[std::size_t(first)].end < range.start + int(!isCaret))
+        ++first;
+    const auto at = [&](int piece) -> Piece const& { return pieces[std::size_t(piece)]; };
+    if (isCaret && first + 1 < count && at(first).kind != Piece::Operand &&
+        at(first + 1).start == range.start)
+        ++first;
+    if (first == count)
+        return {0, int(text.size())};
+    int last = first;
+    while (last + 1 < count && at(last + 1).start < range.end())
+        ++last;
+    const auto found = [&] { return CharacterRange{at(first).start, at(last).end - at(first).start}; };
+    const auto isLarger = [&] { return at(first).start < range.start || at(last).end > range.end(); };
+    // The end of the bracket that begins or ends there.
+    const auto partnerOf = [&](int piece) {
+        const int step = at(piece).kind == Piece::Opening ? 1 : -1;
+        int depth = 0;
+        for (; piece >= 0 && piece < count; piece += step) {
+            depth += int(at(piece).kind == Piece::Opening) - int(at(piece).kind == Piece::Closing);
+            if (depth == 0)
+                break;
+        }
+        return std::clamp(piece, 0, count - 1);
+    };
+    const auto widen = [&](int binding) {
+        while (first > 0 && at(first - 1).kind != Piece::Opening &&
+               connectionOf(at(first - 1), at(first)) >= binding)
+            first = at(first - 1).kind == Piece::Closing ? partnerOf(first - 1) : first - 1;
+        while (last + 1 < count && at(last + 1).kind != Piece::Closing &&
+               connectionOf(at(last), at(last + 1)) >= binding)
+            last = at(last + 1).kind == Piece::Opening ? partnerOf(last + 1) : last + 1;
+    };
+    int loosest = Nothing;
+    for (int piece = first; piece < last; ++piece)
+        if (at(piece).kind == Piece::Opening)
+            piece = std::min(partnerOf(piece), last) - 1;
+        else
+            loosest = std::min(loosest, connectionOf(at(piece), at(piece + 1)));
+    if (first == last && isLarger())
+        return found();
+    for (int binding = loosest; binding >= NoOperator; --binding) {
+        widen(binding);
+        if (isLarger())
+            return found();
+    }
+    if (first == 0 || last + 1 == count)
+        return {0, int(text.size())};
+    --first;
+    ++last;
+    widen(Call);
+    return found();
+}

@@ -74,6 +74,9 @@ bool IsInString(std::u16string_view text, int place);
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end);
 bool IsPart(std::u16string_view text, int start, int end);
 bool HasOneValue(std::u16string_view text, int start, int end);
+// The smallest part that holds the range and more: a word, what is connected with it ever more loosely, what
+// stands in a bracket, and the call. The range itself when it is all there is.
+CharacterRange PartAround(std::u16string_view text, CharacterRange const& range);
 // A complete formula of numbers, names and calls, such as statements never are.
 bool IsArithmetic(std::u16string_view text);
 // Side by side they would be in one word.
