@@ -248,7 +248,8 @@ TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
                     (i % 5 == 0 ? "Cell[\"alike\", \"Section\"]"
                                 : "Cell[\"word" + std::to_string(i) + (i == changed ? " and more" : "") +
                                       "\", \"Text\"]");
-        return folder.write("a.nb", text + "}]");
+        const std::string size = above.empty() ? "" : ", WindowSize->{400, 300}";
+        return folder.write("a.nb", text + "}" + size + "]");
     };
     const std::string two = "Cell[\"new\", \"Text\"], Cell[\"newer\", \"Title\"], ";
     for (int const place : {50, 52, cells}) {
@@ -260,9 +261,12 @@ TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
             NoteSelectGapBefore(notebook, nullptr);
         view.scrollSelectionToTop();
         const FixCoord height = view.placeOf(*notebook.selection.theCell).y;
+        const NRect window = notebook.window()->globalContentBounds();
         write(two, 52);
         EXPECT_EQ(lookAt(notebook), u"new");
         EXPECT_NEAR(view.placeOf(*notebook.selection.theCell).y, height, FixCoordsPerPoint) << place;
+        EXPECT_EQ(notebook.window()->globalContentBounds(), window) << "their window is smaller";
+        EXPECT_FALSE(notebook.isModified());
         test::runNotebookSteps(notebook, "\"typed\"");
         EXPECT_EQ(notebook.cells.indexOf(*notebook.selection.theCell), place + 2);
         AbandonAllNotebooks();

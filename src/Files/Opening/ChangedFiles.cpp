@@ -175,8 +175,11 @@ std::unordered_set<int>& toldNotebooks()
 void readAgain(LiveRef<Notebook> const& notebook)
 {
     const RememberedPlace place(*notebook);
-    if (RevertNotebook(notebook, false) && notebook)
-        place.select(*notebook);
+    if (!RevertNotebook(notebook, false) || !notebook)
+        return;
+    if (NotebookWindow* const window = WindowOf(*notebook))
+        window->recordPlace({}); // where others have theirs moves no window
+    place.select(*notebook);
 }
 
 void showChange(Notebook& notebook, FileChange change)
