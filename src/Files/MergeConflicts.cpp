@@ -92,6 +92,7 @@ private:
     bool pairMarks()
     {
         std::vector<Line*> open, alone;
+        std::ptrdiff_t unpaired = std::ranges::count(lines, Mark::Theirs, &Line::mark);
         for (Line& line : lines)
             if (line.mark == Mark::Ours) {
                 isNested |= !open.empty();
@@ -102,11 +103,13 @@ private:
                 alone.push_back(&line);
             } else if (line.mark == Mark::End) {
                 open.pop_back();
+                --unpaired;
             }
         alone.insert(alone.end(), open.begin(), open.end());
+        // Where no conflict has lost any, they are words that somebody quotes.
         for (Line* const line : alone)
-            *line = {{}, Mark::None};
-        isNested |= !alone.empty();
+            *line = {unpaired != 0 ? std::string_view() : line->text, Mark::None};
+        isNested |= !alone.empty() && unpaired != 0;
         return isNested || takeOthersForText();
     }
 

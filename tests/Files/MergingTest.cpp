@@ -386,6 +386,17 @@ TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
         EXPECT_FALSE(MergeVersions(text)) << text;
 }
 
+TEST(MergeConflicts, LeaveWhatIsQuotedBesideThem)
+{
+    for (std::string const quoted : {">>>>>>> was said\n", "<<<<<<< was said\n", "=======\n"}) {
+        const std::string cell = "Cell[\"it\n" + quoted + "before\", \"Text\"]";
+        const auto merged = MergeVersions(
+            "Notebook[{\n" + cell + ",\n<<<<<<< a\nCell[\"one\"]\n=======\nCell[\"two\"]\n>>>>>>> b\n}]\n");
+        ASSERT_TRUE(merged) << quoted;
+        EXPECT_NE(merged->text.find(cell), std::string::npos) << merged->text;
+    }
+}
+
 // Somebody explains them.
 TEST_F(Merging, LeavesTextsAboutConflictsAlone)
 {
