@@ -89,6 +89,26 @@ TEST(TypesetCell, FillsTemplatesInTexts)
                                  ",\"here\"}],\"Text\"]<inside3,3>");
 }
 
+TEST(TypesetCell, FillsTemplatesWithFormulasInTexts)
+{
+    constexpr char root[] = "BoxData[SqrtBox[\"\\[SelectionPlaceholder]\"]]";
+    struct
+    {
+        std::string options, filled;
+    } const cases[] = {
+        {"\"Text\"", "\"an\",Cell[BoxData[SqrtBox[SuperscriptBox[\"x\",\"2\"]]]]"},
+        {"\"Input\",DefaultNewCellStyle->\"Input\",TraditionalFunctionNotation->True",
+         "\"an\",Cell[BoxData[SqrtBox[SuperscriptBox[\"x\",\"2\"]]]]"},
+        {"\"Text\",AllowInlineCells->False", "\"an\",Cell[BoxData[SuperscriptBox[\"x\",\"2\"]]]"}};
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(
+            "Cell[TextData[{\"an \", Cell[BoxData[SuperscriptBox[\"x\", \"2\"]]]}], " + each.options + "]");
+        NoteSelectContent(*notebook, *notebook->cells.first(), 3, 4);
+        applyTemplate(*notebook, root);
+        EXPECT_NE(textOf(*notebook).find(each.filled), std::string::npos) << textOf(*notebook);
+    }
+}
+
 TEST(TypesetCell, HasTheStyleThatItsTextGivesToNewOnes)
 {
     const LiveOwner<Notebook> notebook =

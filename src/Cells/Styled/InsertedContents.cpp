@@ -121,9 +121,12 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, 
         }
         return true;
     };
-    if (content.boxTree() && becomesCell(cell, content, use) &&
-        insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
-        return keepTogether();
+    if (content.boxTree() && becomesCell(cell, content, use)) {
+        if (insertFormula(selection, OutsideOfGraphics(content.asBoxes()), use))
+            return keepTogether();
+        if (use.fillsTemplate && !place.isCaret())
+            return false; // what is selected belongs into it, and would be gone
+    }
     VXRec const* const text = content.styledText();
     if (!content.boxTree() && !text && !content.isPlainText())
         return insertCell(selection, DuplicateUnchanged(other, cell.notebook()));

@@ -550,12 +550,6 @@ bool TextContent::insertBoxes(ContentSelection& selection, BoxSlot boxes)
                MakeCellInText(MakeFormulaCell(cell, TypingFormat(characters, selected), std::move(boxes))));
 }
 
-bool TextContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll)
-{
-    return IsOnlyCharacters(characters, own(selection).place) &&
-           CellContent::fillTemplate(selection, std::move(box), selectsAll);
-}
-
 cellRecord* TextContent::insertCell(ContentSelection& selection, CellHandle inside)
 {
     TextSelection& selected = own(selection).place;

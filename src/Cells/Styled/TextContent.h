@@ -81,7 +81,6 @@ public:
     void forEachSelectedStyle(ContentSelection const& selection,
                               std::function<void(sCellStyle*)> const& visit) const override;
     bool insertBoxes(ContentSelection& selection, BoxSlot boxes) override;
-    bool fillTemplate(ContentSelection& selection, BoxSlot box, bool selectsAll) override;
     cellRecord* insertCell(ContentSelection& selection, CellHandle inside) override;
     bool insertContents(ContentSelection& selection, CellList const& cells, PieceUse const& use) override;
     std::unique_ptr<CellContent> splitOff(ContentSelection& selection, cellRecord& target) override;
