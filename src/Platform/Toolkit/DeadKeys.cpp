@@ -58,12 +58,13 @@ public:
             signs.reset();
     }
 
-    // Without AltGr, in the first two layouts.
+    // In the first two layouts. With AltGr a key has two more signs, which stand behind those of both
+    // layouts.
     xcb_keysym_t signOf(xcb_key_press_event_t const& press)
     {
         constexpr int GroupShift = 13, GroupMask = 3;
         const int group = press.state >> GroupShift & GroupMask;
-        if (group > 1 || press.state & XCB_MOD_MASK_5)
+        if (group > 1)
             return XCB_NO_SYMBOL;
         xcb_setup_t const& setup = *xcb_get_setup(connection);
         if (!signs)
@@ -72,7 +73,9 @@ public:
                 xcb_get_keyboard_mapping(connection, setup.min_keycode,
                                          std::uint8_t(setup.max_keycode - setup.min_keycode + 1)),
                 nullptr));
-        const int place = group * 2 + (press.state & XCB_MOD_MASK_SHIFT ? 1 : 0);
+        constexpr int WithAltGr = 4;
+        const int place = group * 2 + (press.state & XCB_MOD_MASK_SHIFT ? 1 : 0) +
+                          (press.state & XCB_MOD_MASK_5 ? WithAltGr : 0);
         if (!signs || press.detail < setup.min_keycode || place >= signs->keysyms_per_keycode)
             return XCB_NO_SYMBOL;
         return xcb_get_keyboard_mapping_keysyms(
@@ -116,7 +119,7 @@ bool DeadKeys::nativeEventFilter(QByteArray const& type, void* message, qintptr*
 
 bool DeadKeys::endsPower(QKeyEvent const& press)
 {
-    if (press.key() == Qt::Key_Shift)
+    if (press.key() == Qt::Key_Shift || press.key() == Qt::Key_AltGr)
         return false;
     const bool isPower = press.key() == Qt::Key_Dead_Circumflex && !(press.modifiers() & Qt::ControlModifier);
     const bool ends = hasTypedPower_ && (isPower || press.key() == Qt::Key_Space);
