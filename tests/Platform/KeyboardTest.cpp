@@ -1,10 +1,12 @@
 // Keys as keyboards of many countries have them.
 #include "Platform/Waiting.h"
 
+#include "Foundation/System/MainLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacEvent.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Menus/MacMenu.h"
 #include "Platform/Toolkit/DeadKeys.h"
 
 #include <gtest/gtest.h>
@@ -115,6 +117,22 @@ TEST_F(Keyboard, LeavesComposedTextAndShortcutsInTheirPlace)
 }
 
 // As Korean ones do: a click elsewhere settles the syllable, and they do it again.
+// Who knows the menu types on at once.
+TEST_F(Keyboard, WaitsForWhatAChoiceFromAMenuMakes)
+{
+    const auto menu = FERef<MacMenu>::make();
+    menu->appendItem(u"One");
+    GetMainLoop()->call([&] {
+        for (auto const& [key, text] : {std::pair{Qt::Key_Return, "\r"}, std::pair{Qt::Key_A, "a"}})
+            QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(
+                window->toolkitWidget()->windowHandle(), QEvent::KeyPress, key, {}, QLatin1String(text),
+                false, 1);
+    });
+    view->text += menu->popUpWhileTyping({160, 160}, *window) == 1 ? u"One" : u"none";
+    runFor(20);
+    EXPECT_EQ(u"Onea", view->text);
+}
+
 TEST_F(Keyboard, TakesTextOfResetInputMethodsOnce)
 {
     const auto compose = [](QString const& open, QString const& settled) {

@@ -14,6 +14,8 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 
 #include <algorithm>
+#include <optional>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
@@ -392,7 +394,15 @@ int MacMenu::popUpAtPoint(NPoint const& point, MacWindow* window, int markedItem
     QAction* const first = !marked ? nullptr : marked->painted ? marked->painted : marked->action;
     // From there the keys go on.
     toolkit_->menu.setActiveAction(first);
+    // Who types on means what the choice has made, also with the keys that the desktop gave to the menu last.
+    std::optional<PollScope> rest;
+    const auto closing =
+        QObject::connect(&toolkit_->menu, &QMenu::aboutToHide, &toolkit_->menu, [&] { rest.emplace(); });
     toolkit_->menu.exec(ToQPoint(place), first);
+    QObject::disconnect(closing);
+    if (rest)
+        QGuiApplication::sync();
+    rest.reset();
     toolkit_->isPopUp = false;
     const auto chosen = std::ranges::find_if(
         toolkit_->items, [this](auto const& item) { return item->action == toolkit_->chosen; });
