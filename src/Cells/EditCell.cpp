@@ -72,7 +72,7 @@ public:
     {
         sCellStyle* const newStyle = cell->ownStyle();
         const std::u16string newLabel = cell->label;
-        std::optional<InlineSelection> left = selectionInside();
+        std::optional<InlineSelection> then = hasEnded ? std::move(selectedThen) : selectionInside();
         {
             const NoLoopScope walk; // what restored fields set comes after that
             ModuleVariables variables(*cell);
@@ -82,11 +82,18 @@ public:
         cellRecord* const place = selected ? selected->way.find() : nullptr;
         if (place && place != cell->notebook().selection.theCell)
             NoteSelectContent(cell->notebook(), *place, selected->range.start, selected->range.end);
-        selected = std::move(left);
+        selectedThen = std::exchange(selected, std::move(then));
+        hasEnded = true;
         cell->setOwnStyle(std::exchange(style, newStyle));
         cell->label = std::exchange(label, newLabel);
         if (cell->ownStyle() != newStyle || cell->label != newLabel)
             CellChanged(*cell, CellChange::Options);
+    }
+    void endChange() override
+    {
+        content->endChange();
+        selectedThen = selectionInside();
+        hasEnded = true;
     }
     bool hasChange() const override { return cell && content->hasChange(); }
     bool isPossible() const override { return cell && content->isPossible(); }
@@ -114,7 +121,8 @@ private:
     sCellStyle* style;
     RegisterCachedStyleSlot slot{style, SlotContent::Kept};
     std::u16string label;
-    std::optional<InlineSelection> selected; // when the step was taken back, or brought again
+    std::optional<InlineSelection> selected, selectedThen; // before the change, and behind it
+    bool hasEnded = false;
     std::unique_ptr<UndoStep> const content;
 };
 

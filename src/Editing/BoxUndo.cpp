@@ -5,6 +5,7 @@
 #include "Options/CellStyle.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -35,10 +36,15 @@ public:
     void exchange() override
     {
         UndoableBoxes& place = *find();
-        const SelectionSegments now = place.undoableSelection();
+        const SelectionSegments then = selectedThen.value_or(place.undoableSelection());
         place.exchangeBoxes(boxes, selected);
-        selected = now;
+        selectedThen = std::exchange(selected, then);
         size = 0;
+    }
+    void endChange() override
+    {
+        if (UndoableBoxes const* const place = find())
+            selectedThen = place->undoableSelection();
     }
     bool hasChange() const override
     {
@@ -55,8 +61,9 @@ private:
 
     BoxFinder const find;
     BoxSlot boxes;
-    SelectionSegments selected;
-    mutable std::size_t size = 0; // 0 until it is asked for
+    SelectionSegments selected;                    // with the boxes that are kept
+    std::optional<SelectionSegments> selectedThen; // with those that took their place
+    mutable std::size_t size = 0;                  // 0 until it is asked for
 };
 
 }

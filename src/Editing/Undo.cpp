@@ -32,6 +32,7 @@ public:
             if (step->isPossible())
                 step->exchange();
     }
+    void endChange() override { steps.back()->endChange(); }
     bool hasChange() const override
     {
         return std::ranges::any_of(steps, [](auto const& step) { return step->hasChange(); });
@@ -196,17 +197,21 @@ UndoScope::~UndoScope()
         std::erase_if(steps, [this](auto const& each) { return each.get() == step; });
         history->endRun();
     }
+    history->hasChanged |= type && history->run;
     if (type == UndoType::Single)
         history->endRun();
     if (history->run && type) {
         history->run->hasNewLine = type == UndoType::Line;
         history->run->lastChange = Clock::now();
     }
-    if (--history->openScopes > 0 || !std::exchange(history->hasNewSteps, false) ||
-        steps.size() <= formerSteps)
+    if (--history->openScopes > 0)
         return;
-    history->endChange(formerSteps);
-    history->lastCommand = command;
+    if (std::exchange(history->hasNewSteps, false) && steps.size() > formerSteps) {
+        history->endChange(formerSteps);
+        history->lastCommand = command;
+    }
+    if (std::exchange(history->hasChanged, false) && !steps.empty())
+        steps.back()->endChange();
 }
 
 bool UndoScope::hasChange()

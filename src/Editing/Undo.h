@@ -22,6 +22,9 @@ public:
 
     // Exchanges what is there now and what was recorded.
     virtual void exchange() = 0;
+    // The change is over, for now. What is selected here is selected again when it is brought again, wherever
+    // the user has gone since.
+    virtual void endChange() {}
     // Whether what is there now differs from what was recorded.
     virtual bool hasChange() const = 0;
     // False when the place of the change is gone.
@@ -98,6 +101,7 @@ private:
     int lastCommand = 0; // that the newest step is of; 0 when nobody has said
     int openScopes = 0;
     bool hasNewSteps = false; // since the outermost scope was opened
+    bool hasChanged = false;  // what the newest step is of, since then
     bool isExchanging = false;
 };
 

@@ -4,6 +4,8 @@
 #include "Text/VXRec.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace {
 
@@ -39,10 +41,15 @@ public:
         else
             text.past().end(*mark, text);
         isTakenBack = !isTakenBack;
-        const TextSelection now = place.undoableSelection();
+        const TextSelection then = selectionThen.value_or(place.undoableSelection());
         if (mark->before && mark->ahead + mark->behind <= text.length())
             place.exchangeText(mark->ahead, text.length() - mark->behind, *mark->before, selection);
-        selection = now;
+        selectionThen = std::exchange(selection, then);
+    }
+    void endChange() override
+    {
+        if (UndoableText const* const place = find())
+            selectionThen = place->undoableSelection();
     }
     bool hasChange() const override
     {
@@ -62,13 +69,15 @@ private:
     {
         if (mark->before)
             mark->before->markStylesInUse();
-        if (selection.typing)
-            MarkCellStyleInUse(selection.typing->style);
+        for (TextSelection const& each : {selection, selectionThen.value_or(selection)})
+            if (each.typing)
+                MarkCellStyleInUse(each.typing->style);
     }
 
     TextFinder const find;
     std::shared_ptr<TextMark> const mark = std::make_shared<TextMark>();
-    TextSelection selection;
+    TextSelection selection;                    // with the text that is kept
+    std::optional<TextSelection> selectionThen; // with the one that took its place
     bool isTakenBack = false;
 };
 
