@@ -3,6 +3,7 @@
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Contents/InitContents.h"
 #include "Drawing/PageFile.h"
@@ -125,8 +126,10 @@ bool printText(Notebook& notebook)
 {
     CountPagesFor(notebook);
     std::vector<cellRecord*> cells;
-    for (cellRecord& cell : notebook.cells)
+    for (cellRecord& cell : notebook.cells) {
+        LayoutCell(cell); // numbers have the digits that they show from then on
         cells.push_back(&cell);
+    }
     Clipboard copied;
     copied.setCells(cells);
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
