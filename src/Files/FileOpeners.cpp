@@ -27,8 +27,10 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
+#include <memory>
 #include <numeric>
 #include <vector>
 
@@ -59,19 +61,39 @@ bool openRichText(LiveRef<Notebook> const& notebook, OpenedFile& file)
     return !cells.empty();
 }
 
-// A cell for each.
-bool openPages(LiveRef<Notebook> const& notebook, OpenedFile const& file)
+// What the function makes of the file's bytes; nothing when the user gives up, of which it can ask.
+template <class Convert>
+auto convert(OpenedFile& file, Convert function)
 {
-    const auto decoded = CallOnFileThread(TextResource::readingFileProgress,
-                                          [bytes = file.bytes] { return DecodePages(bytes); });
-    if (!decoded || !notebook)
-        return false;
-    const std::vector<FERef<NBitmap>> pages = (*decoded)();
-    const auto added = std::ranges::count_if(
-        pages, [&](auto const& page) { return addCell(*notebook, MakePictureCell(page, *notebook)); });
+    const auto isStopped = std::make_shared<std::atomic<bool>>(false);
+    auto made =
+        CallOnFileThread(TextResource::readingFileProgress, [bytes = file.bytes, function, isStopped] {
+            return function(bytes, [isStopped] { return isStopped->load(); });
+        });
+    if (!made) {
+        *isStopped = true;
+        file.fault.reset();
+    }
+    return made;
+}
+
+// A cell for each page. The user hears when some are missing, and false tells that all are.
+template <class Pages, class MakeCell>
+bool addPages(Notebook& notebook, Pages const& pages, MakeCell const& makeCell)
+{
+    const auto added =
+        std::ranges::count_if(pages, [&](auto const& page) { return addCell(notebook, makeCell(page)); });
     if (added > 0 && added < std::ssize(pages))
         ReportError(TextResource::pictureLeftOut);
     return added > 0;
+}
+
+bool openPages(LiveRef<Notebook> const& notebook, OpenedFile& file)
+{
+    const auto decoded = convert(file, [](std::string const& bytes, auto) { return DecodePages(bytes); });
+    return decoded && notebook && addPages(*notebook, (*decoded)(), [&](FERef<NBitmap> const& page) {
+               return MakePictureCell(page, *notebook);
+           });
 }
 
 bool openPicture(LiveRef<Notebook> const& notebook, OpenedFile& file)
@@ -120,24 +142,24 @@ bool openPDF(LiveRef<Notebook> const& notebook, OpenedFile& file)
     std::vector<int> different = pages;
     std::ranges::sort(different);
     different.erase(std::ranges::unique(different).begin(), different.end());
-    std::vector<std::string> separate;
     // Entries of forms show only as parts of a page.
     const bool hasForm = file.bytes.find("/AcroForm") != file.bytes.npos;
     if (document->getPageCount() > 1 || hasForm) {
-        const auto made =
-            CallOnFileThread(TextResource::readingFileProgress,
-                             [bytes = file.bytes, different] { return SeparatePDFPages(bytes, different); });
-        separate = made.value_or(std::vector<std::string>());
+        const auto separate = convert(file, [different](std::string const& bytes, auto const& isStopped) {
+            return SeparatePDFPages(bytes, different, isStopped);
+        });
+        if (!separate || !notebook)
+            return false;
+        const bool isAdded = addPages(*notebook, pages, [&](int page) {
+            const auto place = std::ranges::lower_bound(different, page) - different.begin();
+            std::string const& single = (*separate)[std::size_t(place)];
+            return single.empty() ? CellHandle() : MakePictureCell(FileFormat::PDF, single, *notebook);
+        });
+        if (isAdded)
+            return true;
+        ReportError(TextResource::pictureLeftOut);
     }
-    if (!notebook)
-        return false;
-    if (separate.empty())
-        return addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
-    for (const int page : pages) {
-        const auto place = std::ranges::lower_bound(different, page) - different.begin();
-        addCell(*notebook, MakePictureCell(FileFormat::PDF, separate[std::size_t(place)], *notebook));
-    }
-    return true;
+    return notebook && addCell(*notebook, MakePictureCell(FileFormat::PDF, file.bytes, *notebook));
 }
 
 // Many documents do not name their pages in comments, so that only drawing them tells how many there are.
@@ -154,10 +176,12 @@ bool canHavePages(std::string_view postScript)
 bool openPostScript(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (canHavePages(file.bytes) && !GetPictureConverters().canImport(file.path)) {
-        const auto document = CallOnFileThread(TextResource::readingFileProgress, [program = file.bytes] {
-            return ConvertPostScriptToPDF(program).pdf;
+        const auto document = convert(file, [](std::string const& program, auto const& isStopped) {
+            return ConvertPostScriptToPDF(program, isStopped).pdf;
         });
-        const FERef<PDFPicture> pages = document ? PDFPicture::open(*document) : nullptr;
+        if (!document)
+            return false;
+        const FERef<PDFPicture> pages = PDFPicture::open(*document);
         if (pages && pages->getPageCount() > 1) {
             file.bytes = *document;
             return openPDF(notebook, file);
@@ -170,10 +194,11 @@ bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
         return openPicture(notebook, file);
-    const auto document = CallOnFileThread(TextResource::readingFileProgress,
-                                           [drawing = file.bytes] { return ConvertSVGToPDF(drawing); });
-    file.bytes = document.value_or("");
-    return notebook && openPDF(notebook, file);
+    auto document = convert(file, [](std::string const& drawing, auto) { return ConvertSVGToPDF(drawing); });
+    if (!document || !notebook)
+        return false;
+    file.bytes = std::move(*document);
+    return openPDF(notebook, file);
 }
 
 bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)

@@ -407,9 +407,9 @@ static bool openOther(LiveRef<Notebook> const& notebook, OpenedFile& file, FileO
         empty(*notebook);
     notebook->origin = ContentOrigin::ofFile(file.path);
     if (!opener.open(notebook, file)) {
-        if (opener.home == NotebookHome::Nowhere)
+        if (opener.home == NotebookHome::Nowhere && file.fault)
             ReportError(TextResource::cannotOpenFile, path.filename().string(),
-                        GetTextResourceString(file.fault));
+                        GetTextResourceString(*file.fault));
         return false;
     }
     if (isCutOff)

@@ -508,6 +508,10 @@ TEST(Documents, pdfPagesWithoutEndHoldUpNobody)
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), false);
     const std::unique_ptr<PictureRun> run = endless->draw(*graphics, {0, 9, 9, 0}, nullptr);
     EXPECT_FALSE(run->goOn(0.01));
+    int asked = 0;
+    const int pages[] = {1};
+    EXPECT_EQ(SeparatePDFPages(test::endlessPDF(), pages, [&] { return ++asked > 3; }),
+              std::vector<std::string>{""});
 
     PDFGraphics writer(nullptr);
     const FERef<PDFPicture> other = PDFPicture::open(written(writer, [&] {

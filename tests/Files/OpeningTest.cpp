@@ -31,6 +31,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
 #include "Platform/MacWindow.h"
+#include "Platform/UserInterrupt.h"
 #include "PostScript/EPSHeader.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
@@ -564,6 +565,30 @@ TEST_F(Opening, MakesACellOfEachPage)
         SetCellStyleExpr(before, CellStyleCommand::ConversionOptionsImportOptions, settings.get()));
     EXPECT_EQ(widths(), (std::vector{200, 300, 200}));
     ApplyGlobalOptionChanges(before);
+}
+
+TEST_F(Opening, LosesNoPagesToADamagedOne)
+{
+    std::string document = "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+                           "2 0 obj <</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>> endobj\n";
+    for (char const* const page :
+         {"3 0 obj <</MediaBox[0 0 9 9]", "4 0 obj <</MediaBox[0 0 1e30 9]", "5 0 obj <</MediaBox[0 0 9 9]"})
+        document += std::string(page) + "/Type/Page/Parent 2 0 R/Resources<<>>>> endobj\n";
+    const LiveOwner<Notebook> notebook =
+        open(folder.write("damaged.pdf", document + "trailer <</Root 1 0 R>>\n%%EOF\n"));
+    EXPECT_EQ(notebook->cells.size(), 2);
+    EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut));
+}
+
+TEST_F(Opening, OpensNothingOnceTheUserHasGivenUp)
+{
+    ClearErrorDialogState();
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    const std::string endless = folder.write("endless.ps", "%!PS\n{ 1 pop } loop\n");
+    const TimeLimitScope patience(std::chrono::milliseconds(300));
+    EXPECT_FALSE(ReadNoteFile(*notebook, endless));
+    EXPECT_TRUE(notebook->cells.isEmpty());
+    EXPECT_FALSE(IsErrorDialogActive());
 }
 
 namespace {

@@ -154,9 +154,7 @@ bool PDFGraphics::includePage(std::string_view other, int page, FloatPoint const
     if (!document)
         return false;
     const int pages[] = {page + 1};
-    std::vector<std::string> separate = SeparatePDFPages(other, pages);
-    const QImage standIn =
-        separate.empty() ? QImage() : document->embedded.standInFor(std::move(separate.front()));
+    const QImage standIn = document->embedded.standInFor(SeparatePDFPages(other, pages).front());
     if (standIn.isNull())
         return false;
     drawBitmapF(NBitmap::create(standIn).get(), place);

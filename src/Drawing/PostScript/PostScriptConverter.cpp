@@ -13,6 +13,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <iterator>
 #include <mutex>
 #include <QFile>
 #include <QProcess>
@@ -31,6 +32,7 @@ constexpr rlim_t LargestFile = rlim_t(256) << 20;
 constexpr qint64 MostMessages = 64 << 10;
 
 const QString OneDocument = QStringLiteral("document");
+const QString WholeInput = QStringLiteral("-_"); // "-" reads one character at a time
 
 // Pages stay as they stand, whichever way most of their text runs.
 QStringList pdfDevice()
@@ -182,7 +184,7 @@ std::unique_ptr<ConverterRun> runGhostscript(std::string_view program, QStringLi
                                                       QStringLiteral("-dBATCH"), QStringLiteral("-dNOPAUSE"),
                                                       QStringLiteral("-sstdout=%stderr"),
                                                       QStringLiteral("-sOutputFile=") + output} +
-                                              device + QStringList{QStringLiteral("-")},
+                                              device + QStringList{WholeInput},
                                           program);
 }
 
@@ -295,8 +297,10 @@ ConvertedPostScript ConvertPostScriptToPDF(std::string_view program, std::functi
     return conversion.getResult();
 }
 
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages)
+static std::vector<std::string> separateInOneRun(std::string_view document, std::span<int const> pages,
+                                                 std::function<bool()> const& isStopped)
 {
+    constexpr int patience = 100;
     QStringList numbers;
     for (const int page : pages)
         numbers.push_back(QString::number(page));
@@ -305,13 +309,30 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
         pdfDevice() + QStringList{QStringLiteral("-dPreserveAnnots=false"), QStringLiteral("-dUseCropBox"),
                                   QStringLiteral("-sPageList=") + numbers.join(QLatin1Char(','))},
         QStringLiteral("page%d"));
-    separator->isOver(Forever);
-    std::vector<std::string> separate;
-    for (std::size_t i = 1; i <= pages.size(); ++i) {
-        separate.push_back(separator->output(QStringLiteral("page%1").arg(i)));
-        if (separate.back().empty())
-            return {};
+    std::vector<std::string> separate(pages.size());
+    while (!separator->isOver(patience))
+        if (isStopped && isStopped())
+            return separate;
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        separate[i] = separator->output(QStringLiteral("page%1").arg(i + 1));
+    return separate;
+}
+
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
+                                          std::function<bool()> const& isStopped)
+{
+    constexpr std::size_t mostPages = 50;
+    if (pages.size() <= mostPages) {
+        std::vector<std::string> separate = separateInOneRun(document, pages, isStopped);
+        const bool isWhole = std::ranges::none_of(separate, &std::string::empty);
+        if (isWhole || pages.size() <= 1 || (isStopped && isStopped()))
+            return separate;
     }
+    // A run gets little time, which long documents use up, and a single page that has no end.
+    const std::size_t half = pages.size() / 2;
+    std::vector<std::string> separate = SeparatePDFPages(document, pages.first(half), isStopped);
+    std::ranges::move(SeparatePDFPages(document, pages.subspan(half), isStopped),
+                      std::back_inserter(separate));
     return separate;
 }
 

@@ -47,8 +47,9 @@ private:
 ConvertedPostScript ConvertPostScriptToPDF(std::string_view program,
                                            std::function<bool()> const& isStopped = {});
 // Each of these pages, which count from 1 and rise, as a PDF document of its own, with notes and forms as
-// parts of what it shows; none when that failed.
-std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages);
+// parts of what it shows; empty where that failed.
+std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<int const> pages,
+                                          std::function<bool()> const& isStopped = {});
 // That page as a program to include in others, in points from its lower left corner; empty when that failed.
 std::string ConvertPDFPageToPostScript(std::string_view document, int page);
 
