@@ -841,10 +841,11 @@ TEST(CellDrag, FormulasAmongCodeTakeWhatFallsOnThem)
 TEST(CellDrag, DroppedNotebooksBringTheirCells)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["x", "Text"])");
-    const std::string path = testing::TempDir() + "dropped.nb";
+    const std::string path = testing::TempDir() + "dropped.nb", nameless = testing::TempDir() + "dropped";
     std::ofstream(path) << R"(Notebook[{Cell["One", "Section"], Cell["two", "Text"]}])";
+    std::ofstream(nameless) << "three";
     MacDragItem file;
-    file.addFlavor(Flavor::Files, path);
+    file.addFlavor(Flavor::Files, path + '\n' + nameless);
     PutSystemScrap({{file}});
     DropPlace place;
     place.cell = *notebook->cells.first();
@@ -852,6 +853,7 @@ TEST(CellDrag, DroppedNotebooksBringTheirCells)
     EXPECT_EQ(DropInNotebook(*notebook, place, GetSystemScrap(), false), DropAction::Copy);
     NoteDeselect(*notebook);
     EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"One\", \"Section\"]\n      Cell[\"two\", \"Text\"]\n"
+                                          "      Cell[\"three\", \"Text\"]\n"
                                           "      Cell[\"x\", \"Text\"]\n");
 }
 

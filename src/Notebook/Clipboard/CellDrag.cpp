@@ -52,11 +52,11 @@ std::vector<std::string> linesOf(std::string const& text)
     return lines;
 }
 
-// Their cells. False when one of them holds none: then the names are what is dropped.
+// Their cells. False when none of them holds any: then the names are what is dropped.
 bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
 {
     const std::vector<std::string> paths = linesOf(offered.data(Flavor::Files).value_or(""));
-    if (paths.empty() || !std::ranges::all_of(paths, HoldsCells))
+    if (std::ranges::none_of(paths, HoldsCells))
         return false;
     TakeCellsOfFiles(paths, clipboard);
     return true;
