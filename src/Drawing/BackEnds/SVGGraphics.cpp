@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr double PixelsToPoint = 4;
+
 std::string escapedForXML(std::string_view text)
 {
     std::string escaped;
@@ -61,6 +63,12 @@ std::string characterText(std::u16string_view characters)
 ColorMode SVGGraphics::colorMode(bool, bool)
 {
     return ColorMode::Draw;
+}
+
+// Enough for screens, where all pictures of a long page are open at once.
+double SVGGraphics::getPixelDensity() const
+{
+    return PixelsToPoint;
 }
 
 void SVGGraphics::startPage(NRect const& page, int index)
@@ -306,11 +314,10 @@ namespace {
 // their edges.
 FERef<NBitmap> withSharpPixels(NBitmap const& bitmap, FloatRect const& rect)
 {
-    constexpr double pixelsToPoint = 4;
     constexpr int longestSide = 2048;
     const int width = bitmap.pixels->width(), height = bitmap.pixels->height();
     const double length = std::max((rect.right - rect.left) / width, (rect.bottom - rect.top) / height);
-    const int factor = std::min(int(std::min(length * pixelsToPoint, double(longestSide))),
+    const int factor = std::min(int(std::min(length * PixelsToPoint, double(longestSide))),
                                 longestSide / std::max(width, height));
     if (factor <= 1)
         return {};

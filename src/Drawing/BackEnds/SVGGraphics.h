@@ -16,6 +16,7 @@ public:
     using ConversionGraphics::ConversionGraphics;
 
     ColorMode colorMode(bool opacity, bool vertexColors) override;
+    double getPixelDensity() const override;
 
     void startPage(NRect const& page, int index) override;
     void endPage(int index) override;
