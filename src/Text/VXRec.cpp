@@ -165,8 +165,10 @@ FixCoord VXRec::height() const
 
 FixCoord VXRec::widthNeeded() const
 {
-    FixCoord width = textSettings.wraps ? FixCoord(textSettings.width * textSettings.justification) : 0;
+    const FixCoord justified =
+        textSettings.wraps ? FixCoord(textSettings.width * textSettings.justification) : 0;
+    FixCoord width = 0;
     for (LineRec const& line : lines())
-        width = std::max(width, line.indent + line.width);
+        width = std::max({width, line.indent + line.width, line.endsHard() ? 0 : justified});
     return width;
 }

@@ -396,3 +396,26 @@ TEST(ExportForms, FillPicturesWithThePagesColour)
             ASSERT_LT(GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF, 64u)
                 << x << ' ' << y;
 }
+
+TEST(ExportForms, AreAsWideAsWhatStandsInTheText)
+{
+    for (char const* const alignment : {"Left", "Center", "Right"})
+        for (char const* const justification : {"0", "1"}) {
+            const std::string place =
+                std::string("TextAlignment -> ") + alignment + ", TextJustification -> " + justification;
+            const LiveOwner<Notebook> notebook = test::makeNotebook(
+                R"(Cell[TextData[{Cell[BoxData[GraphicsBox[{RGBColor[1, 0, 0], RectangleBox[{0, 0}]},
+                   ImageSize -> 20]]]}], "Text", )" +
+                place + "]");
+            const FERef<NBitmap> bitmap = DrawnCells(*notebook, {}).bitmap();
+            ASSERT_TRUE(bitmap);
+            const int width = bitmap->pixels->width(), middle = bitmap->pixels->height() / 2;
+            int red = 0;
+            for (int x = 0; x < width; ++x)
+                red +=
+                    int(GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(middle)) == 0xFFFF0000);
+            EXPECT_GT(red, 10) << place;
+            if (alignment == std::string_view("Left"))
+                EXPECT_LT(width, 40) << place;
+        }
+}

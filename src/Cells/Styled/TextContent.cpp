@@ -40,6 +40,7 @@
 #include "Text/Editing/TextSearch.h"
 #include "Text/Editing/TextSelectionDrawing.h"
 #include "Text/Editing/Typing.h"
+#include "Text/TextPieces.h"
 
 #include <algorithm>
 #include <utility>
@@ -282,7 +283,13 @@ void TextContent::placeInlineCells() const
 
 FixCoord TextContent::width() const
 {
-    return characters.widthNeeded() + (cell.isInline() ? FixCoordsPerPoint : 0);
+    FixCoord width = characters.widthNeeded();
+    if (cell.isInline())
+        return width + FixCoordsPerPoint;
+    if (characters.settings().alignment != -1)
+        for (LineRec const& line : characters.lines())
+            width = std::max(width, LineLeft(characters, line) + line.width);
+    return width;
 }
 
 std::vector<FixCoord> TextContent::pageBreaks() const
