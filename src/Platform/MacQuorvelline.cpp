@@ -12,6 +12,7 @@
 #include "Platform/Toolkit/DesktopStyle.h"
 #include "Platform/Toolkit/InputQueue.h"
 #include "Platform/Toolkit/ReadableView.h"
+#include "Platform/Toolkit/StrayClicks.h"
 #include "Platform/Toolkit/ToolkitEvents.h"
 #include "Platform/Toolkit/ToolkitLoop.h"
 #include "Platform/Toolkit/WindowOrder.h"
@@ -153,6 +154,7 @@ struct MacQuorvelline::Toolkit
 
     QApplication application;
     DesktopRequests desktopRequests;
+    StrayClicks strayClicks;
 };
 
 MacQuorvelline::MacQuorvelline() = default;
@@ -193,6 +195,7 @@ void MacQuorvelline::initialize(int& argumentCount, char** arguments)
     // The toolkit would divide every small area that it fills among all processors, which takes longer.
     QThreadPool::globalInstance()->setMaxThreadCount(1);
     toolkit_->application.installEventFilter(&InputQueue::shared());
+    toolkit_->application.installEventFilter(&toolkit_->strayClicks);
     toolkit_->application.installNativeEventFilter(&DeadKeys::shared());
     toolkit_->application.installEventFilter(&toolkit_->desktopRequests);
     ServeScreenReaders();

@@ -137,6 +137,27 @@ TEST(DialogTest, ItemsAnswerToKeysAndClicks)
     EXPECT_EQ(nullptr, FindDialogWindow(DialogID::CellTags));
 }
 
+// Whoever sends a document can have him click twice where a question comes up.
+TEST(DialogTest, TakesNoClickBeforeAnybodyHasSeenIt)
+{
+    constexpr int less = 300, enough = 700;
+    const auto dialog = open("unseen");
+    const auto clickThere = [&] {
+        QWidget const* const button = controlOf(*dialog, CellTagsItem::Remove);
+        QTest::mouseClick(dialog->toolkitWidget()->windowHandle(), Qt::LeftButton, {},
+                          button->mapTo(button->window(), button->rect().center()));
+    };
+    for (int turn = 0; turn < 3; ++turn) {
+        clickThere();
+        runFor(less);
+    }
+    EXPECT_TRUE(dialog->used.empty()) << "he clicks on";
+    runFor(enough);
+    clickThere();
+    EXPECT_EQ(std::vector<int>{CellTagsItem::Remove}, dialog->used);
+    dialog->close();
+}
+
 TEST(DialogTest, WordsOfOthersAreNoLinearSyntax)
 {
     const auto dialog = open("pasted");
@@ -425,6 +446,7 @@ TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
         const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
         ASSERT_TRUE(dialog);
         EXPECT_EQ(QApplication::activeWindow(), &field);
+        runFor(700); // the user sees it
         EXPECT_FALSE(CommandPeriodPending());
         // Some desktops give keys to each new window.
         QWindow* const window = dialog->toolkitWidget()->windowHandle();
