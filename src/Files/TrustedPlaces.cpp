@@ -50,10 +50,8 @@ bool isTrustedElsewhere()
            0;
 }
 
-bool isInTrustedPlace(std::string const& path)
+bool isBelowTrustedFolder(std::filesystem::path const& path)
 {
-    if (IsInWebCache(path))
-        return false;
     const std::vector<std::string> trusted =
         ExpandFileNameTokens(DirectoriesOfOption(CellStyleCommand::NotebookSecurityOptionsTrustedPath));
     const std::vector<std::string> untrusted =
@@ -66,6 +64,14 @@ bool isInTrustedPlace(std::string const& path)
         if (!place.has_relative_path())
             return isTrustedElsewhere();
     }
+}
+
+// A link is as foreign as what it leads to.
+bool isInTrustedPlace(std::string const& path)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    return !IsInWebCache(path) && !error && isBelowTrustedFolder(path) && isBelowTrustedFolder(real);
 }
 
 }

@@ -478,6 +478,15 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
         EXPECT_FALSE(IsInTrustedPlace(home + handedOver + "/a.nb")) << handedOver;
     }
     EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
+
+    std::filesystem::create_directories(downloads + "/unpacked");
+    std::ofstream(downloads + "/unpacked/a.nb") << "Notebook[{}]";
+    for (auto const& [target, opened] : {std::pair("/unpacked/a.nb", ""), {"/unpacked", "/a.nb"}}) {
+        const std::string link = home + "/link";
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink(downloads + target, link);
+        EXPECT_FALSE(IsInTrustedPlace(link + opened)) << target;
+    }
 }
 
 // What came to harm is written back as it stood there, and must not hide the mark behind it.
