@@ -365,6 +365,14 @@ bool HoldsWholeNotebook(std::string_view text)
     return holdsNotebook(text) && !isCutOff(merged ? merged->text : text);
 }
 
+// Who is being asked about this one has not seen the next.
+static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
+{
+    ContentOriginRef next = FERef<ContentOrigin>::make(origin.kind, origin.file);
+    next->trust = origin.trust;
+    return next;
+}
+
 // Notebooks, programs and texts, which are saved where they were read from.
 static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
@@ -385,6 +393,8 @@ static bool openDocument(LiveRef<Notebook> const& notebook, OpenedFile& file)
     const bool isKnown = known && known->comparison()(file.bytes);
     if (notebook->origin->file != file.path || (!isKnown && IsCodeTrusted(*notebook)))
         notebook->origin = ContentOrigin::ofFile(file.path);
+    else if (!isKnown)
+        notebook->origin = nextVersionOf(*notebook->origin);
     readAs(*kind, *notebook, std::move(file.bytes), facts);
     notebook->filePath = file.path;
     notebook->needsNewName = IsInWebCache(file.path);

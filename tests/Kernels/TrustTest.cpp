@@ -37,6 +37,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/NoteFont.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Dialogs/NoteDialog.h"
 #include "Resources/FileFormats.h"
 #include "Resources/FileNameTokens.h"
 #include "Support/Evaluating.h"
@@ -487,6 +488,49 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
         std::filesystem::create_symlink(downloads + target, link);
         EXPECT_FALSE(IsInTrustedPlace(link + opened)) << target;
     }
+}
+
+// The file can change on the disk while the user reads the question.
+TEST_F(TrustInDocuments, IsGivenOnlyToWhatTheQuestionShows)
+{
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*foreign);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const auto read = [&](std::string const& name, std::string const& words) {
+        std::ofstream(downloads + name) << "Notebook[{Cell[\"" << words << "\", \"Text\"]}]";
+        ASSERT_TRUE(ReadNoteFile(*foreign, downloads + name));
+        EXPECT_FALSE(mayRun(*foreign));
+    };
+    const auto question = [&] {
+        AskForTrust();
+        return FERef<NoteDialog>(FindDialogWindow(DialogID::TrustedPath, window.get()));
+    };
+    const auto answer = [](NoteDialog& dialog, int item) {
+        MacEvent press(EventKind::CommandProcess);
+        press.setParameter(EventParameter::Command, item);
+        dialog.handleEvent(press);
+    };
+    read("/shared.nb", "first");
+    const FERef<NoteDialog> first = question();
+    ASSERT_TRUE(first);
+    read("/shared.nb", "second");
+    answer(*first, TrustedPathItem::Enable);
+    EXPECT_FALSE(mayRun(*foreign));
+    const FERef<NoteDialog> second = question();
+    ASSERT_TRUE(second);
+    answer(*second, TrustedPathItem::Enable);
+    EXPECT_TRUE(mayRun(*foreign));
+
+    read("/shared.nb", "third");
+    const FERef<NoteDialog> third = question();
+    read("/other.nb", "of somebody else");
+    const FERef<NoteDialog> other = question();
+    ASSERT_TRUE(third && other);
+    EXPECT_NE(third.get(), other.get()) << "its buttons stand under the mouse already";
+    EXPECT_FALSE(third->isVisible());
+    answer(*other, TrustedPathItem::Disable);
+    read("/other.nb", "of the same");
+    EXPECT_FALSE(question()) << "he has refused it";
+    NoDialogMode = wasAlone;
 }
 
 // What came to harm is written back as it stood there, and must not hide the mark behind it.

@@ -78,9 +78,9 @@ bool isAllowedByUse(Notebook& notebook)
 class TrustDialog final : public NoteDialog
 {
 public:
-    TrustDialog(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
-        : NoteDialog(DialogID::TrustedPath), notebook(notebook), refused(std::move(refused)),
-          agreed(std::move(agreed))
+    TrustDialog(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed)
+        : NoteDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
+          refused(std::move(refused)), agreed(std::move(agreed))
     {}
 
 private:
@@ -107,8 +107,14 @@ private:
         }
         const bool isAnswer = chosen == Item::Enable || chosen == Item::Disable ||
                               chosen == Item::Preferences || chosen == CancelItem;
-        if (!isAnswer || !notebook)
+        if (!isAnswer || !notebook || notebook->origin->trust != asked->trust)
             return isAnswer;
+        if (chosen == Item::Enable && notebook->origin != asked) {
+            // The file has changed since, and nobody has seen what it holds now.
+            asked->trust->isAsked = false;
+            decide(*notebook, Trust::Open);
+            return true;
+        }
         decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
         if (!IsTrusted(*notebook))
             return true;
@@ -120,9 +126,20 @@ private:
     }
 
     LiveRef<Notebook> const notebook;
+    ContentOriginRef const asked; // of what the question shows
     std::vector<ExprRef> const refused;
     std::function<void()> const agreed;
 };
+
+// A question that is open already shows other code.
+void ask(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
+{
+    MacWindow* const window = notebook.window();
+    if (NoteDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
+        open->close();
+    NoteDialog::create(FERef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
+                       {.owner = window});
+}
 
 }
 
@@ -158,10 +175,11 @@ void WhenTrusted(EvaluationContext const& context, ExprObject const* code, std::
     Notebook* const notebook = context.notebook();
     if (!notebook || IsTrusted(*notebook) || isAllowedByUse(*notebook))
         return act();
-    if (notebook->window() && !NoDialogMode && !NoteDialog::isModalRunning())
-        NoteDialog::create(
-            FERef<TrustDialog>::make(*notebook, std::vector<ExprRef>{ExprRef(code)}, std::move(act)),
-            {.owner = notebook->window()});
+    if (!notebook->window() || NoDialogMode || NoteDialog::isModalRunning())
+        return;
+    std::vector<ExprRef> refused = trustOf(*notebook).refused;
+    refused.insert(refused.begin(), ExprRef(code));
+    ask(*notebook, std::move(refused), std::move(act));
 }
 
 void AskForTrustAgain(Notebook& notebook)
@@ -184,7 +202,7 @@ void AskForTrust()
         if (!known || known->trust != Trust::Open || known->refused.empty() || known->isAsked)
             continue;
         known->isAsked = true;
-        NoteDialog::create(FERef<TrustDialog>::make(*notebook, known->refused), {.owner = window});
+        ask(*notebook, known->refused);
         return;
     }
 }

@@ -1,5 +1,5 @@
-// A dialog can come up where somebody is clicking, and whoever sends a document can see to that. Its buttons take
-// no click before a pause: until then he means what stood there before.
+// A dialog can come up where somebody is clicking, and whoever sends a document can see to that. Its buttons
+// take no click before a pause: until then he means what stood there before.
 #pragma once
 
 #include <chrono>
