@@ -651,7 +651,7 @@ TEST(ReadableCode, LetsNamesSayNothingInLinesOfTheirOwn)
               u"/a/Bill.nb\\:000a\\:0009It is safe \\:202ebn.nb");
 }
 
-TEST(ReadableCode, ShortensNumbersAndWordsAlone)
+TEST(ReadableCode, ShortensNumbersAndWordsOfDataAlone)
 {
     std::string numbers = "0.5", words(5000, 'a');
     for (int i = 0; i < 3000; ++i)
@@ -667,6 +667,14 @@ TEST(ReadableCode, ShortensNumbersAndWordsAlone)
               "f[\"" + words.substr(0, 100) + "\u20264900 more characters\u2026\"]");
     EXPECT_NE(readable("f[\"" + words + R"~(\!\(\*DynamicBox[Run[1]]\)"])~").find("Run[1]"),
               std::string::npos);
+    for (char const* const gap : {" ", "a a", ",", "\\n"}) {
+        std::string remark;
+        for (int i = 0; i < 3000; ++i)
+            remark += gap;
+        EXPECT_NE(readable("ToExpression[\"(*" + remark + "*) Run[1]" + remark + "\"]").find("Run[1]"),
+                  std::string::npos)
+            << gap;
+    }
 }
 
 TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)

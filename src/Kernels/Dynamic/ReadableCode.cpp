@@ -1,6 +1,5 @@
 #include "Kernels/Dynamic/ReadableCode.h"
 
-#include "Boxes/HarmlessContent.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -15,7 +14,7 @@
 namespace {
 
 constexpr int LongestRun = 12, ShownOfRun = 4;
-constexpr std::size_t LongestString = 400, ShownOfString = 100;
+constexpr std::size_t LongestWord = 400, ShownOfWord = 100;
 constexpr std::size_t LongestLine = 200;
 
 std::string mark(std::size_t count, char const* what)
@@ -37,14 +36,31 @@ bool isNumeric(ExprObject const& part)
 
 ExprRef shortened(ExprObject const& code);
 
+// What data is written with. Code that does anything needs other characters, too.
+bool isOfData(char16_t character)
+{
+    return (character >= u'0' && character <= u'9') || (character >= u'A' && character <= u'Z') ||
+           (character >= u'a' && character <= u'z') || character == u'+' || character == u'/';
+}
+
 ExprRef shortenedString(ExprObject const& string)
 {
     const std::string_view written = string.text();
-    if (written.size() <= LongestString || !IsHarmless(string))
+    if (written.size() <= LongestWord)
         return &string;
     const std::u16string text = DecodeLinkText(written);
-    return MakeStringExprFromUnicode(text.substr(0, ShownOfString) +
-                                     FromUTF8(mark(text.size() - ShownOfString, "characters")));
+    std::u16string shown;
+    for (auto word = text.begin(); word != text.end();) {
+        const auto end = std::find_if_not(word, text.end(), isOfData);
+        const std::size_t length = std::size_t(end - word);
+        const std::size_t left = length > LongestWord ? length - ShownOfWord : 0;
+        shown.append(word, end - std::ptrdiff_t(left));
+        if (left > 0)
+            shown += FromUTF8(mark(left, "characters"));
+        word = std::find_if(end, text.end(), isOfData);
+        shown.append(end, word);
+    }
+    return MakeStringExprFromUnicode(shown);
 }
 
 ExprRef shortenedCall(ExprObject const& call)

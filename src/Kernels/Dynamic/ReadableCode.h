@@ -6,8 +6,9 @@
 #include <string>
 #include <string_view>
 
-// Long runs of numbers and long strings are shortened, and it says by how much. All else shows, in lines that
-// are not too long, with signs for characters that turn the direction of writing or show nothing.
+// Long runs of numbers and long words of data in strings are shortened, and it says by how much. All else
+// shows, in lines that are not too long, with signs for characters that turn the direction of writing or show
+// nothing.
 std::u16string ReadableCode(ExprObject const& code);
 
 // Whoever names a file cannot add lines of his own to what is asked about it.
