@@ -23,6 +23,7 @@
 
 #include <gtest/gtest.h>
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -35,6 +36,7 @@
 #include <QRadioButton>
 #include <QScrollBar>
 #include <QShortcut>
+#include <QStyledItemDelegate>
 #include <QTest>
 #include <QTimer>
 #include <set>
@@ -560,6 +562,25 @@ TEST(FileDialogTest, BeginsWhereTheLastOneWasWithoutTheToolkit)
         EXPECT_FALSE(MacNavDialog{.folder = folder}.run());
         EXPECT_EQ(QDir::currentPath(), QFileDialog().directory().path());
     }
+}
+
+// A program that somebody has sent would look like a notebook.
+TEST(FileDialogTest, ShowsNamesInTheOrderOfTheirLetters)
+{
+    test::loadFonts();
+    whenModal([](QWidget& modal) {
+        for (char const* const list : {"listView", "treeView"}) {
+            auto* const view = modal.findChild<QAbstractItemView*>(QLatin1String(list));
+            auto* const names = qobject_cast<QStyledItemDelegate*>(view->itemDelegate());
+            ASSERT_TRUE(names);
+            EXPECT_EQ(names->displayText(QStringLiteral("a\u202Ebn.\u202Cq"), {}),
+                      QStringLiteral("a<202e>bn.<202c>q"));
+            EXPECT_EQ(names->displayText(QStringLiteral("\u05D0\u200D.nb"), {}),
+                      QStringLiteral("\u05D0\u200D.nb"));
+        }
+        QTest::keyClick(&modal, Qt::Key_Escape);
+    });
+    EXPECT_FALSE(MacNavDialog{.folder = "/tmp"}.run());
 }
 
 TEST(PrintDialogTest, LooksAtNoSilentDisk)

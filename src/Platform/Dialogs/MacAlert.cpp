@@ -6,6 +6,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/Toolkit/AltLetters.h"
+#include "Platform/Toolkit/HiddenSigns.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/TextResources.h"
@@ -54,7 +55,7 @@ QString withSigns(QString const& text)
         else if (character.isPrint() && character.category() != QChar::Other_Format)
             shown += character;
         else
-            shown += QStringLiteral("<%1>").arg(character.unicode(), 4, 16, QLatin1Char('0'));
+            shown += SignOfHidden(character);
     }
     return shown;
 }

@@ -5,12 +5,14 @@
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/MacWindow.h"
+#include "Platform/Toolkit/HiddenSigns.h"
 #include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
 
+#include <QAbstractItemView>
 #include <QColorDialog>
 #include <QDir>
 #include <QFileDialog>
@@ -23,6 +25,7 @@
 #include <QPushButton>
 #include <QSettings>
 #include <QSortFilterProxyModel>
+#include <QStyledItemDelegate>
 #include <QUrl>
 #include <QWindow>
 
@@ -52,6 +55,27 @@ protected:
 
 private:
     const std::function<bool(std::string const&, bool)> accepts_;
+};
+
+// Characters that turn the direction of writing would show another ending than a file has.
+class NamesAsWritten final : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QString displayText(QVariant const& value, QLocale const& locale) const override
+    {
+        QString shown;
+        for (const QChar character : QStyledItemDelegate::displayText(value, locale))
+            shown += turnsWriting(character.unicode()) ? SignOfHidden(character) : QString(character);
+        return shown;
+    }
+
+private:
+    static bool turnsWriting(char16_t character)
+    {
+        return character == 0x061C || character == 0x200E || character == 0x200F ||
+               (character >= 0x202A && character <= 0x202E) || (character >= 0x2066 && character <= 0x2069);
+    }
 };
 
 QString filterOf(MacNavDialog::Format const& format)
@@ -251,6 +275,9 @@ bool MacNavDialog::run()
         dialog.setProxyModel(new AcceptedFiles(&dialog, accepts));
     if (!place.empty())
         dialog.setDirectory(QString::fromStdString(place));
+    for (char const* const list : {"listView", "treeView"})
+        if (auto* const view = dialog.findChild<QAbstractItemView*>(QLatin1String(list)))
+            view->setItemDelegate(new NamesAsWritten(view));
     setFormats(dialog, *this);
     if (!name.empty())
         dialog.selectFile(QString::fromStdString(name));
