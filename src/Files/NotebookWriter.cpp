@@ -1,5 +1,6 @@
 #include "Files/NotebookWriter.h"
 
+#include "Cells/TemporaryCells.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
@@ -85,6 +86,19 @@ std::string quoted(std::string_view name)
         SetNoteStreamRawStar(stream, true);
         WriteQuotedStringToNoteStream(stream, std::string(name).c_str(), false, false, true);
     });
+}
+
+// From that cell on; null behind the last one.
+cellRecord* nextWritten(cellRecord* cell)
+{
+    while (cell && IsTemporary(*cell) && !CellIsGroupHead(*cell))
+        cell = cell->node.next;
+    return cell;
+}
+
+bool beginsGroup(cellRecord const& cell, cellRecord const* next)
+{
+    return next && CellIsGroupHead(cell) && CellIsInGroupOf(cell, *next);
 }
 
 void writeGroupOption(ExprObject const& option, sNoteStream* stream)
@@ -227,14 +241,16 @@ void NotebookWriter::writeComments(FileCachePositions& positions)
 void NotebookWriter::writeCells()
 {
     text.write("{");
-    for (cellRecord& cell : notebook.cells) {
-        if (CellIsGroupHead(cell))
+    for (cellRecord* cell = nextWritten(notebook.cells.first()); cell;) {
+        cellRecord* const next = nextWritten(cell->node.next);
+        if (beginsGroup(*cell, next))
             text.write("\n\nCell[CellGroupData[{");
-        text.write(cell.node.previous ? "\n\n" : "\n");
-        writeCell(cell);
-        writeGroupEnds(cell);
-        if (cell.node.next)
+        text.write(cellPlaces.empty() ? "\n" : "\n\n");
+        writeCell(*cell);
+        writeGroupEnds(*cell, next);
+        if (next)
             text.write(",");
+        cell = next;
     }
     text.write("\n}");
 }
@@ -296,9 +312,8 @@ static std::string stateText(GroupState const* group)
 }
 
 // The innermost first.
-void NotebookWriter::writeGroupEnds(cellRecord const& cell)
+void NotebookWriter::writeGroupEnds(cellRecord const& cell, cellRecord const* next)
 {
-    cellRecord const* const next = cell.node.next;
     for (cellRecord const* head = cell.parentCell; head; head = head->parentCell) {
         if (next && CellIsInGroupOf(*head, *next))
             return;
@@ -387,12 +402,13 @@ void NotebookWriter::writeOutline()
     text.write("Notebook[{");
     for (std::size_t place = 0; place < cellPlaces.size(); ++place) {
         cellRecord const& cell = *cellPlaces[place].cell;
-        if (CellIsGroupHead(cell))
+        cellRecord const* const next = nextWritten(cell.node.next);
+        if (beginsGroup(cell, next))
             text.write("\nCell[CellGroupData[{");
         text.write("\n");
         writeOutlineCell(place);
-        writeGroupEnds(cell);
-        if (cell.node.next)
+        writeGroupEnds(cell, next);
+        if (next)
             text.write(",");
     }
     text.write("\n}\n]");

@@ -27,7 +27,7 @@ public:
     // Cells that nobody has changed stay where they stand, for another thread to copy.
     ReferringText writeReferring();
 
-    // Where each cell stands in that text, in the order of the list.
+    // Where each cell stands in that text, in the order of the list. Some are not written.
     struct CellPlace
     {
         cellRecord* cell;
@@ -49,7 +49,7 @@ private:
     void writeCell(cellRecord& cell);
     void writeAnew(cellRecord& cell);
     std::string withFilesNamedAnew(std::string_view cellText) const;
-    void writeGroupEnds(cellRecord const& cell);
+    void writeGroupEnds(cellRecord const& cell, cellRecord const* next);
     void writeGroupEnd(GroupState const* group);
     void writeOptions();
     void writeTagOutline();

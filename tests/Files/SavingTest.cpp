@@ -2,6 +2,7 @@
 
 #include "Cells/CellOperations.h"
 #include "Cells/EditCell.h"
+#include "Cells/TemporaryCells.h"
 #include "Editing/Undo.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
@@ -25,6 +26,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <list>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -137,6 +139,32 @@ TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)
     EXPECT_EQ(deleted->stored.source->text(), text) << "not the whole file";
     notebook->changes().undo();
     EXPECT_EQ(WriteCellText(*notebook->cells.last()), text);
+}
+
+TEST_F(Saving, LeavesOutWhatTellsHowFarAnEvaluationIs)
+{
+    constexpr char progress[] = R"(, Cell["step 1 of 3", "PrintTemporary"])";
+    for (char const* const cells : {
+             R"(Cell[CellGroupData[{Cell["1", "Input"]%%}, Open]], Cell["2", "Text"])",
+             R"(Cell[CellGroupData[{Cell["1", "Input"]%, Cell["2", "Output"]%}, Open]])",
+             R"(Cell["0", "Section"], Cell["1", "Input"], Cell["2", "Output"]%%, Cell["3", "Input"]%)",
+         }) {
+        std::string shown = cells, kept = cells;
+        replaceAll(shown, "%", progress);
+        replaceAll(kept, "%", "");
+        const LiveOwner<Notebook> running = test::makeNotebook(shown), done = test::makeNotebook(kept);
+        std::list<TemporaryCell> temporary;
+        for (cellRecord& cell : running->cells)
+            if (std::string_view(cell.styleName) == "PrintTemporary")
+                temporary.emplace_back(cell);
+        ASSERT_TRUE(SaveNotebookToPath(*done, path));
+        const std::string expected = test::readFile(path);
+        ASSERT_TRUE(SaveNotebookToPath(*running, folder / "running.nb"));
+        EXPECT_EQ(test::readFile(folder / "running.nb"), expected);
+        temporary.clear();
+        ASSERT_TRUE(SaveNotebookToPath(*running, folder / "running.nb"));
+        EXPECT_NE(test::readFile(folder / "running.nb"), expected);
+    }
 }
 
 TEST_F(Saving, WritesTheWholeFile)

@@ -98,8 +98,8 @@ void writeLater(Kernel& kernel)
 
 TaskOutput::~TaskOutput()
 {
-    for (LiveRef<cellRecord> const& cell : temporaryCells)
-        RemoveTemporaryCell(cell);
+    for (TemporaryCell const& temporary : temporaryCells)
+        RemoveTemporaryCell(temporary.cell);
 }
 
 std::u16string NormalizedKernelText(std::u16string_view text)

@@ -1,9 +1,10 @@
 // What a task has brought so far, as far as what still comes depends on it.
 #pragma once
 
-#include "Cells/CellRecord.h"
+#include "Cells/TemporaryCells.h"
 
-#include <vector>
+#include <list>
+#include <string>
 
 // Characters that a task may write; its results may be so long again.
 inline std::size_t MostOutput = 64'000'000;
@@ -18,7 +19,7 @@ struct TaskOutput
     LiveRef<cellRecord> lastCell;  // below the input
     LiveRef<cellRecord> printCell; // in which printed text goes on
     bool owesLineFeed = false;     // between it and the next printed text
-    std::vector<LiveRef<cellRecord>> temporaryCells;
+    std::list<TemporaryCell> temporaryCells;
     std::string postScript; // of a picture that arrives in pieces
     std::size_t size = 0;   // of all that was said, in characters
     bool isCut = false;     // what was too much is left out
