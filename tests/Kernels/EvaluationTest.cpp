@@ -283,7 +283,7 @@ TEST(Evaluation, TheKernelInPythonAnswersAndStops)
     std::ofstream(folder / "six.txt") << 6;
     const auto notebook = test::makeNotebook(R"nb(
         Cell["x = int(open('six.txt').read())\nx * 7", "Input", Evaluator -> "Python"],
-        Cell["print('gr\:00f6\:00dfe \:65e5')", "Input", Evaluator -> "Python"],
+        Cell["print('gr\:00f6\:00dfe \:65e5', end='\\r\\n')", "Input", Evaluator -> "Python"],
         Cell["1 / 0", "Input", Evaluator -> "Python"],
         Cell["try:\n  while True: pass\nexcept: pass\nwhile True: pass", "Input", Evaluator -> "Python"])nb");
     notebook->filePath = folder / "beside.nb";

@@ -104,9 +104,15 @@ TaskOutput::~TaskOutput()
 
 std::u16string NormalizedKernelText(std::u16string_view text)
 {
-    std::u16string normalized(text);
-    std::erase(normalized, u'\0');
-    std::ranges::replace(normalized, u'\r', u'\n');
+    std::u16string normalized;
+    normalized.reserve(text.size());
+    char16_t before = 0;
+    for (const char16_t character : text) {
+        const bool isEndOfPair = character == u'\n' && before == u'\r';
+        if (character != u'\0' && !isEndOfPair)
+            normalized += character == u'\r' ? u'\n' : character;
+        before = character;
+    }
     return normalized;
 }
 
