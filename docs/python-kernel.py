@@ -281,6 +281,8 @@ class Kernel:
         try:
             self.is_running, self.is_at_menu = True, False
             try:
+                if text is None:
+                    raise ValueError("A formula. Cell > Convert To > Text Form makes a text of it.")
                 result = self.evaluate(text)
             finally:
                 self.is_running = False
@@ -311,7 +313,7 @@ class Kernel:
             elif head == "EnterTextPacket":
                 return packet.parts[0]
             elif head == "EnterExpressionPacket":
-                return 'raise ValueError("A formula. Cell > Convert To > Text Form makes a text of it.")'
+                return None
 
 
 if __name__ == "__main__":
