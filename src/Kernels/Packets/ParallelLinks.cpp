@@ -8,12 +8,14 @@
 #include "Kernels/Packets/PacketCall.h"
 #include "Options/PacketNumbers.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds ConnectingTime(10);
+constexpr std::chrono::seconds TimeBehindAnswer(1); // by then the kernel has done its part
 
 // The answer to what was asked on the main link; what comes before it is served. Null when it does not come.
 ExprRef readAnswer(KernelRef kernel)
@@ -40,14 +42,17 @@ bool connect(KernelRef kernel, KernelLink& made, char const* kernelsName)
     SYEndPacket(main);
     SYFlush(main);
 
-    const Clock::time_point end = Clock::now() + ConnectingTime;
+    Clock::time_point end = Clock::now() + ConnectingTime;
     bool isAnswered = false, isConnected = false;
     SYLink* const waitedBefore = std::exchange(kernel->links.waitedFor, main);
     WaitForKernel(kernel, {}, [&] {
         if (!kernel)
             return true;
         isConnected = isConnected || (SYReady(made.get()) && SYConnect(made.get()));
-        isAnswered = isAnswered || readAnswer(kernel);
+        if (!isAnswered && readAnswer(kernel)) {
+            isAnswered = true;
+            end = std::min(end, Clock::now() + TimeBehindAnswer);
+        }
         return (isAnswered && isConnected) || Clock::now() > end;
     });
     if (!kernel)
@@ -84,12 +89,13 @@ void openParallelLinks(PacketCall& call)
     const std::string protocol = names->text(3);
     const bool isServiceOpen =
         open(call.kernel, &KernelLinks::service, names->text(1), protocol, "Synaptor`$SlaveLink");
-    const bool isPreemptiveOpen = call.kernel && open(call.kernel, &KernelLinks::preemptive, names->text(2),
-                                                      protocol, "Synaptor`$PreemptiveLink");
+    const bool areOpen =
+        isServiceOpen && call.kernel &&
+        open(call.kernel, &KernelLinks::preemptive, names->text(2), protocol, "Synaptor`$PreemptiveLink");
     call.reply(MakeSymbolExpr("Null"));
     // Those of another machine cannot be reached from here.
     const bool isExpected = call.kernel && call.kernel->config.isLocal;
-    if (isExpected && !(isServiceOpen && isPreemptiveOpen))
+    if (isExpected && !areOpen)
         throw PacketError{"A link could not be opened."};
 }
 
