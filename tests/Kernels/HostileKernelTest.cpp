@@ -411,6 +411,22 @@ TEST(HostileKernel, PrintsNoWordsThatComeAliveWhenTheNotebookIsOpenedAgain)
     }
 }
 
+TEST(HostileKernel, LabelsNoCellAsAnInputThatLooksLikeAnAnswer)
+{
+    constexpr char const* labels[][2] = {{R"(ExpressionPacket[Cell["a", "Output"]])", ""},
+                                         {R"(ExpressionPacket[Cell["a", "Print"]])", "In[3]:="},
+                                         {R"(ReturnExpressionPacket[Cell["a", "Output"]])", "Out[3]="}};
+    for (auto const& [packet, label] : labels) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["read", "Input"])");
+        PretendedKernel pretended(*notebook);
+        pretended.kernel->output.inputName = "In[3]:= ";
+        pretended.kernel->output.outputName = "Out[3]= ";
+        pretended.send(ParseStringToExpr(packet));
+        EXPECT_TRUE(test::serveUntil([&] { return notebook->cells.size() == 2; }));
+        EXPECT_EQ(ToUTF8(notebook->cells.last()->label), label) << packet;
+    }
+}
+
 TEST(HostileKernel, PalettesAreSmallWindows)
 {
     PretendedKernel pretended;

@@ -64,8 +64,11 @@ cellRecord* show(PacketOrigin const& origin, OutputKind kind, Make make)
     for (OutputPlace const& place : PlacesForOutput(origin, kind)) {
         if (!origin.kernel)
             return nullptr;
-        cellRecord* const cell =
-            insert(origin, place, make(place, GeneratedCellStyle(place, kind)), kind, label);
+        char const* const styleName = GeneratedCellStyle(place, kind);
+        CellHandle made = make(place, styleName);
+        // The input's own label is hidden in the styles of what is printed, and shows in others.
+        const bool isLabelled = made && (kind == OutputKind::Result || made->styleName == styleName);
+        cellRecord* const cell = insert(origin, place, std::move(made), kind, isLabelled ? label : u"");
         if (!first)
             first = cell;
     }
