@@ -8,6 +8,7 @@
 #include "Kernels/Output/InputDialog.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
@@ -80,6 +81,15 @@ void endLater(int program, pid_t loginScript)
     }
 }
 
+// What it has said there of its work is no longer true.
+void clearStatusTexts(Kernel& kernel)
+{
+    ForEachTask(kernel.root, [](KernelTask const& task) {
+        if (task.isStarted && task.place.notebook)
+            ShowStatusText(*task.place.notebook, {});
+    });
+}
+
 void sayGoodbye(Kernel const& kernel)
 {
     SYLink* const link = kernel.links.main.get();
@@ -105,6 +115,7 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     const std::vector<LiveRef<Notebook>> initialized = initializedNotebooks(waiting);
     CloseInterruptDialog(*kernel);
     CloseInputDialog(*kernel);
+    clearStatusTexts(*kernel);
     sayGoodbye(*kernel);
     endLater(SYLinkProgram(kernel->links.main.get()), kernel->process);
     RemoveKernel(*kernel);

@@ -34,9 +34,12 @@ public:
     // Until the task is done, the answer may have to be mended.
     void finish()
     {
+        const bool hasKeys = isActive();
         questions.clear();
         isOver = true;
         close();
+        if (hasKeys && owner())
+            owner()->select(); // some desktops would turn to what has come up last
     }
 
 private:
