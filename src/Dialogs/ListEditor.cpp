@@ -8,11 +8,16 @@
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Kernel.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookWindows.h"
+#include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/MacNavDialog.h"
+#include "Platform/MacWindow.h"
 #include "Resources/Paths.h"
 #include "Resources/ResourceExpressions.h"
 #include "Resources/TextResources.h"
@@ -270,8 +275,17 @@ public:
     {}
 
     ExprRef list() const { return listOf(kind, entries); }
+    // What one is called now that had this name.
+    NString newNameOf(NString name) const
+    {
+        for (auto const& [before, after] : renamed)
+            if (name == before)
+                name = after;
+        return name;
+    }
+    // Not when it was removed, or another one has the name.
+    bool isRenamed(NString const& name) const { return !hasEntry(name) && hasEntry(newNameOf(name)); }
     bool isKept = false;
-    std::vector<std::pair<NString, NString>> renamed;
 
 private:
     bool initFunction(bool, bool) override
@@ -335,6 +349,11 @@ private:
     {
         const int row = item(PropertiesItem::Entries).value();
         return row > 0 ? std::optional(rows()[std::size_t(row) - 1]) : std::nullopt;
+    }
+
+    bool hasEntry(NString const& name) const
+    {
+        return std::ranges::any_of(rows(), [&](Row const& row) { return nameOf(*row.entry) == name; });
     }
 
     void show(int row)
@@ -413,16 +432,26 @@ private:
     std::string const title;
     std::vector<ExprRef> const builtIn;
     Entries entries;
+    std::vector<std::pair<NString, NString>> renamed;
 };
 
-// The default kernel stays the same one.
-void followRenamed(std::vector<std::pair<NString, NString>> const& renamed)
+// The default kernel stays the same one, and so do those that run and that of each open notebook.
+void followRenamed(ListEditor const& dialog)
 {
+    for (auto const& kernel : Kernels())
+        if (const NString name(kernel->name); dialog.isRenamed(name))
+            RenameKernel(*kernel, dialog.newNameOf(name).getInternedCString());
+    for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
+        Notebook& notebook = *window->notebook();
+        char const* const own = CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::Evaluator)
+                                    ? GetCellStyleString(notebook.style(), CellStyleCommand::Evaluator)
+                                    : nullptr;
+        if (own && dialog.isRenamed(NString(own)))
+            SetOptionInScope(notebook, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
+                             MakeStringExpr(dialog.newNameOf(NString(own)).getCString()).get());
+    }
     char const* const present = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator);
-    NString name(present ? present : "");
-    for (auto const& [before, after] : renamed)
-        if (name == before)
-            name = after;
+    const NString name = dialog.newNameOf(NString(present ? present : ""));
     if (present && name != NString(present))
         ApplyGlobalOptionChanges(
             SetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator, name.getInternedCString()));
@@ -449,7 +478,7 @@ ExprRef EditOptionList(NMenuCommand option, ExprObject const* value)
     if (!dialog->isKept || (!isList && list->length() == 0))
         return nullptr;
     if (kind->type == Type::EvaluatorList)
-        followRenamed(dialog->renamed);
+        followRenamed(*dialog);
     return list;
 }
 

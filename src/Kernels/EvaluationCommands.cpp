@@ -11,6 +11,7 @@
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/EvaluatorConfig.h"
+#include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -233,6 +234,19 @@ bool isChosen(Notebook& notebook, OptionScope scope, std::string_view evaluator)
     });
 }
 
+// What runs can be quit, whoever had configured it: another notebook, or the user, who has removed it since.
+std::vector<EvaluatorConfig> evaluatorsOf(EvaluatorList const& list, LivePlace const& place)
+{
+    std::vector<EvaluatorConfig> evaluators = EvaluatorsFor(place);
+    if (list.command != NMenuCommand::EvaluatorQuit)
+        return evaluators;
+    for (auto const& kernel : Kernels())
+        if (!IsParentKernel(*kernel) &&
+            std::ranges::find(evaluators, kernel->name, &EvaluatorConfig::name) == evaluators.end())
+            evaluators.push_back(kernel->config);
+    return evaluators;
+}
+
 std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
 {
     Notebook* const notebook = window ? window->notebook() : nullptr;
@@ -254,7 +268,7 @@ std::vector<MenuListItem> itemsOf(EvaluatorList const& list, MacWindow* window)
     if (!items.empty())
         items.push_back({});
     const LivePlace place = {notebook, notebook ? notebook->selection.theCell : nullptr};
-    for (EvaluatorConfig const& config : EvaluatorsFor(place)) {
+    for (EvaluatorConfig const& config : evaluatorsOf(list, place)) {
         const bool isLeftOut = list.withoutPlainPrograms && !config.usesPackets;
         if (isLeftOut || config.menuListing == "None")
             continue;

@@ -94,6 +94,13 @@ Kernel& AddKernel(char const* name)
     return *kernels().emplace_back(std::make_unique<Kernel>(name));
 }
 
+void RenameKernel(Kernel& kernel, char const* name)
+{
+    RenameInitialization(kernel.name, name);
+    kernel.name = name;
+    kernel.config.name = name;
+}
+
 void RemoveKernel(Kernel& kernel)
 {
     ResetDebugger(kernel);

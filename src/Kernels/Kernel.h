@@ -36,8 +36,8 @@ public:
     explicit Kernel(char const* name);
     ~Kernel();
 
-    int const number;       // unique in this run of the program
-    char const* const name; // of the evaluator, interned
+    int const number; // unique in this run of the program
+    char const* name; // of the evaluator, interned
 
     EvaluatorConfig config;
     KernelLinks links;
@@ -108,5 +108,7 @@ Kernel* KernelForPlace(LivePlace const& place, Launch launch);
 Kernel& GlobalLoopbackKernel();
 
 Kernel& AddKernel(char const* name);
+// The user calls its evaluator otherwise; it keeps what it knows. The name is interned.
+void RenameKernel(Kernel& kernel, char const* name);
 // Closes its links and ends all of its tasks.
 void RemoveKernel(Kernel& kernel);

@@ -128,3 +128,11 @@ void ForgetInitialization(char const* evaluator)
 {
     std::erase_if(initialized(), [&](auto const& entry) { return entry.first.second == evaluator; });
 }
+
+void RenameInitialization(char const* before, char const* after)
+{
+    Initialized renamed;
+    for (auto const& [entry, isEvaluated] : initialized())
+        renamed.emplace(std::pair(entry.first, entry.second == before ? after : entry.second), isEvaluated);
+    initialized() = std::move(renamed);
+}

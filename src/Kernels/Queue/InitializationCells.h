@@ -15,3 +15,4 @@ bool IsInitialized(Notebook& notebook);
 void EvaluateInitializationCells(Notebook& notebook);
 // The kernel has gone: the next one of its name knows nothing.
 void ForgetInitialization(char const* evaluator);
+void RenameInitialization(char const* before, char const* after);
