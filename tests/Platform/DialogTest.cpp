@@ -160,6 +160,30 @@ TEST(DialogTest, TakesNoClickBeforeAnybodyHasSeenIt)
     dialog->close();
 }
 
+TEST(DialogTest, ReturnTakesWhatIsTypedWhileProposalsShow)
+{
+    const auto dialog = open("first");
+    dialog->item(CellTagsItem::Tags).setItems(std::vector<ControlItem>{{NString(u"Lemma")}});
+    dialog->setFocus(&dialog->item(CellTagsItem::Tags));
+    const auto press = [&](Qt::Key key) {
+        QWidget* const proposals = QApplication::activePopupWidget();
+        QTest::keyClick(proposals ? proposals : controlOf(*dialog, CellTagsItem::Tags), key);
+    };
+    for (const bool isChosen : {false, true}) {
+        dialog->item(CellTagsItem::Tags).setText(u"");
+        press(Qt::Key_L);
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        dialog->used.clear();
+        if (isChosen)
+            press(Qt::Key_Down);
+        press(Qt::Key_Return);
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        EXPECT_EQ(std::ranges::count(dialog->used, int(CellTagsItem::Add)), isChosen ? 0 : 1);
+        EXPECT_EQ(isChosen ? u"Lemma" : u"l", dialog->item(CellTagsItem::Tags).text().view());
+    }
+    dialog->toolkitWidget()->close();
+}
+
 TEST(DialogTest, WordsOfOthersAreNoLinearSyntax)
 {
     const auto dialog = open("pasted");

@@ -4,10 +4,13 @@
 #include "Platform/Toolkit/ToolkitTypes.h"
 #include "Platform/Toolkit/WrittenText.h"
 
+#include <QAbstractItemView>
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QCompleter>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -63,6 +66,32 @@ private:
     QAbstractButton* const button_;
 };
 
+// Return ends a dialog also while the field shows proposals, unless one of them is chosen.
+class ReturnPastProposals final : public QObject
+{
+public:
+    ReturnPastProposals(QAbstractItemView* proposals, QLineEdit* field)
+        : QObject(proposals), proposals_(proposals), field_(field)
+    {
+        proposals->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const int key =
+            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent const*>(event)->key() : Qt::Key_unknown;
+        if ((key != Qt::Key_Return && key != Qt::Key_Enter) || proposals_->currentIndex().isValid())
+            return false;
+        proposals_->hide();
+        QCoreApplication::sendEvent(field_, event);
+        return true;
+    }
+
+private:
+    QAbstractItemView* const proposals_;
+    QLineEdit* const field_;
+};
+
 class FieldBody final : public ControlBody
 {
 public:
@@ -97,6 +126,7 @@ public:
         completer->setCaseSensitivity(Qt::CaseInsensitive);
         completer->setFilterMode(Qt::MatchContains);
         field_->setCompleter(completer);
+        new ReturnPastProposals(completer->popup(), field_);
     }
 
 private:
