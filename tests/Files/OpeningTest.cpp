@@ -522,8 +522,10 @@ TEST_F(Opening, RemembersTheLastFiles)
     AddToRecentFiles("/a/opened by a script.nb");
     EXPECT_EQ(GetMenuListItems(NMenuCommand::OpenFromNotebooksMenuEmpty, nullptr).size(), 1u);
     NoDialogMode = false;
-    for (char const* const name :
-         {"/a/one.nb", "/b/two.nb", "/c/one.nb", "/b/two.nb", "/b/two.nb", "/d/four.nb"})
+    const std::string four = folder.write("four.nb", "");
+    for (std::string const& name :
+         {std::string("/a/one.nb"), std::string("/b/two.nb"), std::string("/c/one.nb"),
+          std::string("/b/two.nb"), std::string("/b/two.nb"), four, folder / "./four.nb"})
         AddToRecentFiles(name);
     NoDialogMode = true;
 

@@ -50,6 +50,14 @@ std::vector<MenuListItem> emptyMenuItems(MacWindow* window)
     return {{.title = NString(GetTextResourceString(TextResource::notebooksMenuEmpty)), .isEnabled = false}};
 }
 
+// Without "." and "..", unless that names another file, as behind a link to a folder.
+std::string shortestName(std::string const& path)
+{
+    std::error_code error;
+    const std::string name = std::filesystem::path(path).lexically_normal().string();
+    return name != path && std::filesystem::equivalent(name, path, error) ? name : path;
+}
+
 // A file that has gone is offered no longer.
 bool openFromMenu(CommandCall& call)
 {
@@ -72,8 +80,9 @@ bool openFromMenu(CommandCall& call)
 
 }
 
-void AddToRecentFiles(std::string const& path)
+void AddToRecentFiles(std::string const& opened)
 {
+    const std::string path = shortestName(opened);
     // What comes with the program stands in other menus. A name that is no text could not be found again.
     // The menu is for the user, who does not know what scripts open.
     if (NoDialogMode || path.starts_with(GetStartupDirectories().top + "/SystemFiles/") ||
