@@ -82,6 +82,7 @@ public:
         : NoteDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
           refused(std::move(refused)), agreed(std::move(agreed))
     {}
+    bool isOutdated() const { return !notebook || notebook->origin != asked; }
 
 private:
     bool initFunction(bool, bool) override
@@ -109,7 +110,7 @@ private:
                               chosen == Item::Preferences || chosen == CancelItem;
         if (!isAnswer || !notebook || notebook->origin->trust != asked->trust)
             return isAnswer;
-        if (chosen == Item::Enable && notebook->origin != asked) {
+        if (chosen == Item::Enable && isOutdated()) {
             // The file has changed since, and nobody has seen what it holds now.
             asked->trust->isAsked = false;
             decide(*notebook, Trust::Open);
@@ -131,11 +132,12 @@ private:
     std::function<void()> const agreed;
 };
 
-// A question that is open already shows other code.
+// One that is open already may show code that has gone.
 void ask(Notebook& notebook, std::vector<ExprRef> refused, std::function<void()> agreed = {})
 {
     MacWindow* const window = notebook.window();
-    if (NoteDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
+    if (auto* const open = static_cast<TrustDialog*>(FindDialogWindow(DialogID::TrustedPath, window));
+        open && open->isOutdated())
         open->close();
     NoteDialog::create(FERef<TrustDialog>::make(notebook, std::move(refused), std::move(agreed)),
                        {.owner = window});
