@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -128,10 +129,19 @@ private:
         return true;
     }
 
+    // In books the even pages are left ones. Who wants it otherwise says so afterwards.
+    void chooseSide()
+    {
+        if (const std::optional<double> page = numberIn(Item::StartingPage))
+            item(std::fmod(*page, 2) == 0 ? Item::FirstPageLeft : Item::FirstPageRight).setValue(1);
+    }
+
     bool use(int used, bool) override
     {
         if (used == Item::Line)
             sets[current].hasLine = item(Item::Line).value() != 0;
+        if (used == Item::StartingPage)
+            chooseSide();
         auto const chosen = std::ranges::find(SetButtons, used);
         const bool changesSet = chosen != std::end(SetButtons);
         if (!changesSet && used != Item::FacingPages)
