@@ -281,7 +281,7 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
     if (!hasEdge)
         selection.lineRightEdge = -1;
     if (selection.nSegments() == 1 && selection.left() == offset && selection.right() == offset + nChars &&
-        selection.type >= CursorLeft)
+        selection.type >= CursorLeft && selection.type < Rectangle)
         selection.type = Rectangle;
 
     // Lines meet at whole points.

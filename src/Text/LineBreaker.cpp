@@ -21,6 +21,7 @@ namespace {
 
 // Longer words are cut wherever the line ends.
 constexpr int LongestWord = 250;
+constexpr int LongestName = 40;
 // A shorter one at the end of the text is still being written.
 constexpr int ShortestLastWord = 17;
 
@@ -205,7 +206,20 @@ void LineBreaker::endFull(LineRec& line, int full) const
         text.settings().justification * free <= StretchOfGaps(text, line.start, contentEnd, GoodStretch);
     const bool isTight = wordStart > line.start && free <= freeZone && isFilled;
     if (isTight || !endAtHyphen(line, full))
-        endBefore(line, wordStart > line.start ? wordStart : full);
+        endBefore(line, wordStart > line.start ? wordStart : placeInWord(line, full));
+}
+
+// Formulas without blanks are long words, in which no name and no number is cut.
+int LineBreaker::placeInWord(LineRec const& line, int full) const
+{
+    const auto isInName = [&](int place) {
+        const auto belongs = [](Unicode c) { return IsASCIILetter(c) || IsASCIIDigit(c) || c == '.'; };
+        return belongs(characters[std::size_t(place - 1)]) && belongs(characters[std::size_t(place)]);
+    };
+    int place = full;
+    while (place > line.start && full - place < LongestName && isInName(place))
+        --place;
+    return place > line.start && full - place < LongestName ? place : full;
 }
 
 // The blanks on both sides of the place hang over, up to a break.

@@ -33,6 +33,7 @@ private:
     void endFull(LineRec& line, int full) const;
     void endBefore(LineRec& line, int place) const;
     bool endAtHyphen(LineRec& line, int full) const;
+    int placeInWord(LineRec const& line, int full) const;
     // The blanks behind the content hang over.
     void endAt(LineRec& line, int contentEnd, int end, FixCoord hyphen = 0) const;
 

@@ -123,9 +123,11 @@ TEST_F(BrokenSelectionTest, ShowsOnEachLineThatItTakesIn)
     selection.restructureAndCompute(eRetryNearest);
     EXPECT_EQ(selection.type, Rectangle2);
     EXPECT_GT(selection.screenRects[2].bottom, selection.screenRects[0].bottom);
-    selection.setRange(1, second + 1);
-    selection.restructureAndCompute(eRetryNearest);
-    EXPECT_EQ(selection.type, Rectangle3);
+    for (auto const& [start, end] : {std::pair(1, second + 1), std::pair(0, root->nChars)}) {
+        selection.setRange(start, end);
+        selection.restructureAndCompute(eRetryNearest);
+        EXPECT_EQ(selection.type, Rectangle3);
+    }
 }
 
 TEST_F(BrokenSelectionTest, StandsWhereItWasClicked)

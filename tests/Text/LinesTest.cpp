@@ -86,6 +86,8 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxx     xxx", style, 3), "xxx|xxx|");
     EXPECT_EQ(lines(u"xxxxxxx", style, 3), "xxx|xxx|x|");
     EXPECT_EQ(lines(u"xxx", style, 0.1), "x|x|x|");
+    // A formula without blanks.
+    EXPECT_EQ(lines(u"xx+xxxx+x", style, 7), "xx+|xxxx+x|");
     EXPECT_EQ(lines(u"xxx\n", style, 10), "xxx||");
     EXPECT_EQ(lines(u"xxx  \u2028\nx", style, 3), "xxx||x|");
     EXPECT_EQ(lines(std::u16string(u"x\0x", 3), style, 10), std::string("x\0x|", 4));
