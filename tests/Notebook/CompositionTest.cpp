@@ -63,6 +63,9 @@ TEST(Composition, TellsWhetherAFormulaIsTyped)
     EXPECT_TRUE(typesFormula("Down")) << "a new cell would be one";
     EXPECT_TRUE(typesFormula("Down Right"));
     EXPECT_FALSE(typesFormula("End Left*2")) << "in a string";
+    EXPECT_FALSE(typesFormula("End \"(*for\"")) << "in a comment";
+    EXPECT_FALSE(typesFormula("\"et*)\" Left*3"));
+    EXPECT_TRUE(typesFormula("End")) << "behind it";
 
     EXPECT_TRUE(typesFormula("@3 End")) << "behind a string in code that is text";
     EXPECT_FALSE(typesFormula("Left*2")) << "in it";

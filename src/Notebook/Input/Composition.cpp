@@ -1,5 +1,7 @@
 #include "Notebook/Input/Composition.h"
 
+#include "Boxes/BoxSearch.h"
+#include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
@@ -58,6 +60,18 @@ bool continuesCode(cellRecord const& cell, std::u16string_view before)
     return !isInString;
 }
 
+bool isInComment(Selection const& selection)
+{
+    const FoundBox comment =
+        FindOuterBox(*selection.root, selection.left(), selection.last(), [](Box const& box) {
+            return box.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(box).isComment();
+        });
+    if (!comment || selection.left() == comment.left)
+        return false;
+    return selection.last() < comment.right ||
+           static_cast<RowBox const*>(comment.box)->rowKind() == RowKind::OpenComment;
+}
+
 // Whether what is typed now becomes part of a formula or of other code, and not of words.
 bool typesFormula(Notebook& notebook)
 {
@@ -69,7 +83,7 @@ bool typesFormula(Notebook& notebook)
     if (!selection.content)
         return false;
     if (auto* const boxes = dynamic_cast<BoxSelection*>(selection.content.get()))
-        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes);
+        return !boxes->boxes.isInsideTextBox() && !IsInTextField(boxes->boxes) && !isInComment(boxes->boxes);
     const CellScope scope(*selection.theCell);
     VXRec const* const text = scope.shown().styledText();
     return text && continuesCode(*selection.theCell, text->text(0, selection.content->range().start));
