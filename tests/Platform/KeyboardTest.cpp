@@ -171,6 +171,24 @@ TEST_F(Keyboard, KeepsDeadKeysThatMakeNoLetter)
     EXPECT_EQ(u"'[['", view->text);
 }
 
+// Typed ahead, they were read where formulas stood, or come where no input method is on.
+TEST_F(Keyboard, JoinsDeadKeysThatComeAsKeys)
+{
+    const auto type = [&](int key, QString const& text) {
+        QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, text);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &press);
+    };
+    for (const bool isFormula : {false, true}) {
+        view->isFormula = isFormula;
+        for (char const* const letter : {"e", "k", " "}) {
+            type(Qt::Key_Dead_Circumflex, {});
+            type(Qt::Key_Shift, {});
+            type(QChar::toUpper(uint(*letter)), QString::fromLatin1(letter));
+        }
+    }
+    EXPECT_EQ(u"\u00EA^k^^e^k^", view->text);
+}
+
 TEST_F(Keyboard, HasDigitsForShortcutsWhereTheyNeedShift)
 {
     const QShortcut shortcut(QKeySequence(Qt::ALT | Qt::Key_7), window->toolkitWidget(),

@@ -6,6 +6,7 @@
 #include <memory>
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QLocale>
 #include <string_view>
 #include <utility>
 #include <xcb/xcb.h>
@@ -21,6 +22,19 @@ int deadKeyOf(xcb_keysym_t sign)
     constexpr int DeadGrave = 0xfe50;
     const int key = Qt::Key_Dead_Grave + int(sign) - DeadGrave;
     return SignOfDeadKey(key) == key ? 0 : key;
+}
+
+// What it puts on a letter; 0 for any other key.
+char16_t markOf(int key)
+{
+    constexpr std::pair<int, char16_t> marks[] = {
+        {Qt::Key_Dead_Grave, 0x300},       {Qt::Key_Dead_Acute, 0x301},     {Qt::Key_Dead_Circumflex, 0x302},
+        {Qt::Key_Dead_Tilde, 0x303},       {Qt::Key_Dead_Macron, 0x304},    {Qt::Key_Dead_Breve, 0x306},
+        {Qt::Key_Dead_Abovedot, 0x307},    {Qt::Key_Dead_Diaeresis, 0x308}, {Qt::Key_Dead_Abovering, 0x30A},
+        {Qt::Key_Dead_Doubleacute, 0x30B}, {Qt::Key_Dead_Caron, 0x30C},     {Qt::Key_Dead_Cedilla, 0x327},
+        {Qt::Key_Dead_Ogonek, 0x328}};
+    auto const* const found = std::ranges::find(marks, key, &std::pair<int, char16_t>::first);
+    return found == std::end(marks) ? u'\0' : found->second;
 }
 
 bool isModifier(xcb_keysym_t sign)
@@ -125,6 +139,38 @@ bool DeadKeys::endsPower(QKeyEvent const& press)
     const bool ends = hasTypedPower_ && (isPower || press.key() == Qt::Key_Space);
     hasTypedPower_ = isPower && !ends;
     return ends;
+}
+
+bool DeadKeys::areHidden()
+{
+    constexpr QLocale::Language composed[] = {QLocale::Chinese, QLocale::Japanese, QLocale::Korean,
+                                              QLocale::Vietnamese};
+    static const bool are = QGuiApplication::platformName().startsWith(QLatin1String("wayland")) &&
+                            std::ranges::find(composed, QLocale::system().language()) == std::end(composed);
+    return are;
+}
+
+std::optional<QString> DeadKeys::join(QKeyEvent const& press)
+{
+    const bool isCommand = press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const char16_t mark = isCommand ? u'\0' : markOf(press.key());
+    if (!joining_) {
+        joining_ = mark ? press.key() : 0;
+        return mark ? std::optional(QString()) : std::nullopt;
+    }
+    if (press.key() == Qt::Key_Shift || press.key() == Qt::Key_AltGr)
+        return std::nullopt;
+    const int before = std::exchange(joining_, 0);
+    const QString text = press.text();
+    const QString sign = SignOfDeadKey(before) == before ? QString() : QString(QChar(SignOfDeadKey(before)));
+    if (mark && press.key() != before)
+        joining_ = press.key();
+    if (mark || text == QLatin1String(" "))
+        return sign;
+    if (isCommand || text.isEmpty() || !text.front().isPrint())
+        return std::nullopt;
+    const QString joined = (text + QChar(markOf(before))).normalized(QString::NormalizationForm_C);
+    return joined.size() == text.size() ? joined : sign + text;
 }
 
 void DeadKeys::follow(quint32 sign, quint32 key, quint32 time)

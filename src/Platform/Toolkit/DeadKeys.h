@@ -2,6 +2,7 @@
 // formulas the one for powers is. The toolkit's own input method hears of it before it sees them.
 #pragma once
 
+#include <optional>
 #include <QAbstractNativeEventFilter>
 #include <QKeyEvent>
 #include <vector>
@@ -21,6 +22,14 @@ public:
     // The dead key before this one where the two make no letter, as in f'[x]; the toolkit would lose it. 0
     // for none.
     int lostBefore(QKeyEvent const& press);
+    // Some desktops tell nobody of a key before their input method has it. There that is off in formulas, but
+    // not where people write with it.
+    static bool areHidden();
+    // Of dead keys that come as keys, what they are with the next one: nothing yet for the first of the two.
+    // Null for a key that stays what it is.
+    std::optional<QString> join(QKeyEvent const& press);
+    bool isJoining() const { return joining_ != 0; }
+
     // A key as it is pressed: the number of its sign on the desktop, its own, and when that was.
     void follow(quint32 sign, quint32 key, quint32 time);
 
@@ -43,6 +52,7 @@ private:
     };
     DeadKey waiting_;
     std::vector<KeyBehind> keysBehind_; // that have not come as events yet
+    int joining_ = 0;                   // that waits for the next key
     quint32 timeOfTyped_ = 0;           // of a dead key that came as one, and was a sign
 };
 

@@ -135,6 +135,8 @@ bool ViewWidget::event(QEvent* event)
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
         break;
     case QEvent::KeyPress:
+        if (joinsDeadKey(*static_cast<QKeyEvent*>(event)))
+            return true;
         if (DeadKeys::shared().endsPower(*static_cast<QKeyEvent*>(event)))
             return true;
         if (const int lost = DeadKeys::shared().lostBefore(*static_cast<QKeyEvent*>(event))) {
@@ -147,7 +149,11 @@ bool ViewWidget::event(QEvent* event)
         }
         [[fallthrough]];
     case QEvent::KeyRelease:
-        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control)
+        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control || DeadKeys::areHidden())
+            QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+        break;
+    case QEvent::MouseButtonRelease:
+        if (DeadKeys::areHidden())
             QGuiApplication::inputMethod()->update(Qt::ImEnabled);
         break;
     case QEvent::MouseButtonPress:
@@ -207,7 +213,24 @@ bool ViewWidget::isInputMethodOff() const
         return false;
     if (DeadKeys::shared().isShortcut() || QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)
         return true;
-    return DeadKeys::shared().isPower() && view_ && typesFormula();
+    return (DeadKeys::shared().isPower() || DeadKeys::areHidden()) && view_ && typesFormula();
+}
+
+// A dead key comes as a key where the input method was off when it was read. In formulas the one for powers
+// is a sign, and stays one.
+bool ViewWidget::joinsDeadKey(QKeyEvent const& press)
+{
+    const bool isPower = press.key() == Qt::Key_Dead_Circumflex;
+    if (!DeadKeys::shared().isJoining() && (isPower ? typesFormula() : !DeadKeys::areHidden()))
+        return false;
+    const std::optional<QString> joined = DeadKeys::shared().join(press);
+    if (joined && !joined->isEmpty()) {
+        QInputMethodEvent composed;
+        composed.setCommitString(*joined);
+        MacEvent typed = ToMacEvent(composed);
+        pass(typed);
+    }
+    return joined.has_value();
 }
 
 bool ViewWidget::typesFormula() const

@@ -29,6 +29,8 @@ private:
     void configure();
     bool isInputMethodOff() const;
     bool typesFormula() const;
+    // Answers whether the key is used up.
+    bool joinsDeadKey(QKeyEvent const& press);
 
     MacView* view_;
     bool isHovered_ = false; // the view has heard of the mouse
