@@ -79,6 +79,11 @@ TEST(RichText, IsReadWithItsLook)
         R"(Cell[TextData[{"One."}], "Text"] Cell[TextData[{"Two\[LineSeparator]lines."}], "Text"] )"
         R"(Cell[TextData[{"1\t2\t\n3\t4\t"}], "Text"] Cell[TextData[{"After."}], "Text"])");
 
+    EXPECT_EQ(cellsOf(R"({\rtf1\pard\qc\plain Middle\par\qr Right\par 1\cell 2\cell\row\pard Left\par})"),
+              R"(Cell[TextData[{"Middle"}], "Text", TextAlignment->Center] )"
+              R"(Cell[TextData[{"Right"}], "Text", TextAlignment->Right] )"
+              R"(Cell[TextData[{"1\t2\t"}], "Text"] Cell[TextData[{"Left"}], "Text"])");
+
     // A picture alone in its line is a cell, and has the size that the text gives it.
     const std::string pictures = cellsOf("{\\rtf1 a\\par " + std::string(Pixel) + "\\par b " + Pixel + " c}");
     EXPECT_TRUE(

@@ -34,9 +34,10 @@ struct CharacterFormat
     int font = -1; // that of the document
     int halfPoints = HalfPointsOfText, color = 0, background = 0;
     std::uint16_t marks = 0;
-    std::int8_t shift = 0;   // 1 for superscripts, -1 for subscripts
-    std::int8_t heading = 0; // 1 in those of sections, 2 in those below; none in other paragraphs
-    int link = 0;            // 0 for none, else the number of an address
+    std::int8_t shift = 0;     // 1 for superscripts, -1 for subscripts
+    std::int8_t heading = 0;   // 1 in those of sections, 2 in those below; none in other paragraphs
+    std::int8_t alignment = 0; // of the paragraph, as in its words
+    int link = 0;              // 0 for none, else the number of an address
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
 };
@@ -63,6 +64,13 @@ void add(std::vector<Run>& runs, Run run)
         runs.back().text += run.text;
     else
         runs.push_back(std::move(run));
+}
+
+// The cells of a row have an alignment each, and words that go into a text have that of the text.
+void addUnaligned(std::vector<Run>& runs, Run run)
+{
+    run.format.alignment = 0;
+    add(runs, std::move(run));
 }
 
 // With the line end behind each.
@@ -159,7 +167,7 @@ public:
 
     bool read();
     // One expression for all, or one for each cell.
-    ExprRef text() const { return textOf(runs); }
+    ExprRef text() const;
     std::vector<ExprRef> cells() const;
 
 private:
@@ -199,6 +207,7 @@ private:
     ExprRef marksOf(CharacterFormat const& format) const;
     void addCells(std::vector<Run> const& part, std::vector<ExprRef>& cells) const;
     ExprRef headingOf(std::vector<Run> paragraph) const;
+    ExprRef textCellOf(std::span<Run const> part) const;
 
     std::string_view rest;
     std::vector<Group> outer;
@@ -574,13 +583,16 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         format.shift = std::int8_t(parameter == 0 ? 0 : word.value);
         break;
     case Act::Plain:
-        format = {.heading = format.heading, .link = format.link};
+        format = {.heading = format.heading, .alignment = format.alignment, .link = format.link};
         break;
     case Act::Heading:
         format.heading = std::int8_t(value >= 0 && value < LevelsOfHeadings ? value + 1 : 0);
         break;
+    case Act::Alignment:
+        format.alignment = std::int8_t(word.value);
+        break;
     case Act::Paragraph:
-        format.heading = 0;
+        format.heading = format.alignment = 0;
         break;
     case Act::Style:
         if (const auto style = styles.find(value); style != styles.end())
@@ -806,6 +818,25 @@ ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
     return MakeFunctionExpr("Cell", textOf(joined), MakeStringExpr(styles[std::min(level, 3) - 1]));
 }
 
+ExprRef RTFReader::textCellOf(std::span<Run const> part) const
+{
+    constexpr char const* alignments[] = {"Left", "Center", "Right"};
+    const int alignment = part.front().format.alignment;
+    if (alignment == 0)
+        return MakeFunctionExpr("Cell", textOf(part), MakeStringExpr("Text"));
+    return MakeFunctionExpr(
+        "Cell", textOf(part), MakeStringExpr("Text"),
+        MakeRuleExpr(MakeSymbolExpr("TextAlignment"), MakeSymbolExpr(alignments[alignment])));
+}
+
+ExprRef RTFReader::text() const
+{
+    std::vector<Run> joined;
+    for (Run const& run : runs)
+        addUnaligned(joined, run);
+    return textOf(joined);
+}
+
 // Each paragraph is one, and so are the rows of a table or list together.
 std::vector<ExprRef> RTFReader::cells() const
 {
@@ -831,7 +862,7 @@ std::vector<ExprRef> RTFReader::cells() const
             cells.push_back(headingOf(std::move(paragraph)));
         else if (isRow || hasWords || has(paragraph, [](Run const& run) { return bool(run.picture); }))
             for (Run& run : paragraph)
-                add(rows, std::move(run));
+                (isRow ? addUnaligned : add)(rows, std::move(run));
         if (!isRow)
             endRows();
     }
@@ -845,7 +876,7 @@ void RTFReader::addCells(std::vector<Run> const& part, std::vector<ExprRef>& cel
     std::vector<Run> text;
     const auto endText = [&] {
         if (!text.empty())
-            cells.push_back(MakeFunctionExpr("Cell", textOf(text), MakeStringExpr("Text")));
+            cells.push_back(textCellOf(text));
         text.clear();
     };
     for (std::size_t i = 0; i < part.size(); ++i) {

@@ -36,6 +36,7 @@ enum class Act : std::uint8_t
     Shift, // 1 raises, -1 lowers, 0 ends it
     Plain,
     Heading,   // of that level, from 0
+    Alignment, // of the paragraph: 0 at the left, 1 in the middle, 2 at the right
     Paragraph, // without what was said of the last one
     Style,     // all words of that style
     BasedOn,
