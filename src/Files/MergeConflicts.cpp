@@ -61,7 +61,7 @@ public:
             lines.push_back({line, isSignOfMark(line[0]) ? markOf(line) : Mark::None});
             text.remove_prefix(line.size());
         }
-        isReadable = pairMarks();
+        isReadable = standBesideEachOther() || pairMarks();
     }
 
     // Nothing where there are no conflicts, or more in each other than people make.
@@ -88,14 +88,43 @@ private:
         Sides sides;
     };
 
+    // Then the other lines that look like marks are headings, or words that somebody quotes.
+    bool standBesideEachOther()
+    {
+        std::vector<Line*> others;
+        bool hasTheirsTwice = false, hasLoneEnd = false;
+        Mark last = Mark::None;
+        for (Line& line : lines) {
+            const Mark mark = line.mark;
+            const bool isFirst = last == Mark::Ours || last == Mark::Ancestor;
+            if (mark == Mark::None)
+                continue;
+            if (mark == Mark::Ours       ? last == Mark::None
+                : mark == Mark::Ancestor ? last == Mark::Ours
+                : mark == Mark::Theirs   ? isFirst
+                                         : last == Mark::Theirs) {
+                last = mark == Mark::End ? Mark::None : mark;
+                continue;
+            }
+            if (mark == Mark::Ours || last == Mark::Ours || (last == Mark::Theirs && mark == Mark::Ancestor))
+                return false;
+            hasTheirsTwice |= last == Mark::Theirs;
+            hasLoneEnd |= last == Mark::None && mark == Mark::End;
+            others.push_back(&line);
+        }
+        if (last != Mark::None || (hasTheirsTwice && hasLoneEnd))
+            return false;
+        for (Line* const line : others)
+            line->mark = Mark::None;
+        return true;
+    }
+
     // Each conflict has a beginning and an end then.
     bool pairMarks()
     {
         std::vector<Line*> open, alone;
-        std::ptrdiff_t unpaired = std::ranges::count(lines, Mark::Theirs, &Line::mark);
         for (Line& line : lines)
             if (line.mark == Mark::Ours) {
-                isNested |= !open.empty();
                 open.push_back(&line);
                 if (open.size() > Most)
                     return false;
@@ -103,29 +132,10 @@ private:
                 alone.push_back(&line);
             } else if (line.mark == Mark::End) {
                 open.pop_back();
-                --unpaired;
             }
         alone.insert(alone.end(), open.begin(), open.end());
-        // Where no conflict has lost any, they are words that somebody quotes.
         for (Line* const line : alone)
-            *line = {unpaired != 0 ? std::string_view() : line->text, Mark::None};
-        isNested |= !alone.empty() && unpaired != 0;
-        return isNested || takeOthersForText();
-    }
-
-    // A line below a heading may look like a mark.
-    bool takeOthersForText()
-    {
-        Mark last = Mark::None;
-        for (auto& [text, mark] : lines) {
-            if ((mark == Mark::Ancestor && last != Mark::Ours) ||
-                (mark == Mark::Theirs && last != Mark::Ours && last != Mark::Ancestor))
-                mark = Mark::None;
-            if (mark == Mark::End && last != Mark::Theirs)
-                return false;
-            if (mark != Mark::None)
-                last = mark == Mark::End ? Mark::None : mark;
-        }
+            *line = {{}, Mark::None};
         return true;
     }
 
@@ -160,6 +170,8 @@ private:
             if (last != Mark::Ancestor)
                 std::ranges::copy(piece, std::back_inserter(sides[last == Mark::Theirs]));
         }
+        if (sides[1].empty())
+            sides[1].emplace_back();
         return sides;
     }
 
@@ -179,7 +191,7 @@ private:
 
     std::vector<Line> lines;
     std::size_t next = 0;
-    bool isNested = false, isReadable = false;
+    bool isReadable = false;
 };
 
 std::string_view trimmed(std::string_view text)

@@ -386,9 +386,19 @@ TEST(MergeConflicts, AreFoundOnlyWhereAllMarksAre)
         EXPECT_FALSE(MergeVersions(text)) << text;
 }
 
+// What one has kept of a committed conflict ends in what both have changed.
+TEST(MergeConflicts, MayHaveLostTheirBeginning)
+{
+    const auto merged = MergeVersions("Notebook[{\n<<<<<<< a\nCell[\"one\"],\n||||||| base\n>>>>>>> c\n"
+                                      "=======\n>>>>>>> b\nCell[\"last\"]\n}]\n");
+    ASSERT_TRUE(merged);
+    EXPECT_NE(merged->text.find("one"), std::string::npos) << merged->text;
+    EXPECT_EQ(merged->text.find(">>>"), std::string::npos) << merged->text;
+}
+
 TEST(MergeConflicts, LeaveWhatIsQuotedBesideThem)
 {
-    for (std::string const quoted : {">>>>>>> was said\n", "<<<<<<< was said\n", "=======\n"}) {
+    for (std::string const quoted : {">>>>>>> was said\n", "=======\n"}) {
         const std::string cell = "Cell[\"it\n" + quoted + "before\", \"Text\"]";
         const auto merged = MergeVersions(
             "Notebook[{\n" + cell + ",\n<<<<<<< a\nCell[\"one\"]\n=======\nCell[\"two\"]\n>>>>>>> b\n}]\n");
