@@ -98,6 +98,20 @@ TEST_F(DynamicTest, runsTheFunctionsOfEachPhaseOfADrag)
     EXPECT_FALSE(IsTemporaryDynamicValue(expr("Dynamic[x]").get()));
 }
 
+TEST_F(DynamicTest, leavesWhatIsShownToAFunctionAlsoWhenADragEndsWhereItWas)
+{
+    const Program program;
+    EvaluationContext context;
+    const auto showsValueAfterDrag = [&](char const* dynamic) {
+        const ExprRef control = expr(dynamic), value = MakeIntegerExpr(2);
+        SetThroughDynamic(context, control.get(), value.get(), true, ChangePhase::Start);
+        return SetThroughDynamic(context, control.get(), value.get(), true, ChangePhase::End);
+    };
+    EXPECT_TRUE(showsValueAfterDrag("Dynamic[x]"));
+    EXPECT_FALSE(showsValueAfterDrag("Dynamic[x, f]"));
+    EXPECT_EQ(program.log, "x=2 f[2, x] ");
+}
+
 TEST_F(DynamicTest, keepsTheDynamicOfAControlAndShowsTheNewValue)
 {
     const Program program;

@@ -97,11 +97,12 @@ bool SetThroughDynamic(EvaluationContext& context, ExprObject const* dynamic, Ex
     static Everlasting<LastDrag> only;
     ExprRef& lastDragged = only->value;
     bool showsValue = true;
-    const auto apply = [&](ExprRef const& function) {
+    const auto apply = [&](ExprRef const& function, bool hasHadValue = false) {
         if (!function || isTemporary(function))
             return;
         showsValue = showsValue && function == ExprRef(Symbol::Automatic);
-        ApplyDynamicUpdateFunction(context, function.get(), dynamic->part(1), value);
+        if (!hasHadValue)
+            ApplyDynamicUpdateFunction(context, function.get(), dynamic->part(1), value);
     };
     const auto drag = [&] {
         lastDragged = value;
@@ -117,8 +118,8 @@ bool SetThroughDynamic(EvaluationContext& context, ExprObject const* dynamic, Ex
         drag();
         break;
     case ChangePhase::End:
-        if (functions.isDragAlone && lastDragged.get() != value)
-            apply(functions.drag);
+        if (functions.isDragAlone)
+            apply(functions.drag, lastDragged.get() == value);
         apply(functions.end);
         lastDragged = {};
         SetControlDraggingFlag(false);
