@@ -519,17 +519,21 @@ ExprRef readTabsBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return makeCounterpart("TabView", box, ExprMapParts(box->part(1), readTab));
 }
 
-// Short rows end with cells that show nothing; without a text they would be places to fill in.
+// Short rows end with cells that show nothing; without a text they would be places to fill in. A table
+// without rows is one such cell.
 ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
 {
-    int width = 0;
+    const ExprRef nothing = MakeStringExpr("\"\"");
+    if (rows->length() == 0)
+        return MakeListExpr(MakeListExpr(nothing));
+    int width = 1;
     for (int i = 1; i <= rows->length(); ++i)
         width = std::max(width, rows->part(i)->isList() ? rows->part(i)->length() : 1);
     std::vector<ExprRef> made;
     for (ExprRef const& row : ArgumentsOf(rows)) {
         std::vector<ExprRef> cells = row->isList() ? ArgumentsOf(row.get()) : std::vector<ExprRef>{row};
         std::ranges::transform(cells, cells.begin(), toBoxes, &ExprRef::get);
-        cells.resize(std::size_t(width), MakeStringExpr("\"\""));
+        cells.resize(std::size_t(width), nothing);
         made.push_back(MakeListExpr(std::span(cells)));
     }
     return MakeListExpr(std::span(made));
@@ -539,6 +543,8 @@ ExprRef makeColumn(ExprObject const* elements, ExprFunction const& toBoxes)
 {
     if (!elements->isList())
         return MakeListExpr(MakeListExpr(toBoxes(elements)));
+    if (elements->length() == 0)
+        return makeCells(elements, toBoxes);
     return mapList(elements, [&](ExprObject const* element) { return MakeListExpr(toBoxes(element)); });
 }
 
@@ -641,8 +647,11 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
+    const bool needsList = row->contents == Contents::Row || row->contents == Contents::Cells;
+    if (needsList && !expression->part(1)->isList())
+        return nullptr;
     if (row->contents == Contents::Row)
-        return expression->part(1)->isList() ? makeRow(expression, toBoxes) : nullptr;
+        return makeRow(expression, toBoxes);
     if (row->head == "HoldForm")
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
     if (row->contents == Contents::Pair)
