@@ -27,8 +27,10 @@
 #include "Options/CommandNumbers.h"
 #include "Options/Dynamic/DynamicState.h"
 
+#include <algorithm>
 #include <array>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -50,6 +52,48 @@ ExprRef placeholderFor(EvaluationContext& context, BoxContext place, char const*
         MakeFunctionExpr(resource, MakeStringExpr("UnevaluatedDynamicDisplayString"), MakeStringExpr(reason))
             .get(),
         settings);
+}
+
+std::vector<ControlBox*> controlsIn(Box& content)
+{
+    std::vector<ControlBox*> controls;
+    FindInTree(&content, [&](Box& box) {
+        if (ControlBox* const control = AsControl(&box))
+            controls.push_back(control);
+        return false;
+    });
+    return controls;
+}
+
+// Keys stay with the control that they operate: the new content has it, too, as many controls from its start
+// or from its end. `selected` was in the content before. Both contents begin at that character.
+void keepSelectedControl(SelectionSegments& segments, SelectionSegment selected, Box& before, Box& now,
+                         int start)
+{
+    const auto rangeOf = [=](ControlBox const& control, Box const& content) {
+        const int left = start + control.ncharOffsetInAncestor(&content);
+        return SelectionSegment{left, left + control.nChars};
+    };
+    const auto holdsSelection = [&](ControlBox const* control) {
+        const auto [left, right] = rangeOf(*control, before);
+        return selected.length() == 0 ? left < selected.left && selected.left < right
+                                      : left <= selected.left && selected.right <= right;
+    };
+    const std::vector<ControlBox*> old = controlsIn(before), present = controlsIn(now);
+    // The innermost one stands last.
+    const auto found = std::find_if(old.rbegin(), old.rend(), holdsSelection);
+    if (found == old.rend())
+        return;
+    const auto fromStart = std::size_t(old.rend() - found) - 1, fromEnd = std::size_t(found - old.rbegin());
+    for (const std::size_t place : {fromStart, present.size() - 1 - fromEnd}) {
+        if (place >= present.size() || present[place]->typeNumber() != (*found)->typeNumber())
+            continue;
+        const SelectionSegment from = rangeOf(**found, before), to = rangeOf(*present[place], now);
+        const auto follow = [&](int end) {
+            return end == from.left ? to.left : std::max(to.right - (from.right - end), to.left);
+        };
+        return segments.set(follow(selected.left), follow(selected.right));
+    }
 }
 
 }
@@ -269,10 +313,16 @@ void DynamicBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
-    const int before = child()->nChars;
+    Box* const before = child(); // the layout keeps what it replaces
+    const int start = offset + ncharOffsetToChild(0);
+    SelectionSegments* const selected = info->selection ? &info->selection->segments : nullptr;
+    const SelectionSegment range =
+        selected && selected->nSegments() == 1 ? selected->all().front() : SelectionSegment();
     update(*info);
-    KeepSelection(*info, offset + ncharOffsetToChild(0), before, child()->nChars);
+    KeepSelection(*info, start, before->nChars, child()->nChars);
     FormatPart(frame, *this, 0, childStyle(frame.style(), 0, info));
+    if (child() != before && start <= range.left && range.right <= start + before->nChars)
+        keepSelectedControl(*selected, range, *before, *child(), start);
     recomputeFlags();
     takeExtent();
     keepExtent(*info);
