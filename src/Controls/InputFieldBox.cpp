@@ -77,16 +77,9 @@ void InputFieldBox::refreshValues(EvaluationContext& context)
     ControlBox::refreshValues(context);
 }
 
-void InputFieldBox::takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled)
-{
-    outdated.reset();
-    ControlBox::takeAnswer(subID, answer, isSettled);
-}
-
 void InputFieldBox::valueRefused()
 {
     shown = nullptr;
-    outdated.reset();
     ControlBox::valueRefused();
 }
 
@@ -97,12 +90,20 @@ bool InputFieldBox::isUnset() const
     return isPlainText() && own.hasValue() && IsUnsetDynamicValue(own.written(), own.value(), false);
 }
 
+// How a field is cleared: only a text can be the word itself, and only a number no text at all.
+bool InputFieldBox::isCleared(ExprObject const* boxes) const
+{
+    const std::string_view text = boxes && boxes->isString() ? boxes->text() : std::string_view();
+    return (valueKind != TypedValueKind::String && text == "Null") ||
+           (valueKind == TypedValueKind::Number && text == "\"\"");
+}
+
 ExprRef InputFieldBox::shownBoxes() const
 {
-    if (isUnset())
-        return nullptr;
     FullFormPlusCache const& boxes = *value(SecondValue);
     const ExprRef given = boxes.hasValue() ? boxes.value() : nullptr;
+    if (isUnset() || isCleared(given.get()))
+        return nullptr;
     const bool isText =
         valueKind == TypedValueKind::String && given && !given->isString() && !isShownEmpty(given);
     return isText ? MakeStringExpr(ExprToString(given.get())) : given;
@@ -112,9 +113,7 @@ ExprRef InputFieldBox::shownBoxes() const
 void InputFieldBox::showValue(FormatInfo& info)
 {
     const ExprRef boxes = shownBoxes();
-    if (outdated != boxes)
-        outdated.reset();
-    if (edited || outdated || boxes == shown)
+    if (edited || boxes == shown)
         return;
     BoxSlot content = isShownEmpty(boxes) ? MakeEmptyOperand() : BoxFromBoxExpr(boxes.get());
     if (!content)
@@ -154,18 +153,20 @@ void InputFieldBox::takePlaceOf(InputFieldBox const& replaced)
 {
     if (typing == replaced.typing) {
         shown = nullptr;
-        outdated.reset();
         return;
     }
     shown = replaced.shown;
-    outdated = replaced.outdated;
+    if (FullFormPlusCache const* const boxes = replaced.value(SecondValue))
+        storeAnswer(SecondValue, boxes->value(), false);
     edited = typedBoxes() != nullptr;
 }
 
 void InputFieldBox::setTypedValue(ExprRef const& typed, ExprRef const& newValue)
 {
-    // A function of the Dynamic may have made something else of it.
-    outdated = hasFunctions(value()->written()) ? std::nullopt : std::optional(shownBoxes());
+    // The value looks like that until somebody says otherwise. A function of the Dynamic may make something
+    // else of it.
+    if (!hasFunctions(value()->written()))
+        storeAnswer(SecondValue, (valueKind == TypedValueKind::String ? newValue : typed).get(), false);
     shown = typed;
     setValue(newValue);
 }

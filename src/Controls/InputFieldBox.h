@@ -9,8 +9,6 @@
 #include "Controls/ChildedControlBox.h"
 #include "Controls/TypedValue.h"
 
-#include <optional>
-
 class BoxArguments;
 class NGraphics;
 
@@ -39,7 +37,6 @@ public:
     // counts as typed, unless the value shows so anyhow; else it shows the value.
     void takePlaceOf(InputFieldBox const& replaced);
 
-    void takeAnswer(EvaluationSubID subID, ExprObject const* answer, bool isSettled) override;
     void valueRefused() override;
     sCellStyle* childStyle(sCellStyle* style, int index, FormatInfo* info) const override;
     bool drawFunc(int x, int y, int position, DrawData& data) override;
@@ -57,6 +54,7 @@ protected:
 
 private:
     bool isUnset() const;
+    bool isCleared(ExprObject const* boxes) const;
     ExprRef shownBoxes() const;
     ExprRef typedBoxes() const; // null for what the value shows anyhow
     void showValue(FormatInfo& info);
@@ -70,7 +68,6 @@ private:
     TypedValueKind valueKind = TypedValueKind::Expression;
     ExprRef question; // for the boxes of the value
     ExprRef shown;
-    std::optional<ExprRef> outdated; // of the value before: it stays away while the new one is on its way
     bool edited = false;
     unsigned typing = 0; // the last one that has changed the content
 };

@@ -26,7 +26,7 @@ struct FoundGrid
     explicit operator bool() const { return grid != nullptr; }
 };
 
-// The innermost grid that holds the range. A caret at its edge is not in it.
+// The innermost grid that holds the range. A caret at its edge is not in it, nor is what is typed in a field.
 FoundGrid gridAround(Selection const& selection, int left, int right)
 {
     FoundGrid found;
@@ -36,6 +36,8 @@ FoundGrid gridAround(Selection const& selection, int left, int right)
         const bool isWithin = left == right ? start < left && right < end : start <= left && right <= end;
         if (box->is(BoxTypeNumber::GridBox) && isWithin)
             found = {static_cast<GridBox const*>(box), start};
+        if (box->is(BoxFlag::InputField) && start < left && right < end)
+            found = {};
         const SpanningChildren in = box->childrenSpanningRange(left, right, start);
         start = in.firstRange.start;
         box = in.first == in.last ? box->child(in.first) : nullptr;

@@ -235,7 +235,10 @@ GridBox const* gridAround(Selection& selection)
 {
     Box* const box = selection.computeSelectedBox();
     Box* const grid = box ? box->findAncestorOfType(BoxTypeNumber::GridBox) : nullptr;
-    return static_cast<GridBox const*>(grid);
+    Box const* const field = selection.parentInputField();
+    const bool isAroundField =
+        grid && field && grid->findAncestorOfType(BoxTypeNumber::InputFieldBox) != field;
+    return isAroundField ? nullptr : static_cast<GridBox const*>(grid);
 }
 
 // The items that have come into a grid stay selected.
