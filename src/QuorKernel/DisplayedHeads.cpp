@@ -282,6 +282,28 @@ ExprRef GraphicsConverter::convertWrapper(ExprObject const* graphics, std::span<
     return nullptr;
 }
 
+// What a Dynamic says of colours and sizes holds for all that follows it in its list, and so that comes into
+// it. Null where there is no such Dynamic.
+ExprRef withDynamicDirective(ExprObject const* list)
+{
+    const auto isDirective = [](ExprObject const* part) {
+        return headName(part) == "Dynamic" && part->length() > 0 && !part->part(1)->isList() &&
+               !IsPrimitive(headName(part->part(1)));
+    };
+    int place = 1;
+    while (place < list->length() && !isDirective(list->part(place)))
+        ++place;
+    if (place >= list->length())
+        return nullptr;
+    std::vector<ExprRef> parts = ArgumentsOf(list);
+    std::vector<ExprRef> held(parts.begin() + place - 1, parts.end());
+    const ExprRef dynamic = held.front();
+    held.front() = dynamic->part(1);
+    parts.resize(std::size_t(place));
+    parts.back() = ExprReplacePart(dynamic, 1, MakeListExpr(std::span(held)));
+    return MakeListExpr(std::span(parts));
+}
+
 ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::span<Primitive const> table,
                                              bool isContent) const
 {
@@ -291,6 +313,9 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
         return graphics;
     if (ExprRef wrapped = isContent ? convertWrapper(graphics, table) : nullptr)
         return wrapped;
+    if (const ExprRef led =
+            makesBoxes && isContent && graphics->isList() ? withDynamicDirective(graphics) : nullptr)
+        return convertPrimitives(led.get(), table);
     if (graphics->isCallOf(Symbol::Function) || headName(graphics) == "Dynamic")
         return graphics;
     const auto from = makesBoxes ? &Primitive::head : &Primitive::box;
