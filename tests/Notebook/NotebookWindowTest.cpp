@@ -80,6 +80,30 @@ TEST(NotebookWindow, StandsStillWhenHeightsAboveChange)
     EXPECT_EQ(view.placeOf(inView), place);
 }
 
+TEST(NotebookWindow, DrawsWhatComesBackAfterSomethingElseWasDrawn)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(3));
+    setOption(*notebook, NMenuCommand::WindowElements, "{}");
+    setOption(*notebook, NMenuCommand::WindowToolbars, "{}");
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    QCoreApplication::processEvents();
+    cellRecord& cell = *notebook->cells.last();
+    const auto setOpen = [&](bool isOpen) {
+        cell.setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen, isOpen));
+        InvalidateCellLayout(cell);
+    };
+    // The system may draw before the view is up to date. What has moved by that comes with the next time.
+    setOpen(false);
+    window->invalidate(window->contentBounds());
+    window->drawNow();
+    window->drawNow();
+    ASSERT_EQ(window->invalidBounds().height(), 0);
+    setOpen(true);
+    window->view().update();
+    EXPECT_GT(window->invalidBounds().height(), 0);
+}
+
 TEST(NotebookWindow, KeepsWhatIsHeldUnderTheMouse)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(20));

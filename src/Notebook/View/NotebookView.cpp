@@ -269,8 +269,10 @@ void NotebookView::showCaret(bool isShown)
 
 void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
 {
-    if (isUpdateDue)
+    if (isUpdateDue) {
         layOutWhatShows(Patience::None);
+        noteWhatShows();
+    }
     drawnFrames.count();
     GFXFillBackgroundRect(graphics, dirty, notebook.style()->font->background, notebook.windowFrame());
     if (notebook.cells.isEmpty()) {
