@@ -146,13 +146,8 @@ bool DispatchMenuCommand(MenuCommandRecord record)
         return true;
     if (IsSystemDialogOpen())
         return refuse();
-    MacWindow* const focus = GetFocusMacWindow();
-    if (auto* const dialog = dynamic_cast<MacDialog*>(focus))
-        return dialog->doCommand(record) || refuse();
-    // A palette that has the keyboard is closed itself. All else is for the document.
-    const bool isForPalette =
-        record.command == NMenuCommand::Close && focus && focus->windowClass() == WindowClass::Floating;
-    return isForPalette ? DoMenuCommand(focus, record) : dispatchToDocument(record);
+    auto* const dialog = dynamic_cast<MacDialog*>(GetFocusMacWindow());
+    return dialog ? dialog->doCommand(record) || refuse() : dispatchToDocument(record);
 }
 
 bool DoMenuCommand(MacWindow* window, MenuCommandRecord const& record)

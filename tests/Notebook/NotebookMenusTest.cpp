@@ -88,6 +88,8 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
                      ParseStringToExpr("False").get());
     SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::Editable,
                      ParseStringToExpr("False").get());
+    SetOptionInScope(*palette, OptionScope::NotebookDefault, NMenuCommand::WindowFrame,
+                     MakeStringExpr("Palette").get());
     NoteDeselect(*palette);
     const FERef<NotebookWindow> tools = FERef<NotebookWindow>::make(*palette),
                                 window = FERef<NotebookWindow>::make(*document);
@@ -113,6 +115,12 @@ TEST(NotebookMenus, LeadToPalettesAndBack)
     EXPECT_EQ(reached, "2:1 2:6 1:0 2:1 ");
     EXPECT_EQ(next(), window.get());
     EXPECT_EQ(next(), tools.get());
+    MacEvent click(EventKind::MouseDown), alt(EventKind::ModifiersChanged);
+    tools->view().handleEvent(click);
+    NoteDeselect(*palette);
+    tools->view().handleEvent(alt);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(GetFocusMacWindow(), window.get()) << "whose menu the next key opens";
 }
 
 TEST(NotebookMenus, OfferFormulasForTextsOfGraphicsAndNotForShapes)

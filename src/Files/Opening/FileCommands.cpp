@@ -192,9 +192,17 @@ bool revert(CommandCall& call)
     return call.notebook() && RevertNotebook(*call.notebook(), asks);
 }
 
+// A palette in which keys choose is closed itself.
+MacWindow* windowToClose(CommandCall const& call)
+{
+    MacWindow* const focus = call.record.isFromUser ? GetFocusMacWindow() : nullptr;
+    return focus && IsPaletteWindow(*focus) && focus->notebook()->selection.content ? focus
+                                                                                    : call.window.get();
+}
+
 bool close(CommandCall& call)
 {
-    MacWindow* const window = call.window.get();
+    MacWindow* const window = windowToClose(call);
     if (!window || (call.notebook() && !window->hasAttribute(CloseBox)))
         return false;
     window->closeRequested();

@@ -301,7 +301,8 @@ NotebookView* NotebookView::viewTypedInto(MacEvent const& event) const
     const EventKind kind = event.kind;
     const bool isTyped = kind == EventKind::KeyDown || kind == EventKind::KeyRepeat ||
                          kind == EventKind::TextTyped || kind == EventKind::InputMethodUpdate ||
-                         kind == EventKind::InputMethodPosition;
+                         kind == EventKind::InputMethodPosition ||
+                         (kind == EventKind::ModifiersChanged && isClicked);
     if (!isTyped || notebook.selection.content || !IsPaletteWindow(*MacView::window()))
         return nullptr;
     auto* const document = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
@@ -347,8 +348,11 @@ bool NotebookView::handleEvent(MacEvent& event)
 {
     if (enterPalette(event))
         return true;
-    if (NotebookView* const other = viewTypedInto(event))
+    if (NotebookView* const other = viewTypedInto(event)) {
+        if (isClicked)
+            other->MacView::window()->select(); // menus hear only the keys of their own window
         return other->handleEvent(event);
+    }
     if (comingCell && !waitForCell(event.kind))
         return true;
     switch (event.kind) {
