@@ -47,6 +47,11 @@ void MakeCellOwn(cellRecord& cell)
 {
     if (cell.isOn(CellStyleCommand::CellLabelAutoDelete))
         cell.label.clear();
+    KeepResult(cell);
+}
+
+void KeepResult(cellRecord& cell)
+{
     for (const CellStyleCommand option :
          {CellStyleCommand::GeneratedCell, CellStyleCommand::CellAutoOverwrite}) {
         if (!cell.isOn(option))

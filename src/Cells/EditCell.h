@@ -31,6 +31,8 @@ enum class CellChange
 // What a kernel has written becomes the user's own: it is not written over any more, and loses a label that
 // tells nothing true from then on.
 void MakeCellOwn(cellRecord& cell);
+// The same with its label, which still tells where it is from.
+void KeepResult(cellRecord& cell);
 // The cell is what that text says, of which nobody has read anything yet.
 void SetStoredText(cellRecord& cell, std::string text);
 // The text in the file says no longer all about the cell.

@@ -5,6 +5,7 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
@@ -215,6 +216,15 @@ bool ClearSelectedCells(Notebook& notebook)
     return true;
 }
 
+void KeepLoneResults(std::vector<LiveRef<cellRecord>> const& copies)
+{
+    for (LiveRef<cellRecord> const& copy : copies) {
+        if (!copy->isOn(CellStyleCommand::GeneratedCell))
+            return;
+        KeepResult(*copy);
+    }
+}
+
 bool DuplicateSelectedCells(Notebook& notebook)
 {
     if (refuseWithoutCells(notebook) || NoteSelectionIsProtected(notebook, SelectionChange::Edit))
@@ -238,6 +248,7 @@ bool DuplicateSelectedCells(Notebook& notebook)
             copyOf[cell] = &copy;
             copies.emplace_back(copy);
         }
+        KeepLoneResults(copies);
     }
     NoteSelectCells(notebook, copies);
     return true;

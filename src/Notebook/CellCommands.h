@@ -30,6 +30,9 @@ bool IsLabelSelected(NoteSelection const& selection);
 // Their places are empty afterwards; the caret stands there.
 bool ClearSelectedCells(Notebook& notebook);
 bool DuplicateSelectedCells(Notebook& notebook);
+// Results that the user has put somewhere without the input that they answer are his own: it would take what
+// is evaluated above them for its old ones.
+void KeepLoneResults(std::vector<LiveRef<cellRecord>> const& copies);
 // A new cell behind the selected one, with a copy of its content but none of its options.
 bool CopyContentToNewCell(Notebook& notebook);
 // They become one, in the style of the first.

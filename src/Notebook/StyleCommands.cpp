@@ -167,7 +167,10 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
         const CellType before = cell->type;
+        const bool isWritten = name && !change && !cell->isOn(CellStyleCommand::GeneratedCell);
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
+        if (isWritten)
+            KeepResult(*cell); // it only looks like one
         if (cell->type != before && !cell->label.empty() && cell->isOn(CellStyleCommand::CellLabelAutoDelete))
             edit.setLabel(*cell, {}); // what it names is no input or output any more
     }

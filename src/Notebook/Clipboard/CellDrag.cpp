@@ -126,8 +126,7 @@ bool moveCells(Notebook& notebook, DropPlace const& place)
 {
     const std::vector<cellRecord*> originals = SelectedCells(notebook);
     selectPlace(notebook, place);
-    return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook),
-                        PostSelectionType::All);
+    return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook), DroppedPiece);
 }
 
 // Some cells say themselves what happens when a part of them is dragged.

@@ -88,6 +88,13 @@ std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard
     return copies;
 }
 
+// People go on with what they have pasted, also by a button that looks for a place to be filled; programs go
+// on below its cell.
+bool isOfUser(PieceUse const& use)
+{
+    return use.keepsValue == KeepsValue::Formulas || use.placement == PostSelectionType::Placeholder;
+}
+
 // In front of the cell, null for the end. Where the user makes the groups, they come along.
 std::vector<LiveRef<cellRecord>> insertCopies(CellListEdit& edit, Notebook& notebook,
                                               Clipboard const& clipboard, cellRecord* next)
@@ -125,14 +132,14 @@ void selectPasted(Notebook& notebook, std::vector<LiveRef<cellRecord>> const& ce
     }
 }
 
-bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PostSelectionType placement)
+bool pasteCells(Notebook& notebook, Clipboard const& clipboard, PieceUse const& use)
 {
     if (!SelectionIsCellRange(notebook))
-        return ReplaceCells(notebook, {}, clipboard, PlaceForNewCell(notebook), placement);
+        return ReplaceCells(notebook, {}, clipboard, PlaceForNewCell(notebook), use);
     const std::vector<cellRecord*> selected = SelectedCells(notebook);
     if (selected.size() == 1 && PasteSoundsOnto(*selected.front(), clipboard))
         return true;
-    return ReplaceCells(notebook, selected, clipboard, selected.front(), placement);
+    return ReplaceCells(notebook, selected, clipboard, selected.front(), use);
 }
 
 bool fillsTemplate(NMenuCommand command)
@@ -292,17 +299,19 @@ bool ClearSelection(Notebook& notebook)
 }
 
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
-                  cellRecord* next, PostSelectionType placement)
+                  cellRecord* next, PieceUse const& use)
 {
     std::vector<LiveRef<cellRecord>> placed;
     {
         CellListEdit edit(notebook);
         placed = insertCopies(edit, notebook, clipboard, next);
+        if (isOfUser(use))
+            KeepLoneResults(placed);
         NoteDeselect(notebook);
         for (cellRecord* const cell : replaced)
             edit.remove(*cell);
     }
-    selectPasted(notebook, placed, placement);
+    selectPasted(notebook, placed, use.placement);
     return true;
 }
 
@@ -314,13 +323,6 @@ static bool holdsTemplate(Clipboard const& clipboard)
     const CellScope scope(*clipboard.cells().first());
     BoxDataBox const* const boxes = scope.shown().boxTree();
     return boxes && FindPlaceholder(*boxes, PlaceholderKind::Any);
-}
-
-// People go on with what they have pasted, also by a button that looks for a place to be filled; programs go
-// on below its cell.
-static bool isOfUser(PieceUse const& use)
-{
-    return use.keepsValue == KeepsValue::Formulas || use.placement == PostSelectionType::Placeholder;
 }
 
 // Kernels that want their inputs as text get formulas among the text.
@@ -365,7 +367,7 @@ static bool replaceSelection(Notebook& notebook, Clipboard const& clipboard, Pie
     if (isOfUser(use) && belongsIntoNewText(notebook, clipboard))
         NoteNewCellAtSelection(notebook);
     if (notebook.selection.type != NoteSelection::Content) {
-        const bool isPasted = pasteCells(notebook, clipboard, use.placement);
+        const bool isPasted = pasteCells(notebook, clipboard, use);
         if (isPasted && clipboard.holdsPiece() && isOfUser(use))
             goOnInPastedCell(notebook);
         return isPasted;

@@ -21,7 +21,7 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
 bool PasteSoundsOnto(cellRecord& cell, Clipboard const& clipboard);
 // What is in the clipboard comes to stand in front of the next cell, null for the end, and the others go.
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
-                  cellRecord* next, PostSelectionType placement);
+                  cellRecord* next, PieceUse const& use);
 
 // Where the selection goes once something has been put in, by the command's argument.
 PostSelectionType PlacementOf(MenuCommandRecord const& record);
