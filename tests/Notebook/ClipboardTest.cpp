@@ -641,6 +641,12 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"4,5 0,2\n2,2 0,3\n", u"{{4.5, 0.2}, {2.2, 0.3}}"},
         {u"10 000,5\n7\n20 000,25\n", u"{10000.5, 7, 20000.25}"},
         {u"x in cm\n4,5\n3,25\n2,5", u"{4.5, 3.25, 2.5}"},
+        // Rows alone, and columns with empty cells.
+        {u"1.5\t2\n", u"{1.5, 2}"},
+        {u"g in m/s\t9,81\t9,7\t9,9\n", u"{9.81, 9.7, 9.9}"},
+        {u"Ashby (north)\t20\t\t31", u"{\"Ashby (north)\", 20, 31}"},
+        {u"4.5\n\n2.2\n3.1\n", u"{4.5, 2.2, 3.1}"},
+        {u"x in cm\n\n4,5\n3,25\n\n2,5", u"{4.5, 3.25, 2.5}"},
         // Remarks, and names that hold blanks.
         {u"# JD V error\n5000.12   3.51   0.02\n5001.10   3.67   0.02\n5002.1   3.7   0.02\n",
          u"{{\"JD\", \"V\", \"error\"}, {5000.12, 3.51, 0.02}, {5001.10, 3.67, 0.02}, {5002.1, 3.7, 0.02}}"},
@@ -674,7 +680,9 @@ TEST(PastedText, OfMeasuredValuesBecomesAList)
         {u"1,250\t2\n1,500\t3", {}},
         {u"a =\t5\nb =\t6", {}},
         {u"1\t2\n3", {}},
-        {u"1.5\t2", {}},
+        {u"1.5\tcm", {}},
+        {u"1.5 2", {}},
+        {u"f\t(2, 3)", {}},
         {u"x\n2\n3", {}},
         {u"a b\nc d", {}},
         {u"{1, 2},\n{3, 4}", {}},

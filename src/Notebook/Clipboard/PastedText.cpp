@@ -131,6 +131,14 @@ std::vector<std::u16string_view> linesOfValues(std::u16string_view text)
     return lines;
 }
 
+std::deque<Entries> rowsOf(std::span<std::u16string_view const> lines, char16_t divider)
+{
+    std::deque<Entries> rows;
+    std::ranges::transform(lines, std::back_inserter(rows),
+                           [&](auto line) { return divided(line, divider); });
+    return rows;
+}
+
 std::u16string_view lineOf(Entries const& row)
 {
     return row.empty() ? std::u16string_view()
@@ -394,7 +402,10 @@ std::u16string listOfRows(std::deque<Entries> rows, char16_t divider, char16_t u
     constexpr std::size_t fewestRows = 2;
     if (rows.size() < fewestRows)
         return {};
-    if (rows.back().size() == 1)
+    const bool isColumn = rows.back().size() == 1;
+    if (isColumn || divider != u' ')
+        std::erase_if(rows, [](Entries const& row) { return lineOf(row).empty(); });
+    if (isColumn)
         dropNameOfColumn(rows);
     ValueTable table =
         divider == u',' ? readRowsWithCommas(rows, usersMark, notation) : readRows(rows, divider, notation);
@@ -403,6 +414,18 @@ std::u16string listOfRows(std::deque<Entries> rows, char16_t divider, char16_t u
     if (!table.names.empty() && notation.hasNames)
         table.rows.insert(table.rows.begin(), listOf(table.names, notation));
     return listOf(table.rows, notation);
+}
+
+// A row alone is a column that lies. Empty where it has fewer than two numbers.
+std::u16string listOfRow(std::u16string_view line, ListNotation const& notation)
+{
+    Entries row = divided(line, u'\t');
+    std::erase(row, std::u16string_view());
+    std::deque<Entries> column = rowsOf(row, u'\t');
+    dropNameOfColumn(column);
+    row.erase(row.begin(), row.end() - std::ptrdiff_t(column.size()));
+    const ValueTable table = readRows({row}, u'\t', notation);
+    return table.numbers > 1 ? table.rows.front() : std::u16string();
 }
 
 // Where blanks divide, a name may hold single ones.
@@ -427,14 +450,6 @@ Entries entriesOf(std::u16string_view line, char16_t divider)
 bool isComment(std::u16string_view line)
 {
     return line.starts_with(u'#') || line.starts_with(u'%');
-}
-
-std::deque<Entries> rowsOf(std::span<std::u16string_view const> lines, char16_t divider)
-{
-    std::deque<Entries> rows;
-    std::ranges::transform(lines, std::back_inserter(rows),
-                           [&](auto line) { return divided(line, divider); });
-    return rows;
 }
 
 // What files have above their values. A single letter may be code.
@@ -575,7 +590,9 @@ std::u16string listOfValues(std::u16string text, char16_t usersMark, ListNotatio
     if (lines.empty())
         return text;
     const char16_t divider = dividerOf(lines.back());
-    std::u16string list = listOfRows(rowsOf(lines, divider), divider, usersMark, notation);
+    std::u16string list = lines.size() == 1
+                              ? listOfRow(lines.front(), notation)
+                              : listOfRows(rowsOf(lines, divider), divider, usersMark, notation);
     // Names among the numbers may hold blanks, but then these divide no more.
     for (auto const rowsBelow : {rowsBelowRemarks, rowsBelowSettings})
         if (list.empty())
