@@ -234,6 +234,34 @@ TEST(Clipboard, ResultsInOtherLanguagesKeepTheirValue)
     }
 }
 
+TEST(Clipboard, FormulasOfATextAreTheSameFromOutside)
+{
+    const std::string text =
+        R"~(Cell[TextData[{"the sum ", Cell[BoxData[RowBox[{"a", "+", "b"}]]]}], "Text"], )~";
+    struct
+    {
+        std::string steps, own, other;
+    } const cases[] = {
+        {R"("2*" !Paste)", R"~(RowBox[{"2","*",RowBox[{"(",RowBox[{"a","+","b"}],")"}]}])~",
+         R"~("2*(a+b)")~"},
+        {"!Paste", R"~(BoxData[RowBox[{"a","+","b"}]])~", R"("a+b")"},
+        {"Down !Paste", R"~(BoxData[RowBox[{"a","+","b"}]])~", R"("a+b")"},
+    };
+    for (auto const& each : cases)
+        for (const bool isOther : {false, true})
+            for (std::string const selects : {"End Shift-Left", "End Left Shift-Home"}) {
+                const LiveOwner<Notebook> notebook = test::makeNotebook(
+                    text + (isOther ? R"(Cell["", "Input"])" : R"(Cell[BoxData[""], "Input"])"));
+                if (isOther)
+                    useOtherLanguage(*notebook);
+                EXPECT_EQ(test::runNotebookSteps(*notebook, "@1 " + selects + " !Copy @2 " + each.steps), "");
+                std::string written = WriteCellText(*notebook->cells.last());
+                std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
+                EXPECT_NE(written.find(isOther ? each.other : each.own), written.npos)
+                    << selects << ' ' << each.steps << ": " << written;
+            }
+}
+
 TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
 {
     for (auto const& [text, input] : {std::pair("b+a", "3*(b+a)"), std::pair("c+d", "3*c+d")}) {

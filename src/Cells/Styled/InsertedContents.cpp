@@ -75,8 +75,19 @@ bool IsForFormulas(cellRecord const& cell)
     return form && std::string_view(form) != "DefaultTextFormatType" && std::string_view(form) != "TextForm";
 }
 
-bool HoldsFormula(cellRecord& cell)
+cellRecord& FormulaAloneIn(cellRecord& cell)
 {
+    const CellScope scope(cell);
+    CellContent const& content = scope.shown();
+    const std::vector<cellRecord*> inside =
+        content.type() == CellType::Text && content.length() == 1 ? content.inlineCells()
+                                                                  : std::vector<cellRecord*>();
+    return !inside.empty() && inside.front()->type == CellType::Typeset ? *inside.front() : cell;
+}
+
+bool HoldsFormula(cellRecord& piece)
+{
+    cellRecord& cell = FormulaAloneIn(piece);
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
     return content.boxTree() || (IsForFormulas(cell) && (!cell.isOn(CellStyleCommand::Evaluatable) ||
@@ -96,8 +107,9 @@ bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, Piec
                : insertBoxes(selection, std::move(boxes));
 }
 
-bool TextContent::insertContent(ContentSelection& selection, cellRecord& other, PieceUse const& use)
+bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, PieceUse const& use)
 {
+    cellRecord& other = IsForFormulas(cell) ? FormulaAloneIn(piece) : piece;
     const CellScope scope(other);
     CellContent& shown = scope.shown();
     const bool isAmongCode = cell.isOn(CellStyleCommand::Evaluatable) && shown.boxTree();

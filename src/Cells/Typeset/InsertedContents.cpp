@@ -129,7 +129,7 @@ void placeKeepingValue(cellRecord const& cell, Selection& selection, BoxSlot ins
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells, PieceUse const& use)
 {
     Selection& selection = static_cast<BoxSelection&>(place).boxes;
-    cellRecord& first = *cells.first();
+    cellRecord& first = FormulaAloneIn(*cells.first());
     if (use.keepsTextCell && cells.size() == 1 && first.type == CellType::Text &&
         !selection.isInsideTextBox() &&
         !(takesValues(selection) && (IsForFormulas(first) || holdsValues(first))))

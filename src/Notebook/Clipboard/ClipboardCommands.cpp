@@ -330,7 +330,7 @@ static bool belongsIntoNewText(Notebook& notebook, Clipboard const& clipboard)
 {
     NoteSelection const& selection = notebook.selection;
     if ((!selection.isGap() && selection.type != NoteSelection::EmptyNotebook) || !clipboard.holdsPiece() ||
-        clipboard.cells().first()->type != CellType::Typeset)
+        FormulaAloneIn(*clipboard.cells().first()).type != CellType::Typeset)
         return false;
     cellRecord const& typed = NoteMakeProspectiveCell(notebook);
     return typed.type == CellType::Text && typed.isOn(CellStyleCommand::Evaluatable);

@@ -62,7 +62,8 @@ void BecomePlainText(cellRecord& cell)
 
 CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
 {
-    CellHandle cell = DuplicateCell(piece, styled.notebook());
+    cellRecord const& copied = styled.type == CellType::Typeset ? FormulaAloneIn(piece) : piece;
+    CellHandle cell = DuplicateCell(copied, styled.notebook());
     cell->styleName = styled.styleName;
     cell->setOwnStyle(styled.ownStyle());
     const CellScope scope(*cell);
