@@ -11,6 +11,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -68,8 +69,9 @@ int positionOf(std::string_view what, std::string_view source)
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
-    throw SyntaxFault{positionOf(what, source),
-                      "The calculator knows no \"" + UnicodeToSYString(FromUTF8(what)) + "\"."};
+    throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" +
+                                                    UnicodeToSYString(FromUTF8(what)) + "\"." +
+                                                    WayToAlgebraSystem};
 }
 
 // The reader of text takes the operators that are characters of their own for names.

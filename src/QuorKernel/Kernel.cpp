@@ -308,6 +308,9 @@ void Kernel::answerInput(ExprObject const* input)
     const unsigned reportsBefore = reports;
     const ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
     outputs.push_back(value);
+    if (const std::optional<Remark> remark = RemarkOnMatrices(debugger.unmarked(input).get());
+        remark && reports == reportsBefore)
+        report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
     if (reports == reportsBefore || value != debugger.unmarked(input))
         sendResult(value.get());

@@ -186,10 +186,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
     if (!isKnown)
-        return Remark{"standin",
-                      "This is only a small calculator. It cannot evaluate " + textOf(call) +
-                          ". For that, add an algebra system by Evaluation | Kernels, and choose "
-                          "it by Evaluation | Notebook's Kernel, or by Cell's Kernel for one cell."};
+        return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
+                                     WayToAlgebraSystem};
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
@@ -233,6 +231,41 @@ std::optional<Remark> remarkOnGraphics(ExprObject const* graphics)
     std::optional<Remark> remark = content ? RemarkOn(content) : std::nullopt;
     ExprObject const* const unset = content && !remark ? findUnsetInDrawing(content) : nullptr;
     return unset ? Remark{"value", "This can't be drawn: " + WhyUnset(unset) + "."} : remark;
+}
+
+bool isSquare(ExprObject const* value)
+{
+    const int size = value->isList() ? value->length() : 0;
+    return size > 1 && std::ranges::all_of(ArgumentsOf(value),
+                                           [size](ExprRef const& row) { return row->isListOf(size); });
+}
+
+// What it is after the evaluation: a list, a name that has one, or what is calculated from such.
+bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
+{
+    if (operand->isSymbol()) {
+        const ExprRef value = Kernel::running().values.get(operand).expression;
+        return value && isWanted(value.get());
+    }
+    const bool isCalculated = operand->isCallOf(Symbol::Plus) || operand->isCallOf(Symbol::Times) ||
+                              operand->isCallOf(Symbol::Power);
+    return isCalculated ? std::ranges::any_of(
+                              ArgumentsOf(operand),
+                              [isWanted](ExprRef const& part) { return isOfLists(part.get(), isWanted); })
+                        : isWanted(operand);
+}
+
+bool multipliesMatrices(ExprObject const* call)
+{
+    const auto isMatrix = [](ExprRef const& part) { return isOfLists(part.get(), isSquare); };
+    const auto isList = [](ExprRef const& part) {
+        return isOfLists(part.get(), [](ExprObject const* value) { return value->isList(); });
+    };
+    if (call->isCallOf(Symbol::Power, 2))
+        return isMatrix(ExprRef(call->part(1)));
+    const std::vector<ExprRef> factors =
+        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
 }
@@ -284,4 +317,17 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);
+}
+
+std::optional<Remark> RemarkOnMatrices(ExprObject const* input)
+{
+    if (input->isAtom() || input->isPackedArray())
+        return std::nullopt;
+    if (multipliesMatrices(input))
+        return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
+                                    std::string(WayToAlgebraSystem)};
+    for (int i = 1; i <= input->length(); ++i)
+        if (std::optional<Remark> remark = RemarkOnMatrices(input->part(i)))
+            return remark;
+    return std::nullopt;
 }

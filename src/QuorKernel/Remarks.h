@@ -13,6 +13,13 @@ struct Remark
 };
 // Nullopt where all was understood; letters without a value may stand for themselves.
 std::optional<Remark> RemarkOn(ExprObject const* value);
+// On powers and products of matrices in an input, which are those of their entries here.
+std::optional<Remark> RemarkOnMatrices(ExprObject const* input);
+
+// How people go on where this kernel can't.
+constexpr char WayToAlgebraSystem[] =
+    " For that, add an algebra system by Evaluation | Kernels, and choose it by Evaluation | Notebook's "
+    "Kernel, or by Cell's Kernel for one cell.";
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);

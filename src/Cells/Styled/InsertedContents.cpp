@@ -79,9 +79,9 @@ cellRecord& FormulaAloneIn(cellRecord& cell)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
-    const std::vector<cellRecord*> inside =
-        content.type() == CellType::Text && content.length() == 1 ? content.inlineCells()
-                                                                  : std::vector<cellRecord*>();
+    const std::vector<cellRecord*> inside = content.type() == CellType::Text && content.length() == 1
+                                                ? content.inlineCells()
+                                                : std::vector<cellRecord*>();
     return !inside.empty() && inside.front()->type == CellType::Typeset ? *inside.front() : cell;
 }
 
