@@ -107,6 +107,16 @@ FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle)
             ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y};
 }
 
+void ShowEllipseAsPoints(ShapeEllipse const& ellipse, ShapePart part, ShapeVisitor& visitor)
+{
+    const bool isFace = part == ShapePart::Face;
+    const std::vector<FloatPoint> points = outline(ellipse, isFace);
+    if (isFace)
+        visitor.area(points);
+    else
+        visitor.line(points, ellipse.isWhole(), part);
+}
+
 // Drawing.
 
 // Half a pixel.
@@ -168,12 +178,7 @@ void ShapePainter::dots(std::span<FloatPoint const> centers, PointColors const&)
 
 void ShapePainter::ellipse(ShapeEllipse const& ellipse, ShapePart part)
 {
-    const bool isFace = part == ShapePart::Face;
-    const std::vector<FloatPoint> points = outline(ellipse, isFace);
-    if (isFace)
-        area(points, {});
-    else
-        line(points, ellipse.isWhole(), part, {});
+    ShowEllipseAsPoints(ellipse, part, *this);
 }
 
 // Measuring.

@@ -17,6 +17,8 @@ bool HasEdge(sCellStyle const* style);
 // An area with that outline, as far as the style shows either.
 void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, ShapeVisitor& visitor);
 FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle);
+// By its outline, for visitors to whom it is one area or line among others.
+void ShowEllipseAsPoints(ShapeEllipse const& ellipse, ShapePart part, ShapeVisitor& visitor);
 
 // Draws in the look of a style.
 class ShapePainter final : public ShapeVisitor

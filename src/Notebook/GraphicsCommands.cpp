@@ -20,11 +20,13 @@
 #include "Foundation/InternedStrings.h"
 #include "Graphics/Editing/Arrange.h"
 #include "Graphics/Editing/ElementStyles.h"
+#include "Graphics/Editing/SelectedElements.h"
 #include "Graphics/GraphEditRootBox.h"
 #include "Graphics/GraphicsTools.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
+#include "Notebook/NotebookWindows.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/CellStyle.h"
@@ -180,10 +182,25 @@ bool insertNewGraphic(Notebook& notebook)
                     });
 }
 
-// The tools work in every window, whichever is in front.
+// The tools work in every window. What is selected in the one in front is seen as they take hold of it.
+void choose(GraphicsToolSet const& tools, GraphicsTool tool, Notebook* notebook)
+{
+    ChooseGraphicsTool(tools, tool);
+    Selection const* const selected = notebook ? SelectionInBoxes(notebook->selection) : nullptr;
+    if (!selected || &tools != &Tools2D)
+        return;
+    SelectionSegments segments = SegmentsForTool(*selected, tool);
+    if (segments == selected->segments)
+        return;
+    auto changed = std::make_unique<BoxSelection>(*selected);
+    changed->boxes.segments = std::move(segments);
+    changed->boxes.restructureAndCompute(eRetryNearest);
+    NoteSelectContent(*notebook, *notebook->selection.theCell, std::move(changed));
+}
+
 bool chooseTool(CommandCall& call)
 {
-    ChooseGraphicsTool(Tools2D, GraphicsToolFromName(call.record.keyword()));
+    choose(Tools2D, GraphicsToolFromName(call.record.keyword()), call.notebook());
     return true;
 }
 
@@ -207,7 +224,7 @@ template <GraphicsToolSet const& tools>
 ExprRef setTool(ExprObject const*, ExprObject const* value, FullFormEvaluationData&)
 {
     char const* const name = value->isList() ? value->text(1) : value->text();
-    ChooseGraphicsTool(tools, GraphicsToolFromName(name ? name : ""));
+    choose(tools, GraphicsToolFromName(name ? name : ""), WindowNotebook(GetFrontDocumentWindow()));
     return value;
 }
 

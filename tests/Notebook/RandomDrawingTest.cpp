@@ -284,7 +284,9 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
                                   (selection.content && selection.content->range().isCaret()) ||
                                   text.find("TagBox[\"\"") != text.npos;
             ASSERT_TRUE(isInText || picture == whole) << test::difference(whole, picture) << text;
-            if (std::exchange(run.wasInterfered, false) || text == before)
+            // A label in which nothing was written goes with the next change.
+            const bool hadEmptyLabel = before.find("Cell[\"\", \"Text\"]") != before.npos;
+            if (std::exchange(run.wasInterfered, false) || text == before || hadEmptyLabel)
                 continue;
             run.notebook->changes().undo();
             ASSERT_EQ(run.cellText(), before) << text;
@@ -326,6 +328,12 @@ TEST(HandDrawing, LastsInTheFile)
          "@1:330,190 @1:200,150 !FontColor:RGBColor[0,1,0]",
          {"{RGBColor[1, 0, 0], AbsoluteThickness[2],", "ArrowBox[{{134., 105.}, {214., 145.}}]"},
          {"{RGBColor[0, 1, 0], AbsoluteThickness[2],"}},
+        // An arrow that is selected turns around its tail with the tool for points.
+        {empty,
+         "!DrawingTool:DrawArrow @1:200,100-200,180",
+         "@1:330,190 @1:200,140 !DrawingTool:Reshape @1:200,180-280,100 !DrawingTool:Select",
+         {"ArrowBox[{{134., 105.}, {134., 25.}}]"},
+         {"ArrowBox[{{134., 105.}, {214., 105.}}]"}},
         // A label of which the words have a colour of their own.
         {empty,
          "!DrawingTool:PlaceText @1:100,60 \"Wind\" Shift-Left*4 !FontColor:RGBColor[1,0,0] "

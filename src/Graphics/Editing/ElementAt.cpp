@@ -25,12 +25,9 @@ public:
 
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part, PointColors const&) override
     {
-        const double reach = halfLine(part);
-        for (std::size_t i = 0; i < points.size() && !hit; ++i)
-            if (i > 0 || isClosed || points.size() == 1)
-                hit = DistanceToSegment(point, points[i > 0 ? i - 1 : points.size() - 1], points[i]) <= reach;
+        hit = hit || isNear(points, isClosed, halfLine(part));
     }
-    // Inside of an odd number of sides.
+    // Inside of an odd number of sides, or beside one: the tips of arrows are sharp.
     void area(std::span<FloatPoint const> points, PointColors const&) override
     {
         bool isInside = false;
@@ -40,7 +37,7 @@ public:
                 point.x < from.x + (point.y - from.y) / (to.y - from.y) * (to.x - from.x))
                 isInside = !isInside;
         }
-        hit = hit || isInside;
+        hit = hit || isInside || isNear(points, true, Nearby);
     }
     void dots(std::span<FloatPoint const> centers, PointColors const&) override
     {
@@ -51,21 +48,17 @@ public:
     }
     void ellipse(ShapeEllipse const& ellipse, ShapePart part) override
     {
-        Transform2D fromCircle(ellipse.first.x, ellipse.first.y, ellipse.second.x, ellipse.second.y,
-                               ellipse.center.x, ellipse.center.y);
-        const FloatPoint onCircle = fromCircle.inverseMapPoint(point);
-        constexpr double wholeTurn = 2 * std::numbers::pi;
-        double angle = std::atan2(onCircle.y, onCircle.x);
-        angle += std::ceil((ellipse.start - angle) / wholeTurn) * wholeTurn;
-        const bool isInArc = ellipse.isWhole() || angle <= ellipse.end;
-        const FloatPoint outer = PointOfEllipse(ellipse, angle);
-        const bool isOn = part == ShapePart::Face
-                              ? std::hypot(onCircle.x, onCircle.y) <= 1
-                              : std::hypot(outer.x - point.x, outer.y - point.y) <= halfLine(part);
-        hit = hit || (isInArc && isOn);
+        ShowEllipseAsPoints(ellipse, part, *this);
     }
 
 private:
+    bool isNear(std::span<FloatPoint const> points, bool isClosed, double reach) const
+    {
+        for (std::size_t i = isClosed || points.size() == 1 ? 0 : 1; i < points.size(); ++i)
+            if (DistanceToSegment(point, points[i > 0 ? i - 1 : points.size() - 1], points[i]) <= reach)
+                return true;
+        return false;
+    }
     double halfLine(ShapePart part) const
     {
         const CellStyleCommand thickness =

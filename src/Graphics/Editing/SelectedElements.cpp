@@ -5,6 +5,7 @@
 #include "Editing/Selection.h"
 #include "Graphics/Coordinates/GraphCoordArray.h"
 #include "Graphics/GraphEditRootBox.h"
+#include "Options/KeywordTypes.h"
 
 #include <algorithm>
 
@@ -101,6 +102,28 @@ std::vector<SelectedElement> SelectedElements(Selection const& selection)
     Gatherer gatherer(selection.segments);
     gatherer.visit(*selection.root, 0);
     return std::move(gatherer.found);
+}
+
+SelectionSegments SegmentsForTool(Selection const& selection, GraphicsTool tool)
+{
+    const std::vector<SelectedElement> elements = SelectedElements(selection);
+    if (elements.empty() || (tool != GraphicsTool::Select && tool != GraphicsTool::Reshape))
+        return selection.segments;
+    SelectionSegments segments;
+    segments.clear();
+    for (auto const& [element, position, chosen] : elements) {
+        const bool hasPoints = element->childCount() == 0 && !element->places().empty();
+        if (tool == GraphicsTool::Select || !hasPoints) {
+            segments.include(position, position + element->nChars);
+            continue;
+        }
+        DrawingWorld world;
+        BoxComputeRootOffset(element, world);
+        ForEachElementPoint(*element, world, [&, start = position](ElementPoint const& point) {
+            segments.include(start + point.character, start + point.character + 1);
+        });
+    }
+    return segments;
 }
 
 NRect RectOfElement(GraphEditBox const& element)

@@ -13,6 +13,7 @@ class DrawingWorld;
 class GraphEditBox;
 class GraphEditRootBox;
 class Selection;
+enum class GraphicsTool;
 
 // One point of an element, as it is drawn. A character stands for each in a selection, and in lines the one
 // behind it for the way to the next point.
@@ -34,6 +35,9 @@ struct SelectedElement
 };
 // The innermost that have a place, in the order in which they are drawn.
 std::vector<SelectedElement> SelectedElements(Selection const& selection);
+
+// The same elements as the tool takes hold of them: by their points, or whole.
+SelectionSegments SegmentsForTool(Selection const& selection, GraphicsTool tool);
 
 // The frame around elements that are selected whole, in drawing coordinates of the root; none where nothing
 // can be stretched, as texts.
