@@ -186,7 +186,8 @@ bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatInfo& info)
     }
     if (!isTrueContext(own) || own == info.targetContext)
         return false;
-    Box* const parent = slot->parent;
+    // It is being laid out, and must not be marked for that again.
+    Box* const parent = std::exchange(slot->parent, nullptr);
     const int end = offset + slot->nChars;
     slot = convert(std::move(slot), own, info.targetContext);
     slot->parent = parent;
