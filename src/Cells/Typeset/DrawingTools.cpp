@@ -12,6 +12,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Cells/Typeset/ContentOverlay.h"
 #include "Cells/Typeset/WaysInGraphics.h"
+#include "Editing/Undo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics/Editing/NewElement.h"
 #include "Graphics2D/GraphicsBox.h"
@@ -61,7 +62,10 @@ public:
     // The element is selected then. Its content is a text cell when there is one.
     void add(BoxSlot element, CellHandle text = nullptr) const
     {
-        if (!cell || !element || !select())
+        if (!cell || !element)
+            return;
+        const UndoScope whole(cell->notebook().changes()); // with an empty text that is left for it
+        if (!select())
             return;
         const bool isText = text.get() != nullptr;
         const LiveRef<cellRecord> inside = text.get();
