@@ -52,6 +52,36 @@ double dotSize(DrawingWorld const& world, sCellStyle const* style)
     return width > 1 ? width + 1 : 2;
 }
 
+struct Turn
+{
+    double start = 0, angle = 0;
+    int steps = 0;
+
+    bool operator==(Turn const&) const = default;
+};
+
+// Cosine and sine at each step. Of many disks of one size they are the same.
+std::vector<FloatPoint> const& directionsOf(Turn const& turn)
+{
+    static thread_local Turn known;
+    static thread_local std::vector<FloatPoint> directions;
+    if (known != turn) {
+        directions.clear();
+        for (int i = 0; i <= turn.steps; ++i) {
+            const double angle = turn.start + turn.angle * i / turn.steps;
+            directions.push_back({std::cos(angle), std::sin(angle)});
+        }
+        known = turn;
+    }
+    return directions;
+}
+
+FloatPoint pointInDirection(ShapeEllipse const& ellipse, FloatPoint const& direction)
+{
+    return {ellipse.center.x + direction.x * ellipse.first.x + direction.y * ellipse.second.x,
+            ellipse.center.y + direction.x * ellipse.first.y + direction.y * ellipse.second.y};
+}
+
 // Near enough that no corner shows.
 std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
 {
@@ -60,9 +90,9 @@ std::vector<FloatPoint> outline(ShapeEllipse const& ellipse, bool isSector)
     const double turn = std::min(ellipse.end - ellipse.start, 2 * std::numbers::pi);
     const int steps = int(std::clamp(turn * std::sqrt(radius) * 2, 8.0, 2000.0));
     std::vector<FloatPoint> points;
-    for (int i = 0; i <= steps; ++i) {
-        points.push_back(PointOfEllipse(ellipse, ellipse.start + turn * i / steps));
-    }
+    points.reserve(std::size_t(steps) + 2);
+    for (FloatPoint const& direction : directionsOf({ellipse.start, turn, steps}))
+        points.push_back(pointInDirection(ellipse, direction));
     if (isSector && !ellipse.isWhole())
         points.push_back(ellipse.center);
     return points;
@@ -102,9 +132,7 @@ void ShowArea(std::span<FloatPoint const> corners, sCellStyle const* style, Shap
 
 FloatPoint PointOfEllipse(ShapeEllipse const& ellipse, double angle)
 {
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    return {ellipse.center.x + cosine * ellipse.first.x + sine * ellipse.second.x,
-            ellipse.center.y + cosine * ellipse.first.y + sine * ellipse.second.y};
+    return pointInDirection(ellipse, {std::cos(angle), std::sin(angle)});
 }
 
 void ShowEllipseAsPoints(ShapeEllipse const& ellipse, ShapePart part, ShapeVisitor& visitor)
