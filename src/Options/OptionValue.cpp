@@ -295,7 +295,11 @@ OptionValueRef CopyFullFormPlusCacheWithOwner(FullFormPlusCache const* value, vo
 {
     if (!value)
         return {};
-    return OptionValueTable::withKey(value, [owner](OptionValueTable::Key& key) { key.owner = owner; });
+    OptionValueRef copy =
+        OptionValueTable::withKey(value, [owner](OptionValueTable::Key& key) { key.owner = owner; });
+    if (value->isStale())
+        OptionValueTable::setStale(copy.get(), true);
+    return copy;
 }
 
 void SetFullFormPlusCacheOwner(OptionValueRef& slot, void const* owner)

@@ -122,6 +122,24 @@ TEST(DynamicValues, StandInWhatLeavesTheProgramAtOnce)
     EXPECT_EQ(copy(Flavor::RichText), picture);
 }
 
+// Also where nobody has looked at the cell since they changed.
+TEST(DynamicValues, AreCopiedAsTheyAreNow)
+{
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[unseen^2, StandardForm]]], "Output"])");
+    cellRecord& cell = *notebook->cells.first();
+    test::makeEvaluated(R"(Cell[BoxData["unseen=3"], "Input"])");
+    ASSERT_TRUE(showsInTheEnd(cell, "9")) << shownIn(cell);
+    test::makeEvaluated(R"(Cell[BoxData["unseen=5"], "Input"])");
+    ASSERT_TRUE(test::serveUntil([&] {
+        ProcessAutoUpdates();
+        return !IsCellValid(cell);
+    }));
+    Clipboard copied;
+    copied.setCells({&cell});
+    EXPECT_EQ(RenderFlavor(copied, Flavor::Text), "25");
+}
+
 TEST(DynamicValues, NameTheNotebookOnPaper)
 {
     const auto notebook = test::makeNotebook(R"(Cell["Words", "Text"])");
