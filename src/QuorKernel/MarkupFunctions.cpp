@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
+#include <utility>
 
 namespace {
 
@@ -84,6 +85,40 @@ std::string markupOfParts(ExprObject const* boxes, int count, Weight weight)
     return content;
 }
 
+bool isBlank(ExprObject const* box)
+{
+    return box->isString() && std::string_view(box->text()).find_first_not_of(' ') == std::string_view::npos;
+}
+
+bool beginsWithNumber(std::string_view markup)
+{
+    std::string_view tag;
+    while (markup.starts_with('<')) {
+        tag = markup.substr(0, markup.find('>') + 1);
+        markup.remove_prefix(tag.size());
+    }
+    return tag.starts_with("<mn");
+}
+
+// Who reads markup drops blanks, but one between operands is a product: without a sign, 2 3 would be 23.
+std::string row(ExprObject const* boxes, Weight weight)
+{
+    std::string content;
+    bool isBehindBlank = false;
+    for (int i = 1; i <= boxes->length(); ++i) {
+        if (isBlank(boxes->part(i))) {
+            isBehindBlank = true;
+            continue;
+        }
+        const std::string part = markup(boxes->part(i), weight);
+        const bool isBesideSign = content.empty() || content.ends_with("</mo>") || part.starts_with("<mo>");
+        if (std::exchange(isBehindBlank, false) && !isBesideSign)
+            content += element("mo", beginsWithNumber(part) ? "&#xd7;" : "&#x2062;");
+        content += part;
+    }
+    return element("mrow", content);
+}
+
 std::string table(ExprObject const* rows, Weight weight)
 {
     std::string content;
@@ -116,7 +151,7 @@ std::string markup(ExprObject const* boxes, Weight weight)
         if (boxes->hasHead(box) && boxes->length() >= parts)
             return element(name, markupOfParts(boxes, parts, weight));
     if (boxes->isList())
-        return element("mrow", markupOfParts(boxes, boxes->length(), weight));
+        return row(boxes, weight);
     if (boxes->hasHead("GridBox") && boxes->length() > 0 && boxes->part(1)->isList())
         return table(boxes->part(1), weight);
     if (boxes->hasHead("StyleBox"))
