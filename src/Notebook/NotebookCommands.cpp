@@ -136,10 +136,26 @@ bool isUndoOrRedo(NMenuCommand command)
     return command == NMenuCommand::Undo || command == NMenuCommand::Redo;
 }
 
+// What only reads the notebook leaves who reads it where he is.
 bool keepsScrolling(NMenuCommand command)
 {
-    return command == NMenuCommand::SelectAll || command == NMenuCommand::PasteApplyNoAutoScroll ||
-           command == NMenuCommand::PasteDiscardNoAutoScroll;
+    switch (command) {
+    case NMenuCommand::Copy:
+    case NMenuCommand::CopyCell:
+    case NMenuCommand::CopySpecial:
+    case NMenuCommand::SelectionSaveSpecial:
+    case NMenuCommand::PrintDialog:
+    case NMenuCommand::PrintSelectionDialog:
+    case NMenuCommand::SystemPrintOptionsDialog:
+    case NMenuCommand::PrintOptionsDialog:
+    case NMenuCommand::HeadersFootersDialog:
+    case NMenuCommand::SelectAll:
+    case NMenuCommand::PasteApplyNoAutoScroll:
+    case NMenuCommand::PasteDiscardNoAutoScroll:
+        return true;
+    default:
+        return false;
+    }
 }
 
 }

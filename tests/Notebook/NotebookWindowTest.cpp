@@ -29,6 +29,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/NoteFont.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/ErrorsDialog.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/KeyEventTranslation.h"
@@ -269,6 +270,21 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
     }
     press("Shift-PageDown");
     EXPECT_FALSE(notebook->selection.content && notebook->selection.content->range().isCaret());
+}
+
+TEST(NotebookWindow, ShowsTheSelectionOnlyToWhoChangesIt)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 2);
+    view.scrollTo(3000 * OnePoint);
+    view.update();
+    const std::int64_t top = view.scrollTop();
+    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Copy}));
+    EXPECT_EQ(view.scrollTop(), top);
+    EXPECT_TRUE(DoMenuCommand(window.get(), {NMenuCommand::Cut}));
+    EXPECT_LT(view.scrollTop(), 100 * OnePoint);
 }
 
 TEST(NotebookWindow, KeepsItsPlaceWhereCellsVanish)
