@@ -1,5 +1,6 @@
 // Whatever somebody does in a window, only what has changed is laid out and drawn again. What shows then has
 // to be what shows when all of it is done anew.
+#include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/DrawingSurface.h"
 #include "Expressions/ParseExpr.h"
@@ -186,6 +187,21 @@ TEST(WindowPictures, KeepNoMarksOfWhatReachesOutOfItsGraphic)
         test::runNotebookSteps(*notebook, step);
         const QImage shown = picture(*window);
         expectSame(shown, drawnAnew(*window), step);
+    }
+    window->setVisible(false);
+}
+
+TEST(WindowPictures, KeepTheDotsOfLettersThatReachIntoTheCellAbove)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell["Jugs", "Title"], Cell["\:00c4rger", "Subtitle"], Cell["Words", "Text"])");
+    const auto window = FERef<NotebookWindow>::make(*notebook);
+    window->setVisible(true);
+    drawnAnew(*window);
+    for (cellRecord& cell : notebook->cells) {
+        notebook->invalidate(cell, CellBounds(cell));
+        const QImage shown = picture(*window);
+        expectSame(shown, drawnAnew(*window), cell.styleName);
     }
     window->setVisible(false);
 }

@@ -281,14 +281,18 @@ void NotebookView::draw(NGraphics& graphics, NRect const& dirty)
             graphics.invertRect({0, 3 * FixCoordsPerPoint, area().right, 4 * FixCoordsPerPoint});
         return;
     }
-    const FixCoord bottom = std::min(dirty.bottom, shownHeight());
-    for (cellRecord* cell = cellAt({0, dirty.top}); cell; cell = nextInView(*cell)) {
+    // Letters reach a little out of their cells, such as the dots of a capital.
+    constexpr FixCoord usualReach = 4 * FixCoordsPerPoint;
+    const auto reach = FixCoord(usualReach * GetNoteFontMagnificationRatio(notebook.style()->font));
+    const NRect inked = {dirty.left, std::max(dirty.top - reach, 0), dirty.right,
+                         std::min(dirty.bottom + reach, shownHeight())};
+    for (cellRecord* cell = cellAt({0, inked.top}); cell; cell = nextInView(*cell)) {
         const NPoint place = placeOf(*cell);
-        if (place.y >= bottom)
+        if (place.y >= inked.bottom)
             break;
         if (!IsCellValid(*cell))
             LayoutCell(*cell);
-        NoteDrawCell(graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, dirty);
+        NoteDrawCell(graphics, *cell, {place, sidewaysOf(*cell), pages.in(*cell)}, inked);
     }
     if (!dropMark.isEmpty())
         graphics.invertRect(dropMark);
