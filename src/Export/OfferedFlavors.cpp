@@ -5,8 +5,10 @@
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Drawing/Fonts/FontMapping.h"
 #include "Export/ExportForms.h"
 #include "Files/RTF/RTFWriter.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -95,9 +97,11 @@ std::string offeredText(Clipboard const& clipboard)
     const bool hasLabels =
         GetCellStyleBool(style, options.labels) && haveLabelsOfBothKinds(clipboard.cells());
     const TextUse use = format == InputText ? TextUse::Input : TextUse::Reading;
+    const std::string text =
+        TextOfCells(clipboard, GetCellStyleString(style, options.breaks), use, hasLabels);
     // Keywords, which are negative, ask for no end.
     return withLinesOf(GetCellStyleInt(style, options.lineLength) / FixCoordsPerPoint,
-                       TextOfCells(clipboard, GetCellStyleString(style, options.breaks), use, hasLabels));
+                       use == TextUse::Reading ? WithPublicCharacters(text) : text);
 }
 
 bool isReadAsText(cellRecord const& cell)
@@ -135,6 +139,11 @@ ClipboardFormat richFormOf(Clipboard const& clipboard)
     return isWords ? PlainRTF : RTF;
 }
 
+}
+
+std::string WithPublicCharacters(std::string_view text)
+{
+    return ToUTF8(WithPrivateCharactersAsDrawn(FromUTF8(text)));
 }
 
 std::vector<Flavor> FlavorsOf(Clipboard const& clipboard)

@@ -6,9 +6,13 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // The best comes first: readers take the first that they understand.
 std::vector<Flavor> FlavorsOf(Clipboard const& clipboard);
 // Nothing for a flavour that it can't be given in.
 std::optional<std::string> RenderFlavor(Clipboard const& clipboard, Flavor flavor);
+// No other program knows the program's own characters: script letters and the like become what they look
+// like.
+std::string WithPublicCharacters(std::string_view text);

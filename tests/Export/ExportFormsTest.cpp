@@ -286,6 +286,7 @@ TEST(ExportForms, GivePeopleWords)
         {R"~(Cell[BoxData[RowBox[{"{", GraphicsBox[{CircleBox[{0, 0}]}], ",", SliderBox[0.5], ",", FrameBox["q"],
             "}"}]], "Output"])~",
          "{,,q}"},
+        {R"~(Cell["\:e141 \:e372", "Text"])~", "𝒜 𝕣"},
         {R"~(Cell["one", "Item"], Cell["two", "ItemNumbered"], Cell["three", "ItemNumbered"],
             Cell[BoxData["x"], "DisplayFormulaNumbered"])~",
          "• one\n\n1. two\n\n2. three\n\nx (1)"},

@@ -44,6 +44,8 @@ bool OfferInFormat(Clipboard const& copied, ClipboardFormat format)
             ReportError(TextResource::nothingToSaveAs);
         return false;
     }
+    if (form->flavor == Flavor::Text && IsForReaders(format))
+        form->data = WithPublicCharacters(form->data);
     MacDragItem item;
     item.addFlavor(*form->flavor, std::move(form->data));
     PutSystemScrap({{std::move(item)}});
