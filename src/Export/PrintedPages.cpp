@@ -293,7 +293,9 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
             shown.top = piece.top, shown.bottom = piece.top + piece.to - piece.from;
         if (isWide)
             shown.left = 0, shown.right = textSize.x;
-        const ClipScope clip(graphics, shown);
+        // The line between two rows of a table ends one page and begins the other.
+        const FixCoord shared = piece.cell->type == CellType::Typeset ? FixCoordsPerPoint / 4 : 0;
+        const ClipScope clip(graphics, {shown.left, shown.top - shared, shown.right, shown.bottom + shared});
         DrawCellOnPaper(graphics, *piece.cell, corner, shown);
         DrawBracketsOnPaper(graphics, *piece.cell, corner);
     }
