@@ -1,13 +1,16 @@
 #include "Platform/Printing/PrintJob.h"
 
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/TextResourceNames.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Platform/Printing/PrintSystem.h"
 #include "Platform/Toolkit/ReachGuard.h"
 #include "Platform/Toolkit/SystemDialog.h"
+#include "Resources/TextResources.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -192,6 +195,26 @@ void chooseFileInReach(QPrintDialog& dialog)
     });
 }
 
+// Whatever is chosen, the dialog asks the printer what it can do, and at the end once more.
+class PrinterGuard final : public SilenceGuard
+{
+public:
+    PrinterGuard(QPrintDialog& dialog, QPrinter const& device) : SilenceGuard(dialog), device(device) {}
+
+private:
+    bool mayPress(QWidget const&, QEvent const&) const override
+    {
+        const QByteArray queue = device.printerName().toLocal8Bit();
+        if (queue.isEmpty() || EndsSoon([queue] { PrintSystem().askFor(queue); }))
+            return true;
+        const MessageArgument reason[] = {std::strerror(ETIMEDOUT)};
+        tell(FormatMessageText(GetTextResourceString(TextResource::printingFailed), reason));
+        return false;
+    }
+
+    QPrinter const& device;
+};
+
 QMarginsF inPoints(NRect const& margins)
 {
     return {FixCoordToPoints(margins.left), FixCoordToPoints(margins.top), FixCoordToPoints(margins.right),
@@ -337,6 +360,7 @@ bool PrintJob::askUser(MacWindow* owner)
         openOptions(dialog);
     acceptListsOfPages(dialog, device);
     chooseFileInReach(dialog);
+    new PrinterGuard(dialog, device);
     const PaperProposal proposal(given);
     if (!RunSystemDialog(dialog, owner))
         return false;

@@ -29,6 +29,17 @@ int PrintSystem::countPrinters() const
     return count;
 }
 
+void PrintSystem::askFor(QByteArray const& queue) const
+{
+    struct Connection; // null for that of the thread
+    struct Printer;
+    auto const find =
+        function<Printer* (*)(Connection*, char const* queue, char const* options)>("cupsGetNamedDest");
+    auto const release = function<void (*)(int, Printer*)>("cupsFreeDests");
+    if (Printer* const found = find && release ? find(nullptr, queue, nullptr) : nullptr)
+        release(1, found);
+}
+
 std::string PrintSystem::print(QByteArray const& queue, QByteArray const& title, std::string const& document,
                                std::vector<Option> const& options, std::stop_token const& givenUp) const
 {

@@ -12,6 +12,8 @@ public:
     PrintSystem();
 
     int countPrinters() const;
+    // Waits for the answer of the print system, whatever that is.
+    void askFor(QByteArray const& queue) const;
 
     struct Option
     {

@@ -61,12 +61,30 @@ bool isToLeave(QDialog const& dialog, QWidget const& pressed, QEvent const& even
 
 }
 
+SilenceGuard::SilenceGuard(QDialog& dialog) : QObject(&dialog), dialog_(dialog)
+{
+    qApp->installEventFilter(this);
+}
+
+void SilenceGuard::tell(std::string const& why) const
+{
+    QToolTip::showText(dialog_.mapToGlobal(dialog_.rect().center()), QString::fromStdString(why), &dialog_);
+}
+
+bool SilenceGuard::eventFilter(QObject* receiver, QEvent* event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::Shortcut ||
+                         event->type() == QEvent::MouseButtonPress ||
+                         event->type() == QEvent::MouseButtonDblClick;
+    auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
+    return isWithin(widget, dialog_) && !isToLeave(dialog_, *widget, *event) && !mayPress(*widget, *event);
+}
+
 ReachGuard::ReachGuard(QDialog& dialog, QLineEdit* field, std::function<QDir()> folder)
-    : QObject(&dialog), dialog_(dialog), folder_(std::move(folder))
+    : SilenceGuard(dialog), folder_(std::move(folder))
 {
     if (field)
         field->setValidator(new NameInReach(*this));
-    qApp->installEventFilter(this);
 }
 
 bool ReachGuard::answers(QString const& name) const
@@ -77,16 +95,11 @@ bool ReachGuard::answers(QString const& name) const
         return true;
     const std::string format = GetTextResourceString(TextResource::cannotOpenFile);
     const MessageArgument arguments[] = {path, std::strerror(ETIMEDOUT)};
-    QToolTip::showText(dialog_.mapToGlobal(dialog_.rect().center()),
-                       QString::fromStdString(FormatMessageText(format, arguments)), &dialog_);
+    tell(FormatMessageText(format, arguments));
     return false;
 }
 
-bool ReachGuard::eventFilter(QObject* receiver, QEvent* event)
+bool ReachGuard::mayPress(QWidget const& pressed, QEvent const& event) const
 {
-    const bool isPress = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress ||
-                         event->type() == QEvent::MouseButtonDblClick;
-    auto* const widget = isPress ? qobject_cast<QWidget*>(receiver) : nullptr;
-    return isWithin(widget, dialog_) && !isToLeave(dialog_, *widget, *event) &&
-           (!answers({}) || !answers(pathUnder(*widget, *event)));
+    return answers({}) && answers(pathUnder(pressed, event));
 }

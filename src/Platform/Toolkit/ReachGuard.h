@@ -1,17 +1,35 @@
-// Keeps the toolkit's dialogs from looking at a silent disk: they do so on the main thread, whatever is typed
-// or pressed. For the platform's own sources only.
+// Keep the toolkit's dialogs from waiting for what is silent: they do so on the main thread, whatever is
+// typed or pressed. For the platform's own sources only.
 #pragma once
 
 #include <functional>
 #include <QObject>
 #include <QString>
+#include <string>
 
 class QDialog;
 class QDir;
 class QLineEdit;
 
-// While the folder of the dialog is silent, all that can be done is to leave. Lives as long as the dialog.
-class ReachGuard final : public QObject
+// While that is silent which the dialog would ask, all that can be done is to leave. Lives as long as the
+// dialog.
+class SilenceGuard : public QObject
+{
+public:
+    explicit SilenceGuard(QDialog& dialog);
+    bool eventFilter(QObject* receiver, QEvent* event) final;
+
+protected:
+    virtual bool mayPress(QWidget const& pressed, QEvent const& event) const = 0;
+    // Says it over the dialog.
+    void tell(std::string const& why) const;
+
+private:
+    QDialog& dialog_;
+};
+
+// Against a silent disk.
+class ReachGuard final : public SilenceGuard
 {
 public:
     // The field takes the name of a file, which counts from the folder.
@@ -19,9 +37,9 @@ public:
 
     // Otherwise the user is told.
     bool answers(QString const& name) const;
-    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    QDialog& dialog_;
+    bool mayPress(QWidget const& pressed, QEvent const& event) const override;
+
     const std::function<QDir()> folder_;
 };
