@@ -171,13 +171,36 @@ TEST(WindowParts, TurnsOverSlidesThatWereNeverShown)
     }
 }
 
-TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
+// Higher than any screen.
+static std::string highSlide()
 {
     std::string slide = R"(, Cell["A slide", "Section"])";
-    for (int i = 0; i < 60; ++i) // higher than any screen
+    for (int i = 0; i < 60; ++i)
         slide += R"(, Cell["x", "Text"])";
+    return slide;
+}
+
+TEST(WindowParts, StaysAtTheEndOfATalk)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["A talk", "Title"])" + highSlide());
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    notebook->setStyleDefinitions(MakeStringExpr("Slides.nb").get());
+    view.update();
+    MacEvent pageDown = KeyPress("PageDown");
+    std::int64_t end = 0;
+    for (int i = 0; i < 20; ++i) {
+        view.handleEvent(pageDown);
+        EXPECT_GE(view.scrollTop(), end);
+        end = view.scrollTop();
+    }
+    EXPECT_GT(end, 0);
+}
+
+TEST(WindowParts, TurnsSlidesOfATalkByAllUsualKeysAndWritesNothing)
+{
     const LiveOwner<Notebook> notebook =
-        test::makeNotebook(R"(Cell["A talk", "Title"])" + slide + R"(, Cell["The end", "Section"])");
+        test::makeNotebook(R"(Cell["A talk", "Title"])" + highSlide() + R"(, Cell["The end", "Section"])");
     const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
     NotebookView& view = window->view();
     NoteSelectStart(*notebook);

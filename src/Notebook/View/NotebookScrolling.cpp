@@ -370,8 +370,9 @@ void NotebookView::scroll(Part part)
 {
     if (scrollsByPages()) {
         const bool isForward = part == DownArrow || part == PageDown;
-        if (!scrollWithinPage(isForward))
-            scrollToPage(pageInView() + (isForward ? 1 : -1));
+        const int other = pageInView() + (isForward ? 1 : -1);
+        if (!scrollWithinPage(isForward) && other >= 0 && other < pageCount())
+            scrollToPage(other);
         return;
     }
     switch (part) {
