@@ -36,8 +36,9 @@ std::unique_ptr<BoxImageCache> BoxImageCache::make(NPoint size, double pixelsPer
 {
     OffscreenWorld world;
     const NRect area = pixelArea(size, pixelsPerPoint);
-    if (area.isEmpty() || !BeginDrawingToBitmap(world, area, false))
+    if (area.isEmpty() || !BeginDrawingToBitmap(world, area, true))
         return nullptr;
+    world.targetBitmap->pixels->clear({}, 0); // what it stands on, such as a panel, shows through
     Transform2D enlarge;
     enlarge.scale(FixCoordToPoints(area.right) / FixCoordToPoints(size.x),
                   FixCoordToPoints(area.bottom) / FixCoordToPoints(size.y));

@@ -463,8 +463,6 @@ bool GraphEditRootBox::drawPicture(int x, int y, int position, DrawData& data)
         if (!keepsPicture())
             return false;
         picture = BoxImageCache::make(size, density, [&](NGraphics& graphics) {
-            graphics.setForeground(pageColor);
-            graphics.paintRect(NRect{0, 0, size.x, size.y});
             DrawingWorld world;
             world.captureGraphicsTransform(graphics);
             DrawData drawing(graphics, data.place, world, LargeNRect);

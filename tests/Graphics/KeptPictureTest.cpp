@@ -11,25 +11,26 @@ namespace {
 
 constexpr NRect Page = {0, 0, PointsToFixCoord(120), PointsToFixCoord(120)};
 
-FERef<NBitmap> drawn(Box& box)
+FERef<NBitmap> drawn(Box& box, RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
 {
     OffscreenWorld world;
     EXPECT_TRUE(BeginDrawingToBitmap(world, Page, false));
-    world.targetGraphics->setForeground({0xFFFF, 0xFFFF, 0xFFFF});
+    world.targetGraphics->setForeground(ground);
     world.targetGraphics->paintRect(Page);
     DrawBox(*world.targetGraphics, box, 0, box.ascent, {}, Page);
     EndDrawingToBitmap(world);
     return std::move(world.targetBitmap);
 }
 
-FERef<NBitmap> drawnTwice(std::string const& options, std::string const& settings)
+FERef<NBitmap> drawnTwice(std::string const& options, std::string const& settings,
+                          RGBColor const& ground = {0xFFFF, 0xFFFF, 0xFFFF})
 {
     BoxSlot box = test::boxFromText("StyleBox[GraphicsBox[{RGBColor[1, 0, 0], LineBox[{{0, 0}, {1, 1}}]}, "
                                     "ImageSize -> {100, 100}" +
                                     options + "], " + settings + "]");
     FormatBox(box, DefaultSheetStyle("Output"));
-    drawn(*box);
-    return drawn(*box);
+    drawn(*box, ground);
+    return drawn(*box, ground);
 }
 
 int differentPixels(NBitmap const& a, NBitmap const& b)
@@ -43,8 +44,10 @@ int differentPixels(NBitmap const& a, NBitmap const& b)
 
 TEST(KeptPicture, LooksAsTheGraphicDoes)
 {
-    const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False");
-    EXPECT_EQ(differentPixels(*direct, *drawnTwice("", "CacheGraphics -> True")), 0);
+    for (RGBColor const& ground : {RGBColor{0xFFFF, 0xFFFF, 0xFFFF}, RGBColor{0xEEEE, 0xEEEE, 0xEEEE}}) {
+        const FERef<NBitmap> direct = drawnTwice("", "CacheGraphics -> False", ground);
+        EXPECT_EQ(differentPixels(*direct, *drawnTwice("", "CacheGraphics -> True", ground)), 0);
+    }
 }
 
 TEST(KeptPicture, ComesFromTheFileUntilSomethingElseIsShown)
