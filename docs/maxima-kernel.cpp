@@ -660,6 +660,35 @@ bool evaluateStatement(std::string const& statement, std::string& number)
     return !isAborted;
 }
 
+// Who comes from the program's own kernel gets back what he has typed, without a word why. One is enough.
+std::string remarkOn(std::string const& statement)
+{
+    constexpr std::string_view ownFunctions =
+        " Cos Det Exp Expand Factor Fit Integrate Inverse ListLinePlot ListPlot Log Mean Plot Simplify Sin "
+        "Solve Sqrt StandardDeviation Table Tan Total ";
+    static bool hasToldBrackets = false, hasToldEquation = false;
+    for (std::size_t place = 0; !hasToldBrackets && (place = statement.find('[', place)) != statement.npos;) {
+        auto const end = statement.begin() + long(place++);
+        auto const start = std::find_if_not(std::reverse_iterator(end), statement.rend(), isWord).base();
+        std::string const name(start, end);
+        if (name.empty() || ownFunctions.find(' ' + name + ' ') == ownFunctions.npos)
+            continue;
+        hasToldBrackets = true;
+        return "Maxima writes functions with small letters and round brackets, as in sin(x). " + name +
+               "[...] is for the program's own calculator, which Evaluation | Cell's Kernel | Local chooses "
+               "for "
+               "this cell.";
+    }
+    std::size_t const start = std::min(statement.find_first_not_of(' '), statement.size());
+    std::size_t const sign = std::min(statement.find('=', start), statement.size());
+    std::string const left = statement.substr(start, statement.find_last_not_of(' ', sign - 1) + 1 - start);
+    bool const isName = !left.empty() && std::ranges::all_of(left, isWord) && !isDigit(left[0]);
+    if (hasToldEquation || !isName || sign == statement.size() || statement[sign + 1] == '=')
+        return {};
+    hasToldEquation = true;
+    return left + " = ... is an equation for maxima. " + left + ": ... gives " + left + " a value.";
+}
+
 // The number of the next input.
 std::string evaluate(std::string const& input, std::string number)
 {
@@ -669,9 +698,12 @@ std::string evaluate(std::string const& input, std::string number)
         send("TextPacket", statements.open);
         return number;
     }
-    for (std::string const& statement : statements.all)
+    for (std::string const& statement : statements.all) {
+        if (std::string const remark = remarkOn(statement); !remark.empty())
+            send("TextPacket", remark);
         if (!evaluateStatement(statement, number))
             break;
+    }
     return number;
 }
 

@@ -235,6 +235,25 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     QuitKernel(kernel, true);
 }
 
+// In the calculator's language they come back as they were typed.
+TEST(Evaluation, MaximaTellsOnceWhatItWritesOtherwise)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureMaximaWithOptions();
+    const auto notebook = test::makeNotebook(
+        R"(Cell["a >= 2; solve(a = 2, a); a: b = 2; x[1]", "Input"], Cell["a = 2", "Input"],
+           Cell["a = 3", "Input"], Cell["1 + Mean[{1, 2}]", "Input"], Cell["Mean[{1, 2}]", "Input"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    ASSERT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Output Output Output Input Print Output Input Output "
+                                   "Input Print Output Input Output");
+    EXPECT_TRUE(WriteCellText(*notebook->cells.at(6)).starts_with(R"(Cell["a = ... is an equation)"));
+    EXPECT_NE(WriteCellText(*notebook->cells.at(11)).find("Mean[...]"), std::string::npos);
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
 // Who stops the first input at once would end it before it can answer anything.
 TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
 {
