@@ -26,6 +26,8 @@ struct PieceUse
 // People select a formula in a text from outside or inside of it. Both are the same formula: that which is
 // all of the cell's text, or else the cell.
 cellRecord& FormulaAloneIn(cellRecord& cell);
+// Of a table among words as a spreadsheet would give it; empty for anything else. It holds measured values.
+std::u16string TextOfTable(cellRecord& piece);
 // Also where they are written as text.
 bool IsForFormulas(cellRecord const& cell);
 // Boxes, the text of a result, or arithmetic in code. Other text is read as it would be typed where it goes.

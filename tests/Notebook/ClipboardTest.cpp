@@ -262,6 +262,34 @@ TEST(Clipboard, FormulasOfATextAreTheSameFromOutside)
             }
 }
 
+// As those of a spreadsheet.
+TEST(Clipboard, TablesOfATextAreMeasuredValues)
+{
+    const std::string text = R"~(Cell[TextData[{"see ", Cell[BoxData[GridBox[{{"l", "T in s"}, {"0,25", "1"},
+        {"0,5", "1,4"}}]]]}], "Text"], )~";
+    struct
+    {
+        std::string cell, steps, written;
+        bool isOther = false;
+    } const cases[] = {
+        {R"(Cell[BoxData[""], "Input"])", R"("f[" !Paste)", R"(f[{{"l","Tins"},{0.25,1},{0.5,1.4}})"},
+        {R"(Cell["", "Input"])", R"("d:" !Paste)", "d:[[0.25,1],[0.5,1.4]]", true},
+        {R"(Cell[BoxData[GridBox[{{"a", "b"}, {"c", "\[Placeholder]"}}]], "Text"])",
+         "Home !MoveNextPlaceHolder !Paste", R"({{"a","b","\[Placeholder]"},{"c","l",)"},
+    };
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(text + each.cell);
+        if (each.isOther)
+            useOtherLanguage(*notebook);
+        EXPECT_EQ(test::runNotebookSteps(*notebook, "@1 End Shift-Left !Copy @2 " + each.steps), "");
+        const bool isGrid = each.written.starts_with("{{\"a");
+        std::string written = isGrid ? WriteCellText(*notebook->cells.last())
+                                     : ToUTF8(TextOfCell(*notebook->cells.last(), TextUse::Plain));
+        std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
+        EXPECT_NE(written.find(each.written), written.npos) << written;
+    }
+}
+
 TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
 {
     for (auto const& [text, input] : {std::pair("b+a", "3*(b+a)"), std::pair("c+d", "3*c+d")}) {

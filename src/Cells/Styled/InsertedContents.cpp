@@ -85,6 +85,17 @@ cellRecord& FormulaAloneIn(cellRecord& cell)
     return !inside.empty() && inside.front()->type == CellType::Typeset ? *inside.front() : cell;
 }
 
+std::u16string TextOfTable(cellRecord& piece)
+{
+    const bool isOfWords =
+        !piece.isOn(CellStyleCommand::Evaluatable) &&
+        (piece.styleName || CellStyleSetsOption(piece.ownStyle(), CellStyleCommand::Evaluatable));
+    const CellScope scope(FormulaAloneIn(piece));
+    BoxDataBox const* const boxes = isOfWords ? scope.shown().boxTree() : nullptr;
+    return boxes && boxes->content()->is(BoxTypeNumber::GridBox) ? scope.shown().asText(TextUse::Reading)
+                                                                 : std::u16string();
+}
+
 bool HoldsFormula(cellRecord& piece)
 {
     cellRecord& cell = FormulaAloneIn(piece);
@@ -110,6 +121,10 @@ bool TextContent::insertFormula(ContentSelection& selection, BoxSlot boxes, Piec
 bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, PieceUse const& use)
 {
     cellRecord& other = IsForFormulas(cell) ? FormulaAloneIn(piece) : piece;
+    TextSelection& place = static_cast<TextContentSelection&>(selection).place;
+    const std::u16string table = TextOfTable(piece), values = ListOfValuesInText(table, cell.style());
+    if (values != table)
+        return InsertText(characters, place, values);
     const CellScope scope(other);
     CellContent& shown = scope.shown();
     const bool isAmongCode = cell.isOn(CellStyleCommand::Evaluatable) && shown.boxTree();
@@ -119,7 +134,6 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, 
             ? std::make_unique<TypesetContent>(other, MakeBoxDataBox(std::move(numbers), shown.formatName()))
             : nullptr;
     CellContent& content = written ? *written : shown;
-    TextSelection& place = static_cast<TextContentSelection&>(selection).place;
     const bool keepsValue = use.keepsValue == KeepsValue::Everything ||
                             (use.keepsValue == KeepsValue::Formulas && HoldsFormula(other));
     const std::u16string plain = content.asText(TextUse::Plain);

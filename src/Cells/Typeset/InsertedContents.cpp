@@ -1,5 +1,6 @@
 // What other cells hold goes into boxes.
 #include "Boxes/BoxContexts.h"
+#include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/Tokens/CommonTokens.h"
@@ -17,6 +18,7 @@
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Graphics/Editing/Arrange.h"
+#include "Layout/Grids/GridBox.h"
 #include "Notebook/CellList.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Options/CellStyle.h"
@@ -56,6 +58,9 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
 {
     const CellScope scope(cell);
     CellContent const& content = scope.shown();
+    const std::u16string table = takesValues(selection) ? TextOfTable(cell) : std::u16string();
+    if (const std::u16string values = ListOfValues(table); values != table)
+        return CreateBoxFromCString(values, selection.cstyle, true, SpelledCodeIn(cell));
     if (content.boxTree() || !content.isPlainText()) {
         BoxSlot boxes = content.asBoxes();
         const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.cstyle);
@@ -71,12 +76,27 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
                : CreateBoxFromCString(text, selection.cstyle, isSpaced(selection), code);
 }
 
-// Columns of a spreadsheet that are pasted into an empty table.
-bool fillTable(Selection& selection, cellRecord& pasted)
+std::vector<std::vector<BoxSlot>> rowsOf(GridBox const& table)
+{
+    std::vector<std::vector<BoxSlot>> rows(std::size_t(table.rowCount()));
+    for (int item = 0; item < table.childCount(); ++item)
+        rows[std::size_t(table.placeOf(item).row)].push_back(table.child(item)->clone());
+    return rows;
+}
+
+// Columns of a spreadsheet, or of another table, that the user puts into a table.
+bool fillTable(Selection& selection, cellRecord& pasted, PieceUse const& use)
 {
     const CellScope scope(pasted);
     CellContent const& content = scope.shown();
-    if (!selection.cstyle || content.boxTree() || !content.isPlainText())
+    if (!selection.cstyle)
+        return false;
+    if (BoxDataBox const* const boxes = content.boxTree()) {
+        const bool isTable = boxes->content()->is(BoxTypeNumber::GridBox);
+        return isTable && use.keepsValue == KeepsValue::Formulas && !use.fillsTemplate &&
+               FillGridItems(selection, rowsOf(static_cast<GridBox const&>(*boxes->content())));
+    }
+    if (!content.isPlainText())
         return false;
     std::vector<std::vector<BoxSlot>> rows;
     const bool isCode = GetCellStyleBool(selection.cstyle, CellStyleCommand::Evaluatable);
@@ -134,7 +154,7 @@ bool TypesetContent::insertContents(ContentSelection& place, CellList const& cel
         !selection.isInsideTextBox() &&
         !(takesValues(selection) && (IsForFormulas(first) || holdsValues(first))))
         return insertCell(place, DuplicateUnchanged(first, cell.notebook()));
-    if (cells.size() == 1 && fillTable(selection, first))
+    if (cells.size() == 1 && fillTable(selection, first, use))
         return true;
     BoxSlot inserted = boxesFor(selection, cells, length() <= 1 && asText(TextUse::Input, nullptr).empty());
     if (TakesElements(selection, *inserted))

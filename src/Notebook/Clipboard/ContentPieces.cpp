@@ -22,7 +22,9 @@ CellHandle CopySelectedContent(cellRecord& cell, ContentSelection const& selecti
 {
     const CellScope scope(cell);
     CellHandle piece = CellHandle::make(notebook, cell.styleName, scope.shown().type());
-    piece->setOwnStyle(cell.ownStyle());
+    // Of an inline cell that only says the text around it.
+    piece->setOwnStyle(SetCellStyleBool(cell.ownStyle(), CellStyleCommand::Evaluatable,
+                                        cell.isOn(CellStyleCommand::Evaluatable)));
     piece->content = scope.shown().duplicateSelected(selection, *piece);
     return piece->content ? std::move(piece) : nullptr;
 }
