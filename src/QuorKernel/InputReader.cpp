@@ -67,11 +67,15 @@ int positionOf(std::string_view what, std::string_view source)
     return characterCount(source.substr(0, at));
 }
 
+// Products of matrices, factorials, integrals and derivatives.
+constexpr std::string_view signsOfAlgebra[] = {".", "!", "'", "\u222B", "\u2202", "d"};
+
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
+    const bool isOfAlgebra = std::ranges::find(signsOfAlgebra, what) != std::end(signsOfAlgebra);
     throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" +
                                                     UnicodeToSYString(FromUTF8(what)) + "\"." +
-                                                    WayToAlgebraSystem};
+                                                    (isOfAlgebra ? WayToAlgebraSystem : "")};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
