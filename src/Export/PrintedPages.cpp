@@ -294,7 +294,7 @@ void PrintedPages::drawPieces(NGraphics& graphics, PrintedSheet const& sheet) co
         if (isWide)
             shown.left = 0, shown.right = textSize.x;
         // The line between two rows of a table ends one page and begins the other.
-        const FixCoord shared = piece.cell->type == CellType::Typeset ? FixCoordsPerPoint / 4 : 0;
+        const FixCoord shared = isWhole || piece.cell->type != CellType::Typeset ? 0 : FixCoordsPerPoint / 4;
         const ClipScope clip(graphics, {shown.left, shown.top - shared, shown.right, shown.bottom + shared});
         DrawCellOnPaper(graphics, *piece.cell, corner, shown);
         DrawBracketsOnPaper(graphics, *piece.cell, corner);

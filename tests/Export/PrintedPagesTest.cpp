@@ -340,10 +340,12 @@ TEST(PrintedPages, ShowTheLineBetweenTwoRowsOnBothPages)
     PrintedPages pages(*notebook, PrintedPart::All);
     const std::vector<PrintedSheet> sheets = pages.sheets();
     ASSERT_GT(sheets.size(), 2u);
-    const int width = pages.paper().x / FixCoordsPerPoint, footer = 50,
-              height = pages.paper().y / FixCoordsPerPoint - footer;
+    constexpr int scale = 4, footer = 50 * scale;
+    const int width = scale * pages.paper().x / FixCoordsPerPoint,
+              height = scale * pages.paper().y / FixCoordsPerPoint - footer;
     const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
     const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
+    graphics->concatTransform({scale, 0, 0, scale, 0, 0});
     pages.draw(*graphics, sheets[1], pages.paper());
     graphics->flush();
     const auto inkIn = [&](int y) {
@@ -357,7 +359,7 @@ TEST(PrintedPages, ShowTheLineBetweenTwoRowsOnBothPages)
         ++top;
     while (top < bottom && inkIn(bottom) == 0)
         --bottom;
-    constexpr int columnLines = 3;
+    constexpr int columnLines = 3 * scale;
     EXPECT_GT(std::max(inkIn(top), inkIn(top + 1)), 2 * columnLines);
     EXPECT_GT(std::max(inkIn(bottom), inkIn(bottom - 1)), 2 * columnLines);
 }
