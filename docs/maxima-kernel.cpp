@@ -9,6 +9,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <poll.h>
+#include <set>
 #include <string>
 #include <sys/prctl.h>
 #include <unistd.h>
@@ -338,18 +339,6 @@ std::string takeInput()
     return withNumbers(takePart().text);
 }
 
-// The program asks for a formula of an input in maxima's language. Nothing else is known here.
-std::string answerRequest()
-{
-    char const* name = "";
-    int count = 0;
-    if (SYGetType(program) != SYTypeFunction || !SYGetFunction(program, &name, &count))
-        return "$Failed";
-    bool const isFormula = std::string(name) == "BoxForm`ConvertForm";
-    SYDisownSymbol(program, name);
-    return isFormula ? takeInput() : "$Failed";
-}
-
 // The function for messages is called from within the library alone.
 bool isPacketThere()
 {
@@ -546,6 +535,14 @@ struct Code
     }
 };
 
+std::string quoted(std::string const& text)
+{
+    std::string quoted = "\"";
+    for (char const c : text)
+        quoted += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
+    return quoted + '"';
+}
+
 // In one line: behind an error maxima drops the rest of the line, and would read the next one as an input of
 // its own. What has lines in a text, or might not end where it ends here, is handed over as a text.
 std::string statementOf(Code const& code)
@@ -554,10 +551,7 @@ std::string statementOf(Code const& code)
         return error + ';';
     if (!code.takesSign && code.text.find('\n') == code.text.npos)
         return code.text;
-    std::string quoted;
-    for (char const c : code.text)
-        quoted += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
-    return "eval_string(\"" + quoted + "\")" + code.text.back();
+    return "eval_string(" + quoted(code.text) + ")" + code.text.back();
 }
 
 // The statements of an input, each with the ";" or "$" at its end, and without comments. Maxima would wait
@@ -707,6 +701,139 @@ std::string evaluate(std::string const& input, std::string number)
     return number;
 }
 
+// What the program asks for while maxima waits for an input. Lisp answers it, which counts no inputs.
+std::string saidByLisp(std::string const& form)
+{
+    tell(":lisp (progn (princ (code-char 3)) " + form + " (princ (code-char 4)) (values))");
+    std::string const said = listen().said;
+    std::size_t const start = said.find('\3') + 1, end = said.find('\4', start);
+    return end == said.npos ? "" : said.substr(start, end - start);
+}
+
+// Heads and symbols come with their contexts.
+std::string withoutContext(std::string const& name)
+{
+    return name.substr(name.rfind('`') + 1);
+}
+
+std::string takeHead(int& count)
+{
+    char const* head = "";
+    SYGetFunction(program, &head, &count);
+    std::string const name = withoutContext(head);
+    SYDisownSymbol(program, head);
+    return name;
+}
+
+void sendCompletions()
+{
+    std::string const start = takePart().text;
+    std::string const found = saidByLisp("(dolist (name (cdr (mfuncall '$apropos " + quoted(start) +
+                                         "))) (format t \"~a~%\" (print-invert-case (stripdollar name))))");
+    std::vector<std::string> names;
+    for (std::size_t place = 0, end; (end = found.find('\n', place)) != found.npos; place = end + 1)
+        if (std::string const name = found.substr(place, end - place);
+            name.starts_with(start) && std::ranges::all_of(name, isWord))
+            names.push_back(name);
+    SYPutFunction(program, "CompletionsListPacket", 1);
+    SYPutFunction(program, "List", int(names.size()));
+    for (std::string const& name : names)
+        SYPutUTF8String(program, name);
+    SYEndPacket(program);
+}
+
+// A variable that is shown or set, t or Set[t, 6.82], stands in functions that say how. Nothing for any other
+// expression.
+std::string takeVariable()
+{
+    int const type = SYGetType(program);
+    if (type != SYTypeFunction) {
+        std::string const name = withoutContext(takePart().text);
+        return type == SYTypeSymbol && std::ranges::all_of(name, isWord) ? name : "";
+    }
+    int count = 0;
+    std::string const head = takeHead(count);
+    constexpr std::string_view around = " TimeConstrained Refresh ReleasedDynamic N ToBoxes Set ";
+    std::string variable = count > 0 ? takeVariable() : "", value;
+    for (int part = 1; part < count; ++part) {
+        bool const isText = SYGetType(program) == SYTypeString;
+        value = takePart().text;
+        value = isText ? quoted(value) : value == "True" ? "true" : value == "False" ? "false" : value;
+    }
+    if (variable.empty() || around.find(' ' + head + ' ') == around.npos)
+        return "";
+    return head == "Set" ? variable + ": " + value : variable;
+}
+
+// The objects of the program that show a variable.
+std::set<int> showing;
+
+void putObjects()
+{
+    SYPutFunction(program, "List", int(showing.size()));
+    for (int const object : showing)
+        SYPutInteger(program, object);
+}
+
+// Its value, and who else is to show it anew.
+void sendVariable()
+{
+    std::string const variable = takeVariable();
+    int object = 0;
+    SYGetInteger(program, &object);
+    if (object != 0 && !variable.empty())
+        showing.insert(object);
+    std::string const value =
+        variable.empty() ? ""
+                         : saidByLisp("(let ((value (mfuncall '$eval_string " + quoted(variable) +
+                                      "))) (princ (if (stringp value) value (mfuncall '$string value))))");
+    SYPutFunction(program, "ReturnPacket", 1);
+    SYPutFunction(program, "List", 3);
+    char* end = nullptr;
+    double const number = std::strtod(value.c_str(), &end);
+    if (value.empty())
+        SYPutSymbol(program, "$Aborted"); // a control goes back to where it was
+    else if (value == "true" || value == "false")
+        SYPutSymbol(program, value == "true" ? "True" : "False");
+    else if (*end == 0)
+        SYPutDouble(program, number);
+    else
+        SYPutUTF8String(program, value);
+    SYPutSymbol(program, "True");
+    putObjects();
+    SYEndPacket(program);
+}
+
+// The program counts on one answer to each.
+void answerRequest()
+{
+    int count = 0;
+    std::string const request = SYGetType(program) == SYTypeFunction ? takeHead(count) : "";
+    if (request == "SynchronousDynamicEvaluate")
+        return sendVariable();
+    if (request == "CallFrontEnd") {
+        // The kernel shall say that it is ready for requests.
+        SYPutFunction(program, "CallPacket", 1);
+        SYPutFunction(program, ("FrontEnd`" + takeHead(count)).c_str(), 0);
+        SYEndPacket(program);
+    } else if (request == "FC") {
+        sendCompletions();
+    }
+    // A formula of an input is wanted in maxima's language. Nothing else is known here.
+    send("ReturnPacket", request == "ConvertForm" ? takeInput() : "$Failed");
+}
+
+// An input may have changed what they show.
+void updateObjects()
+{
+    if (showing.empty())
+        return;
+    SYPutFunction(program, "CallPacket", 1);
+    SYPutFunction(program, "FrontEnd`UpdateDynamicObjects", 1);
+    putObjects();
+    SYEndPacket(program);
+}
+
 }
 
 int main(int count, char** words)
@@ -720,19 +847,18 @@ int main(int count, char** words)
     std::string number = listen().number();
     isReady = true;
     send("InputNamePacket", "In[" + number + "]:= ");
-    char const* head;
     int arguments;
-    while (SYGetFunction(program, &head, &arguments)) {
-        std::string const packet = std::string(head).substr(std::string(head).rfind('`') + 1);
-        SYDisownSymbol(program, head);
+    while (SYGetType(program) == SYTypeFunction) {
+        std::string const packet = takeHead(arguments);
         if (packet == "EnterTextPacket" || packet == "EnterExpressionPacket") {
             isInput = true;
             std::string const input = takeInput();
             isInput = false;
             number = evaluate(input, number);
+            updateObjects();
             send("InputNamePacket", "In[" + number + "]:= ");
         } else if (packet == "EvaluatePacket") {
-            send("ReturnPacket", answerRequest());
+            answerRequest();
         }
         SYNewPacket(program);
     }

@@ -19,6 +19,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
+#include "Notebook/Input/CompleteName.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
@@ -625,6 +626,49 @@ TEST(Evaluation, MaximaAnswersEachInputBelowIt)
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
+}
+
+// Between two inputs, whose numbers go on as if nobody had asked.
+TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
+{
+    if (std::system("command -v maxima > /dev/null") != 0)
+        GTEST_SKIP() << "no maxima here";
+    test::connectKernels();
+    configureMaximaWithOptions();
+    const auto notebook = test::makeNotebook(R"(Cell["lambda_1: 3$", "Input"], Cell["1+lambda_", "Input"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    EvaluateSelectedCells(*notebook, {});
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    Kernel& kernel = *FindKernel(InternCString("Maxima"), Launch::Never);
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {"Set[lambda$1, 0.5]", "$Aborted"},
+        {"Set[lam, 0.5]", "0.5"},
+        {"lam", "0.5"},
+        {"Set[text, \"a b\"]", "\"a b\""},
+        {"Set[isOn, True]", "True"},
+        {"Plot[Sin[x], {x, 0, 1}]", "$Aborted"},
+        {"ToBoxes[lam, StandardForm]", "0.5"},
+    };
+    for (auto const& [request, expected] : cases) {
+        const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" +
+                                 std::string(request) + ", 6.], 0, 9., 1.]";
+        ExprRef reply;
+        EXPECT_TRUE(test::serveUntil([&] {
+            reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr(call));
+            return bool(reply);
+        }));
+        EXPECT_EQ(reply ? reply->part(1)->debugPrint() : "nothing", expected) << request;
+    }
+    cellRecord& last = *notebook->cells.last();
+    NoteSelectContent(*notebook, last, 9, 9);
+    EXPECT_TRUE(CompleteName(*notebook, CompletionChoice::CommonPart));
+    EXPECT_EQ(TextOfCell(last), u"1+lambda_1");
+    EvaluateSelectedCells(*notebook, {});
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(answerBelow(last), "Cell[\"4\"");
+    EXPECT_NE(WriteCellText(last).find("In[2]:="), std::string::npos);
+    QuitKernel(kernel, true);
 }
 
 // A server that takes the request and never answers.
