@@ -4,6 +4,7 @@
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Typeset/BoxSelection.h"
 #include "Editing/GraphicHandles.h"
+#include "Editing/Selection.h"
 #include "Expressions/MakeExpr.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/TextResourceNames.h"
@@ -14,6 +15,8 @@
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/InitializationCells.h"
+#include "Kernels/Queue/OldOutput.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NoteCommands.h"
 #include "Notebook/StyleCommands.h"
@@ -50,15 +53,18 @@ constexpr EvaluationCommand EvaluationCommands[] = {
     {NMenuCommand::SelectionEvaluateCreateCell, {}},
 };
 
-// A line break would take the place of a graphic that is selected.
+// A line break would take the place of a graphic that is selected, and a result is no text to change.
 bool isInText(Notebook& notebook)
 {
     if (notebook.selection.type != NoteSelection::Content)
         return false;
-    if (Selection const* const boxes = SelectionInBoxes(notebook.selection); boxes && SelectedGraphic(*boxes))
+    Selection const* const boxes = SelectionInBoxes(notebook.selection);
+    if (boxes && SelectedGraphic(*boxes))
         return false;
     cellRecord& cell = *notebook.selection.theCell;
-    return !cell.isOn(CellStyleCommand::Evaluatable) && !cell.isOn(CellStyleCommand::CellEditDuplicate);
+    const bool isInField = boxes && boxes->parentInputField();
+    return !cell.isOn(CellStyleCommand::Evaluatable) && !cell.isOn(CellStyleCommand::CellEditDuplicate) &&
+           (isInField || !InputOfResult(OutermostCell(cell)));
 }
 
 bool evaluate(CommandCall& call)

@@ -46,8 +46,12 @@ Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
     if (request.wholeNotebook)
         cells.assign(notebook.cells.begin(), notebook.cells.end());
     else
-        for (cellRecord* const cell : SelectedCells(notebook))
-            cells.emplace_back(OutermostCell(*cell));
+        for (cellRecord* const cell : SelectedCells(notebook)) {
+            // Who stands in a result wants to have it again.
+            const bool isInside = notebook.selection.type == NoteSelection::Content;
+            cellRecord* const input = isInside ? InputOfResult(OutermostCell(*cell)) : nullptr;
+            cells.emplace_back(input ? *input : OutermostCell(*cell));
+        }
     return cells;
 }
 

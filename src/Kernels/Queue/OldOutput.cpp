@@ -36,6 +36,16 @@ bool IsGeneratedCell(cellRecord& cell)
     return cell.isOn(CellStyleCommand::GeneratedCell);
 }
 
+cellRecord* InputOfResult(cellRecord& cell)
+{
+    if (cell.isOn(CellStyleCommand::Evaluatable) || !IsGeneratedCell(cell))
+        return nullptr;
+    cellRecord* before = cell.node.previous;
+    while (before && IsGeneratedCell(*before))
+        before = before->node.previous;
+    return before && before->isOn(CellStyleCommand::Evaluatable) ? before : nullptr;
+}
+
 cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell)
 {
     cellRecord* next = cell.node.next;

@@ -5,6 +5,8 @@ struct KernelTask;
 struct cellRecord;
 
 bool IsGeneratedCell(cellRecord& cell);
+// The input that has given this result. Null for cells that are no result.
+cellRecord* InputOfResult(cellRecord& cell);
 // Null at the end.
 cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell);
 // Output that new output may take the place of.
