@@ -59,6 +59,12 @@ bool isOperator(std::string const& word)
     return words.find(' ' + word + ' ') != words.npos;
 }
 
+std::string wordBefore(std::string const& text, std::size_t place)
+{
+    auto const end = text.begin() + long(place);
+    return {std::find_if_not(std::reverse_iterator(end), text.rend(), isWord).base(), end};
+}
+
 // What stands before the bracket that ends a text.
 std::string_view beforeBracket(std::string_view text)
 {
@@ -140,7 +146,7 @@ void append(Part& whole, Part part)
     bool const isPowerOfCall = part.isBracketed && !whole.function.empty();
     if (isPowerOfCall)
         text.replace(whole.functionStart, text.npos, whole.function);
-    std::string const word(std::find_if_not(text.rbegin(), text.rend(), isWord).base(), text.end());
+    std::string const word = wordBefore(text, text.size());
     bool const isOperand = !text.empty() && (isWord(text.back()) || text.back() == ')' || text.back() == ']');
     bool const isName = !word.empty() && !std::isdigit((unsigned char)word[0]);
     bool const isPowerBehindCalled = whole.isCalled && !part.arguments.empty();
@@ -625,6 +631,70 @@ bool answerQuestion(Answer const& question)
     return !reply.all.empty();
 }
 
+// What people bring along from the program's own calculator, and maxima takes otherwise without a word.
+
+std::string explainBrackets(std::string const& statement, std::string const&)
+{
+    constexpr std::string_view functions =
+        " Cos Det Exp Expand Factor Fit Integrate Inverse ListLinePlot ListPlot Log Mean Plot Simplify Sin "
+        "Solve Sqrt StandardDeviation Table Tan Total ";
+    for (std::size_t place = 0; (place = statement.find('[', place)) != statement.npos; ++place) {
+        std::string const name = wordBefore(statement, place);
+        if (!name.empty() && functions.find(' ' + name + ' ') != functions.npos)
+            return "Maxima writes functions with small letters and round brackets, as in sin(x). " + name +
+                   "[...] is for the program's own calculator: choose Evaluation | Cell's Kernel | Local.";
+    }
+    return {};
+}
+
+std::string explainEquation(std::string const& statement, std::string const&)
+{
+    std::size_t const sign = statement.find('=');
+    if (sign == statement.npos || statement[sign + 1] == '=')
+        return {};
+    std::size_t const end = statement.find_last_not_of(" =", sign) + 1;
+    std::string const name = wordBefore(statement, end);
+    if (name.empty() || isDigit(name[0]) || statement.find_first_not_of(' ') != end - name.size())
+        return {};
+    return name + " = ... is an equation for maxima. " + name + ": ... gives " + name + " a value.";
+}
+
+std::string explainMatrices(std::string const& statement, std::string const& said)
+{
+    if (said.find(") matrix(", said.rfind("(%o")) == said.npos)
+        return {};
+    const auto isBehindNumber = [&](std::size_t place) {
+        std::string const word = wordBefore(statement, statement.find_last_not_of(' ', place - 1) + 1);
+        return !word.empty() && isDigit(word[0]);
+    };
+    int depth = 0; // in entries and arguments
+    for (std::size_t place = 0; place < statement.size(); ++place) {
+        char const sign = statement[place], next = statement[place + 1];
+        if (sign == '(' || sign == '[')
+            depth += int(depth > 0 || sign == '[' || !wordBefore(statement, place).empty());
+        else if (sign == ')' || sign == ']')
+            depth -= int(depth > 0);
+        else if (sign == '^' && next == '^')
+            ++place;
+        else if (depth == 0 && (sign == '^' || (sign == '*' && !isDigit(next))) && !isBehindNumber(place))
+            return "Maxima calculates ^ and * of matrices entry by entry. A^^2 is a power, A . B a product.";
+    }
+    return {};
+}
+
+// Once is enough.
+void explain(std::string const& statement, std::string const& said)
+{
+    static std::vector<std::string (*)(std::string const&, std::string const&)> explanations = {
+        explainBrackets, explainEquation, explainMatrices};
+    for (auto each = explanations.begin(); each != explanations.end(); ++each)
+        if (std::string const text = (*each)(statement, said); !text.empty()) {
+            send("TextPacket", text);
+            explanations.erase(each);
+            return;
+        }
+}
+
 // False when it was aborted. Whatever maxima makes of a statement, all that it says up to a new mark belongs
 // to it. A signal that comes late can take the mark away, so that behind each other answer a newer one is
 // wanted.
@@ -641,8 +711,10 @@ bool evaluateStatement(std::string const& statement, std::string& number)
         }
         number = answer.number();
         if (answer.mark == 0) {
-            if (!isAborted)
+            if (!isAborted) {
+                explain(statement, answer.said);
                 show(answer.said, std::to_string(std::stoi(number) - 1));
+            }
             tell(":lisp (progn (format t \"~a~d~a\" (code-char 3) " + std::to_string(++newest) +
                  " (code-char 4)) (values))");
         } else if (answer.mark == newest) {
@@ -654,35 +726,6 @@ bool evaluateStatement(std::string const& statement, std::string& number)
     return !isAborted;
 }
 
-// Who comes from the program's own kernel gets back what he has typed, without a word why. One is enough.
-std::string remarkOn(std::string const& statement)
-{
-    constexpr std::string_view ownFunctions =
-        " Cos Det Exp Expand Factor Fit Integrate Inverse ListLinePlot ListPlot Log Mean Plot Simplify Sin "
-        "Solve Sqrt StandardDeviation Table Tan Total ";
-    static bool hasToldBrackets = false, hasToldEquation = false;
-    for (std::size_t place = 0; !hasToldBrackets && (place = statement.find('[', place)) != statement.npos;) {
-        auto const end = statement.begin() + long(place++);
-        auto const start = std::find_if_not(std::reverse_iterator(end), statement.rend(), isWord).base();
-        std::string const name(start, end);
-        if (name.empty() || ownFunctions.find(' ' + name + ' ') == ownFunctions.npos)
-            continue;
-        hasToldBrackets = true;
-        return "Maxima writes functions with small letters and round brackets, as in sin(x). " + name +
-               "[...] is for the program's own calculator, which Evaluation | Cell's Kernel | Local chooses "
-               "for "
-               "this cell.";
-    }
-    std::size_t const start = std::min(statement.find_first_not_of(' '), statement.size());
-    std::size_t const sign = std::min(statement.find('=', start), statement.size());
-    std::string const left = statement.substr(start, statement.find_last_not_of(' ', sign - 1) + 1 - start);
-    bool const isName = !left.empty() && std::ranges::all_of(left, isWord) && !isDigit(left[0]);
-    if (hasToldEquation || !isName || sign == statement.size() || statement[sign + 1] == '=')
-        return {};
-    hasToldEquation = true;
-    return left + " = ... is an equation for maxima. " + left + ": ... gives " + left + " a value.";
-}
-
 // The number of the next input.
 std::string evaluate(std::string const& input, std::string number)
 {
@@ -692,12 +735,9 @@ std::string evaluate(std::string const& input, std::string number)
         send("TextPacket", statements.open);
         return number;
     }
-    for (std::string const& statement : statements.all) {
-        if (std::string const remark = remarkOn(statement); !remark.empty())
-            send("TextPacket", remark);
+    for (std::string const& statement : statements.all)
         if (!evaluateStatement(statement, number))
             break;
-    }
     return number;
 }
 

@@ -236,21 +236,25 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
     QuitKernel(kernel, true);
 }
 
-// In the calculator's language they come back as they were typed.
+// What the calculator's language has otherwise comes back without an error.
 TEST(Evaluation, MaximaTellsOnceWhatItWritesOtherwise)
 {
     test::connectKernels();
-    const StandIn maxima("maxima", Echo);
+    std::string answers = Echo;
+    answers.replace(answers.find("<%s>"), 4, "matrix(%s)");
+    const StandIn maxima("maxima", answers);
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
-        R"(Cell["a >= 2; solve(a = 2, a); a: b = 2; x[1]", "Input"], Cell["a = 2", "Input"],
-           Cell["a = 3", "Input"], Cell["1 + Mean[{1, 2}]", "Input"], Cell["Mean[{1, 2}]", "Input"])");
+        R"nb(Cell["a >= 2; solve(a = 2, a); a: b = 2; x[1]; 2*A; A^^2; f(A*2)", "Input"],
+           Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
+           Cell["Mean[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     ASSERT_TRUE(test::evaluateAll(*notebook));
-    EXPECT_EQ(stylesOf(*notebook), "Input Output Output Output Output Input Print Output Input Output "
-                                   "Input Print Output Input Output");
-    EXPECT_TRUE(WriteCellText(*notebook->cells.at(6)).starts_with(R"(Cell["a = ... is an equation)"));
-    EXPECT_NE(WriteCellText(*notebook->cells.at(11)).find("Mean[...]"), std::string::npos);
+    std::string remarks;
+    for (cellRecord& cell : notebook->cells)
+        if (cell.styleName == InternCString("Print"))
+            remarks += NString(TextOfCell(cell)).toUTF8().substr(0, 10) + ';';
+    EXPECT_EQ(remarks, "a = ... is;Maxima wri;Maxima cal;") << stylesOf(*notebook);
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
