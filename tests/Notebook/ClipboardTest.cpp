@@ -274,6 +274,8 @@ TEST(Clipboard, TablesOfATextAreMeasuredValues)
     } const cases[] = {
         {R"(Cell[BoxData[""], "Input"])", R"("f[" !Paste)", R"(f[{{"l","Tins"},{0.25,1},{0.5,1.4}})"},
         {R"(Cell["", "Input"])", R"("d:" !Paste)", "d:[[0.25,1],[0.5,1.4]]", true},
+        {R"(Cell["", "Input"])", "Down !Paste", R"(Cell[TextData[Cell[BoxData[GridBox[{{"l",)"},
+        {R"(Cell["", "Input"])", "Down !Paste", R"(Cell[TextData[Cell[BoxData[GridBox[{{"l",)", true},
         {R"(Cell[BoxData[GridBox[{{"a", "b"}, {"c", "\[Placeholder]"}}]], "Text"])",
          "Home !MoveNextPlaceHolder !Paste", R"({{"a","b","\[Placeholder]"},{"c","l",)"},
     };
@@ -282,9 +284,8 @@ TEST(Clipboard, TablesOfATextAreMeasuredValues)
         if (each.isOther)
             useOtherLanguage(*notebook);
         EXPECT_EQ(test::runNotebookSteps(*notebook, "@1 End Shift-Left !Copy @2 " + each.steps), "");
-        const bool isGrid = each.written.starts_with("{{\"a");
-        std::string written = isGrid ? WriteCellText(*notebook->cells.last())
-                                     : ToUTF8(TextOfCell(*notebook->cells.last(), TextUse::Plain));
+        cellRecord& cell = *notebook->cells.last();
+        std::string written = WriteCellText(cell) + ToUTF8(TextOfCell(cell, TextUse::Plain));
         std::erase_if(written, [](char c) { return c == ' ' || c == '\n'; });
         EXPECT_NE(written.find(each.written), written.npos) << written;
     }

@@ -68,9 +68,11 @@ std::optional<bool> askToKeepForm(Notebook& notebook, char const* form)
     return answer == NoteDialogButton::OK;
 }
 
-// Words and drawings are nothing to evaluate.
+// Words, their tables and drawings are nothing to evaluate.
 bool belongsInText(cellRecord& piece)
 {
+    if (!TextOfTable(piece).empty())
+        return true;
     return piece.type == CellType::Text ? IsProse(TextOfCell(piece, TextUse::Reading))
                                         : IsGraphicAlone(piece);
 }
@@ -330,7 +332,8 @@ static bool belongsIntoNewText(Notebook& notebook, Clipboard const& clipboard)
 {
     NoteSelection const& selection = notebook.selection;
     if ((!selection.isGap() && selection.type != NoteSelection::EmptyNotebook) || !clipboard.holdsPiece() ||
-        FormulaAloneIn(*clipboard.cells().first()).type != CellType::Typeset)
+        FormulaAloneIn(*clipboard.cells().first()).type != CellType::Typeset ||
+        belongsInText(*clipboard.cells().first()))
         return false;
     cellRecord const& typed = NoteMakeProspectiveCell(notebook);
     return typed.type == CellType::Text && typed.isOn(CellStyleCommand::Evaluatable);

@@ -3,6 +3,7 @@
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/PieceUse.h"
 #include "Cells/Styled/TextContent.h"
 #include "Cells/Typeset/TypesetContent.h"
@@ -70,6 +71,12 @@ CellHandle MakeCellOfPiece(cellRecord& piece, cellRecord const& styled)
     cell->setOwnStyle(styled.ownStyle());
     const CellScope scope(*cell);
     CellContent const& content = scope.shown();
+    const bool isTableOfWords = styled.type == CellType::Text && !TextOfTable(piece).empty();
+    if (std::unique_ptr<CellContent> text = isTableOfWords ? ContentInForm(*cell, CellType::Text) : nullptr) {
+        cell->type = CellType::Text;
+        cell->content = std::move(text);
+        return cell;
+    }
     if (content.type() != CellType::Text || !content.isPlainText())
         return cell;
     std::u16string text = content.asText(TextUse::Input);
