@@ -5,6 +5,7 @@
 #include "Files/FileThread.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Opening/KeptFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -16,6 +17,7 @@
 #include "Support/FullDisk.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
+#include "Support/SilentDisk.h"
 
 #include <atomic>
 #include <cerrno>
@@ -28,6 +30,7 @@
 #include <unistd.h>
 
 static bool areLocksMissing = false;
+static std::atomic<bool> isDiskSilent = false;
 
 // As on some network drives.
 extern "C" int flock(int file, int operation) noexcept
@@ -36,6 +39,13 @@ extern "C" int flock(int file, int operation) noexcept
         return int(syscall(SYS_flock, file, operation));
     errno = ENOLCK;
     return -1;
+}
+
+// As on a network drive that has gone.
+extern "C" int fdatasync(int file)
+{
+    test::eventually([] { return !isDiskSilent; });
+    return int(syscall(SYS_fdatasync, file));
 }
 
 namespace {
@@ -150,8 +160,12 @@ TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
     close(dying);
     type(openFile(R"(Notebook[{Cell["two", "Text"]}])"), u"more ");
     EXPECT_FALSE(IsOfferDue()) << "somebody writes";
-    EXPECT_TRUE(test::eventually(IsOfferDue));
     AbandonAllNotebooks();
+    {
+        const test::SilentDisk silent;
+        EXPECT_FALSE(IsOfferDue()) << "nobody waits for a disk";
+    }
+    EXPECT_TRUE(test::eventually(IsOfferDue));
     EXPECT_TRUE(recovered());
     EXPECT_FALSE(IsOfferDue()) << "they are asked after once";
 }
@@ -224,6 +238,21 @@ TEST_F(Recovery, KeepsWhatIsLeftWhenTheDiskIsFull)
     KeepChangedNotebooks();
     EXPECT_TRUE(keptFiles().empty());
     EXPECT_FALSE(OfferKeptNotebooks(sayYes));
+}
+
+TEST_F(Recovery, KnowsWhatASilentDiskHasNotKept)
+{
+    KeptFiles files(folder.path(), std::chrono::milliseconds(10));
+    const auto write = [&](std::string const& text) { files.write(1, {}, {}, {text, {}}); };
+    write("one");
+    EXPECT_TRUE(files.finish(test::Patience.count()));
+    EXPECT_EQ(files.errorOf(1), 0);
+    isDiskSilent = true;
+    write("two");
+    EXPECT_TRUE(test::eventually([&] { return files.errorOf(1) == ETIMEDOUT; }));
+    isDiskSilent = false;
+    EXPECT_TRUE(files.finish(test::Patience.count()));
+    EXPECT_EQ(files.errorOf(1), 0);
 }
 
 TEST_F(Recovery, KeepsWhatWasTypedBeforeAFileCallThatLasts)

@@ -16,6 +16,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+using Clock = std::chrono::steady_clock;
+
 // With another one nobody understands the file.
 constexpr std::string_view Version = "kept notebook 2";
 constexpr std::string_view TextEnding = ".text";
@@ -135,7 +137,7 @@ private:
 
 struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
 {
-    explicit Writer(fs::path folder) : folder(std::move(folder)) {}
+    Writer(fs::path folder, Clock::duration patience) : folder(std::move(folder)), patience(patience) {}
 
     void post(int notebook, std::function<void()> job)
     {
@@ -143,6 +145,7 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
         waiting[notebook] = std::move(job);
         if (std::exchange(isRunning, true))
             return;
+        begun = Clock::now();
         lock.unlock();
         StartThread([self = shared_from_this()] { self->run(); });
     }
@@ -155,6 +158,8 @@ struct KeptFiles::Writer : std::enable_shared_from_this<Writer>
     int errorOf(int notebook)
     {
         const std::lock_guard lock(access);
+        if (isRunning && Clock::now() - begun > patience)
+            return ETIMEDOUT;
         const auto found = errors.find(notebook);
         return found == errors.end() ? 0 : found->second;
     }
@@ -212,6 +217,7 @@ private:
             lock.unlock();
             job();
             lock.lock();
+            begun = Clock::now();
         }
         isRunning = false;
         hasFinished.notify_all();
@@ -270,11 +276,13 @@ private:
     }
 
     fs::path const folder;
+    Clock::duration const patience;
     std::mutex access;
     std::condition_variable hasFinished;
     std::map<int, std::function<void()>> waiting;
     std::map<int, int> errors; // by the notebooks' numbers
     bool isRunning = false;
+    Clock::time_point begun; // the job that runs
     // For the thread alone.
     std::map<int, std::pair<std::shared_ptr<std::string const>, std::uint32_t>> digests;
     std::map<std::shared_ptr<std::string const>, TextPlace> places;
@@ -282,7 +290,8 @@ private:
     int lastFile = 0;
 };
 
-KeptFiles::KeptFiles(fs::path folder) : writer(std::make_shared<Writer>(std::move(folder)))
+KeptFiles::KeptFiles(fs::path folder, std::chrono::milliseconds patience)
+    : writer(std::make_shared<Writer>(std::move(folder), patience))
 {}
 
 void KeptFiles::write(int notebook, KeptNotebook facts, SharedText inFile, ReferringText text)

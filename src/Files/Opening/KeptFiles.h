@@ -8,6 +8,7 @@
 #include "Files/NotebookFile.h"
 #include "Files/NotebookText.h"
 
+#include <chrono>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -30,7 +31,8 @@ class KeptFiles
 public:
     static constexpr std::string_view Ending = ".kept";
 
-    explicit KeptFiles(std::filesystem::path folder);
+    explicit KeptFiles(std::filesystem::path folder,
+                       std::chrono::milliseconds patience = std::chrono::seconds(10));
 
     // Both take the place of what still waits for the same notebook. The digest is that of the text in the
     // file, where there is one.
@@ -38,7 +40,8 @@ public:
     void remove(int notebook);
     // False when something still waits after so many seconds.
     bool finish(double seconds);
-    // Of the system, when the text written last could not be kept.
+    // Of the system, when the text written last could not be kept. ETIMEDOUT for all of them as soon as the
+    // disk takes longer than the patience.
     int errorOf(int notebook) const;
 
 private:

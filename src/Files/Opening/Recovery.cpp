@@ -273,11 +273,19 @@ bool isDue(Notebook const& notebook, Kept const& kept)
            (isPause || Clock::now() - kept.time >= longestWait) && !FindUnwrittenPicture(notebook);
 }
 
+// From a silent disk it may not go; the next start asks after it again.
+void removeCopy(fs::path const& path)
+{
+    EndsSoon(path, [path] {
+        std::error_code gone;
+        fs::remove(path, gone);
+    });
+}
+
 void removeLeft(int notebook)
 {
-    std::error_code gone;
     if (const auto left = own().left.extract(notebook))
-        fs::remove(left.mapped(), gone);
+        removeCopy(left.mapped());
 }
 
 // Once, until it works again.
@@ -493,13 +501,14 @@ bool OfferKeptNotebooks(std::function<RecoveryAnswer(std::string const& names)> 
     std::error_code gone;
     for (std::size_t i = 0; i < notebooks.size(); ++i)
         if (answer == RecoveryAnswer::Discard)
-            fs::remove(paths[i], gone);
+            removeCopy(paths[i]);
         else
             openKept(std::move(notebooks[i]), paths[i]);
     // What could not be read stays, and what this program cannot keep yet.
     for (LeftFolder const& folder : folders)
-        if (std::ranges::none_of(folder.notebooks,
-                                 [&](fs::path const& path) { return fs::exists(path, gone); }))
+        if (IsInReach(folder.path) && std::ranges::none_of(folder.notebooks, [&](fs::path const& path) {
+                return fs::exists(path, gone);
+            }))
             fs::remove_all(folder.path, gone);
     return answer == RecoveryAnswer::Open;
 }
@@ -508,10 +517,16 @@ bool IsOfferDue()
 {
     if (std::ranges::any_of(openNotebooks(), [](auto const& notebook) { return isBeingChanged(*notebook); }))
         return false;
-    std::error_code none;
-    return std::erase_if(own().running, [&](fs::path const& folder) {
-        return !fs::exists(folder, none) || FolderLock(folder).isHeld;
-    });
+    const auto look = [folders = own().running] {
+        std::error_code none;
+        std::set<fs::path> running;
+        for (fs::path const& folder : folders)
+            if (fs::exists(folder, none) && !FolderLock(folder).isHeld)
+                running.insert(folder);
+        return std::optional(running);
+    };
+    const auto running = own().running.empty() ? std::nullopt : AskDisk(folderOfAll(), look);
+    return running && std::exchange(own().running, *running).size() > running->size();
 }
 
 RecoveryAnswer AskToRecover(std::string const& names)
