@@ -12,10 +12,14 @@
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Files/Opening/ChangedFiles.h"
+#include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/System/Threads.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
+#include "Kernels/Output/AutomaticSaving.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -29,6 +33,7 @@
 #include "Options/Values/OptionStyles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
+#include "Support/PlainMainLoop.h"
 #include "Synaptor/Peers/Descriptor.h"
 #include "Synaptor/Programs.h"
 
@@ -831,6 +836,37 @@ TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
     const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText);
     EXPECT_EQ(text ? text->data : "nothing", "6");
 }
+}
+
+// Results save the notebook, and somebody else has changed its file.
+TEST(Evaluation, AsksOnceWhetherResultsMayReplaceWhatOthersWrite)
+{
+    test::PlainMainLoop loop;
+    const test::TemporaryDirectory folder;
+    const std::string other = R"(Notebook[{Cell["other", "Text"]}])";
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Text"])");
+    notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::NotebookAutoSave, true));
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "a.nb"));
+    const auto questionAfterResult = [&] {
+        notebook->setModified(true);
+        testing::internal::CaptureStderr();
+        SaveWithNewOutput(*notebook);
+        bool isDone = false;
+        CallOnMainThread([&] { isDone = true; });
+        EXPECT_TRUE(loop.runUntil([&] { return isDone; }));
+        return testing::internal::GetCapturedStderr();
+    };
+    EXPECT_EQ(questionAfterResult(), "");
+    EXPECT_FALSE(notebook->isModified());
+    const std::string path = folder.write("a.nb", other);
+    EXPECT_NE(questionAfterResult(), "");
+    FollowFileOfNotebook(*notebook); // as when the question has closed
+    ASSERT_TRUE(loop.runUntil([&] { return TellsOfFileChange(*notebook); }));
+    EXPECT_EQ(questionAfterResult(), "");
+    EXPECT_EQ(test::readFile(path), other);
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "mine.nb"));
+    EXPECT_EQ(questionAfterResult(), "");
+    EXPECT_FALSE(notebook->isModified());
 }
 
 TEST(Evaluation, ConvertsOldNotebooksWhileTheUserWaits)

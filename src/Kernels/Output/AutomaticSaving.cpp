@@ -1,5 +1,6 @@
 #include "Kernels/Output/AutomaticSaving.h"
 
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -8,6 +9,7 @@
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/WriterFirst.h"
 
 #include <set>
 
@@ -29,10 +31,15 @@ void save(LiveRef<Notebook> const& notebook)
     if (!notebook)
         return;
     savings().due.erase(notebook->number);
-    if (!notebook->filePath.empty())
+    const WriterFirst writerFirst;
+    if (notebook->filePath.empty()) {
+        if (savings().refused.insert(notebook->number).second)
+            ReportError(TextResource::autoSaveNeedsFile);
+    } else if (TellsOfFileChange(*notebook)) {
+        FollowFileOfNotebook(notebook); // until the user has decided
+    } else {
         SaveNotebookToPath(notebook, notebook->filePath);
-    else if (savings().refused.insert(notebook->number).second)
-        ReportError(TextResource::autoSaveNeedsFile);
+    }
 }
 
 }
