@@ -3,6 +3,7 @@
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxStyles.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatFrame.h"
 #include "Boxes/PointToSelectionInfo.h"
@@ -170,6 +171,8 @@ void GraphEditRootBox::findGround(FormatInfo const& info)
 void GraphEditRootBox::format(BoxSlot& slot, sCellStyle* style, int offset, FormatInfo* info)
 {
     const bool isFirst = !cstyle;
+    if (!BoxFindEnclosingGraphic(parent))
+        setGivenSize({}); // it has left the inset that gave it one
     findGround(*info);
     const TypedColor own = backgroundOption();
     const LightStylesScope styles(

@@ -350,6 +350,13 @@ TEST(HandDrawing, LastsInTheFile)
          "@1:330,190 @1:200,100 !SelectAll @1:269,133-219,108",
          {},
          {"Offset[{50., 25.}]"}},
+        // A figure in another one has its own size again where it stands alone.
+        {R"(Cell[BoxData[GraphicsBox[InsetBox[GraphicsBox[DiskBox[{0, 0}]], {150, 100}, Automatic, )"
+         R"({60, 60}], ImageSize -> {300, 200}, PlotRange -> {{0, 300}, {0, 200}}]], "Text"])",
+         "@1:330,190 @1:216,105 !Copy @1:500,105 !Paste",
+         "",
+         {"RowBox[{"},
+         {}},
         // A diagram: an arrow from the side of a box.
         {empty,
          "!DrawingTool:DrawRectangle @1:90,40-160,80 !DrawingTool:DrawArrow @1:163,60-230,60 "
