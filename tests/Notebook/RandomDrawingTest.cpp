@@ -20,8 +20,11 @@
 #include "Support/FailedAssertions.h"
 #include "Support/NotebookScript.h"
 
+#include <charconv>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <random>
+#include <string_view>
 
 namespace {
 
@@ -243,6 +246,23 @@ private:
     std::mt19937 random;
 };
 
+// Places that lie between two units may have been rounded either way.
+bool looksAlike(std::string_view one, std::string_view other)
+{
+    while (!one.empty() && !other.empty()) {
+        double numbers[] = {0, 0};
+        const auto oneEnd = std::from_chars(one.data(), one.data() + one.size(), numbers[0]);
+        const auto otherEnd = std::from_chars(other.data(), other.data() + other.size(), numbers[1]);
+        const bool areNumbers = oneEnd.ec == std::errc() && otherEnd.ec == std::errc();
+        if (areNumbers ? std::abs(numbers[0] - numbers[1]) > 1.0 / FixCoordsPerPoint
+                       : one.front() != other.front())
+            return false;
+        one.remove_prefix(areNumbers ? std::size_t(oneEnd.ptr - one.data()) : 1);
+        other.remove_prefix(areNumbers ? std::size_t(otherEnd.ptr - other.data()) : 1);
+    }
+    return one.empty() && other.empty();
+}
+
 unsigned numberOr(char const* variable, unsigned otherwise)
 {
     char const* const text = std::getenv(variable);
@@ -283,7 +303,7 @@ TEST(RandomDrawing, KeepsGraphicsInOrder)
             const bool isInText = selection.theCell != &run.cell() ||
                                   (selection.content && selection.content->range().isCaret()) ||
                                   text.find("TagBox[\"\"") != text.npos;
-            ASSERT_TRUE(isInText || picture == whole) << test::difference(whole, picture) << text;
+            ASSERT_TRUE(isInText || looksAlike(picture, whole)) << test::difference(whole, picture) << text;
             // A label in which nothing was written goes with the next change.
             const bool hadEmptyLabel = before.find("Cell[\"\", \"Text\"]") != before.npos;
             if (std::exchange(run.wasInterfered, false) || text == before || hadEmptyLabel)
