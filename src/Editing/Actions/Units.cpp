@@ -78,7 +78,8 @@ public:
         return isNothing ? FoundBox() : found;
     }
 
-    bool isAtEdge() const { return place == (isForward ? root.nChars : 0); }
+    // What was not laid out yet counts fewer characters than are selected.
+    bool isAtEdge() const { return isForward ? place >= root.nChars : place <= 0; }
     // A caret that comes into another part of a structure stops where that begins.
     int caret() const
     {
