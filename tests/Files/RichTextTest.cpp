@@ -146,11 +146,13 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
         StyleBox["c", "Emphasis"], Cell[BoxData[RowBox[{SuperscriptBox["x", "2"], "+", "1"}]]]}], "Text", CellFrame->1],
         Cell[BoxData[RowBox[{"y", "=", FractionBox["1", "2"]}]], "Input"],
         Cell[BoxData[RowBox[{"{", RowBox[{"3", ",", "1.5*^-6"}], "}"}]], "Output"],
+        Cell[BoxData[DynamicBox[ToBoxes[n], CachedValue -> "4096"]], "Output"],
         Cell[TextData[{"A", StyleBox["b \[Rule]", FontWeight->"Plain"]}], "Section"])");
     const std::string written = WriteRTF(notebook->cells);
-    for (char const* const part : {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}",
-                                   "QuorvellineSelectionEmphasis;}", "\\b\\shad b}", "{\\i x}{\\super 2}+1}",
-                                   " {\\pict\\pngblip\\picw", "\\b0 b \\u8594?}", "1.5\\u215?10{\\super -6}"})
+    for (char const* const part :
+         {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
+          "\\b\\shad b}", "{\\i x}{\\super 2}+1}", " {\\pict\\pngblip\\picw", " 4096}", "\\b0 b \\u8594?}",
+          "1.5\\u215?10{\\super -6}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     // What one cell sets is no part of its style, and what it lacks of that is ended.
     EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);

@@ -17,6 +17,7 @@
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
 #include "Cells/Typeset/TypesetContent.h"
+#include "Controls/DynamicBox.h"
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
@@ -169,6 +170,10 @@ bool isInLine(Box const& box)
     case BoxTypeNumber::SuperscriptBox:
     case BoxTypeNumber::SubscriptBox:
         return isInLine(*parts[0]) && IsPlainTextBox(*parts[1], false);
+    case BoxTypeNumber::DynamicBox:
+        if (!static_cast<DynamicBox const&>(box).showsValue())
+            return false;
+        break;
     case BoxTypeNumber::StyleBox:
     case BoxTypeNumber::BoxDataBox:
     case BoxTypeNumber::LineWrapBox:
@@ -534,6 +539,7 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
     case BoxTypeNumber::TagBox:
     case BoxTypeNumber::InterpretationBox:
     case BoxTypeNumber::NumberBox:
+    case BoxTypeNumber::DynamicBox:
         writeChildren(cell, box);
         break;
     case BoxTypeNumber::SuperscriptBox:
