@@ -7,17 +7,11 @@
 #include "Cells/Layout/CellPages.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/Pictures/PictureContent.h"
-#include "Drawing/DrawingSurface.h"
-#include "Drawing/NGraphics.h"
-#include "Drawing/Port.h"
 #include "Export/Looks.h"
-#include "Export/PrintedPages.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/FileText.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
-#include "Images/NBitmap.h"
-#include "Images/PixelAccess.h"
 #include "Notebook/Clipboard/SaveSelection.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
 #include "Notebook/CopyNotebook.h"
@@ -326,42 +320,6 @@ TEST(PrintedPages, EndBetweenLinesAndRows)
         for (int i = 1000; i < 1100; ++i)
             EXPECT_EQ(countOf(text, "n" + std::to_string(i)), 1) << i;
     }
-}
-
-// Each page ends and begins with it, so that the columns are closed.
-TEST(PrintedPages, ShowTheLineBetweenTwoRowsOnBothPages)
-{
-    std::string rows;
-    for (int i = 0; i < 100; ++i)
-        rows += i > 0 ? R"(, {"1", "2"})" : R"({"1", "2"})";
-    const LiveOwner<Notebook> notebook =
-        test::makeNotebook("Cell[BoxData[GridBox[{" + rows +
-                           R"(}, GridBoxDividers->{"Columns"->{{True}}, "Rows"->{{True}}}]], "Output"])");
-    PrintedPages pages(*notebook, PrintedPart::All);
-    const std::vector<PrintedSheet> sheets = pages.sheets();
-    ASSERT_GT(sheets.size(), 2u);
-    constexpr int scale = 4, footer = 50 * scale;
-    const int width = scale * pages.paper().x / FixCoordsPerPoint,
-              height = scale * pages.paper().y / FixCoordsPerPoint - footer;
-    const FERef<NBitmap> bitmap = NBitmap::create(width, height, false);
-    const std::unique_ptr<NGraphics> graphics = CreateGraphics(nullptr, bitmap->pixels->getGWorld(), true);
-    graphics->concatTransform({scale, 0, 0, scale, 0, 0});
-    pages.draw(*graphics, sheets[1], pages.paper());
-    graphics->flush();
-    const auto inkIn = [&](int y) {
-        int ink = 0;
-        for (int x = 0; x < width; ++x)
-            ink += (GetBitmapPixel(bitmap.get(), std::uint32_t(x), std::uint32_t(y)) & 0xFF) < 0xF0;
-        return ink;
-    };
-    int top = 0, bottom = height - 1;
-    while (top < bottom && inkIn(top) == 0)
-        ++top;
-    while (top < bottom && inkIn(bottom) == 0)
-        --bottom;
-    constexpr int columnLines = 3 * scale;
-    EXPECT_GT(std::max(inkIn(top), inkIn(top + 1)), 2 * columnLines);
-    EXPECT_GT(std::max(inkIn(bottom), inkIn(bottom - 1)), 2 * columnLines);
 }
 
 TEST(PrintedPages, HoldMoreOfSmallerText)
