@@ -169,6 +169,22 @@ TEST(DynamicValues, FollowParametersOfApplets)
     EXPECT_EQ(WriteCellText(applet), before);
 }
 
+TEST(DynamicValues, AreAskedOfTheNextKernelWhereOneDidNotKnowThem)
+{
+    test::connectKernels();
+    test::configureKernel("Python", "\"Executable\" -> \"" + test::sourcePath("docs/python-kernel.py") + '"');
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData[DynamicBox[ToBoxes[Total[{2, 3}], StandardForm]]], "Output"])");
+    cellRecord& cell = *notebook->cells.first();
+    for (auto const& [kernel, shown] : {std::pair("Python", "$Failed"), std::pair("Local", "5")}) {
+        FindKernel(InternCString(kernel), Launch::IfNeeded);
+        CellListEdit(*notebook).setNotebookStyle(
+            SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, kernel));
+        EXPECT_TRUE(showsInTheEnd(cell, shown)) << shownIn(cell);
+    }
+    QuitKernel(*FindKernel(InternCString("Python"), Launch::Never), true);
+}
+
 TEST(DynamicValues, FollowInOptionsOfCells)
 {
     const auto shown = test::makeNotebook(R"(Cell["Text", "Text", FontSize -> Dynamic[letterSize]])");

@@ -175,13 +175,7 @@ private:
     std::string const path = std::getenv("PATH");
 };
 
-void configureKernel(std::string const& name, std::string const& settings)
-{
-    const ExprRef names =
-        ParseStringToExpr("EvaluatorNames -> {\"" + name + "\" -> {" + settings + "}}", TextEncoding::Bytes);
-    ExprObject const* const rules[] = {names.get()};
-    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
-}
+using test::configureKernel;
 
 // Prompts as maxima does when it was told how, gives back each line that it gets, and takes a while to stop.
 constexpr char const* Echo = R"(

@@ -1,6 +1,7 @@
 // Notebooks whose cells are evaluated by the stand-in kernel, as when the program runs.
 #pragma once
 
+#include "Expressions/ParseExpr.h"
 #include "Foundation/ShellState.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
@@ -8,6 +9,7 @@
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
@@ -27,6 +29,14 @@ inline void connectKernels()
         return true;
     }();
     (void)isConnected;
+}
+
+inline void configureKernel(std::string const& name, std::string const& settings)
+{
+    const ExprRef names =
+        ParseStringToExpr("EvaluatorNames -> {\"" + name + "\" -> {" + settings + "}}", TextEncoding::Bytes);
+    ExprObject const* const rules[] = {names.get()};
+    ApplyGlobalOptionChanges(ReadCellStyleFromExprs(rules, GetGlobalCellStyle()));
 }
 
 // False when the test loses its patience.

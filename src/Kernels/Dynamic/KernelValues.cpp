@@ -162,7 +162,8 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
                : call;
 }
 
-// {value, whether it can change, objects to update}, or the value alone.
+// {value, whether it can change, objects to update}, or the value alone, as from a kernel that does not know
+// the question: another one may.
 bool tellsChanges(ExprObject const& reply)
 {
     return reply.isListOf(3) && reply.part(3)->isList();
@@ -170,7 +171,7 @@ bool tellsChanges(ExprObject const& reply)
 
 Answer read(Question const& question, ExprRef const& reply)
 {
-    Answer answer{question, reply, false};
+    Answer answer{question, reply, true};
     if (tellsChanges(*reply)) {
         answer.value = reply->part(1);
         answer.canChange = reply->part(2) == BuiltinSymbol(Symbol::True);
