@@ -802,7 +802,7 @@ std::string takeVariable()
     }
     if (variable.empty() || around.find(' ' + head + ' ') == around.npos)
         return "";
-    return head == "Set" ? variable + ": " + value : variable;
+    return head == "Set" ? variable + ": " + value : head == "N" ? "float(" + variable + ")" : variable;
 }
 
 // The objects of the program that show a variable.

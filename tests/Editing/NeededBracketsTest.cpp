@@ -109,6 +109,15 @@ TEST(NeededBrackets, PartsOfFormulas)
     EXPECT_FALSE(IsPart(u"x*y**2", 0, 3));
     EXPECT_TRUE(IsPart(u"/* a */ b+c /* d */", 8, 11));
     EXPECT_TRUE(IsPart(u"x != a+b, c", 5, 8));
+    // "or" binds less than "and", and that less than "not".
+    EXPECT_FALSE(IsPart(u"not a or b", 4, 10));
+    EXPECT_FALSE(IsPart(u"a and b or c", 6, 12));
+    EXPECT_FALSE(IsPart(u"a or b and c", 0, 6));
+    EXPECT_FALSE(IsPart(u"x=a or b", 2, 8));
+    EXPECT_FALSE(IsPart(u"not a=b", 0, 5));
+    EXPECT_TRUE(IsPart(u"a or b and c", 5, 12));
+    EXPECT_TRUE(IsPart(u"if a or b then c", 3, 9));
+    EXPECT_TRUE(IsPart(u"a and not b=c", 6, 13));
 }
 
 // Two values would stand side by side, and be multiplied or called.

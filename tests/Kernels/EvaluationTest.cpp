@@ -638,7 +638,8 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
         GTEST_SKIP() << "no maxima here";
     test::connectKernels();
     configureMaximaWithOptions();
-    const auto notebook = test::makeNotebook(R"(Cell["lambda_1: 3$", "Input"], Cell["1+lambda_", "Input"])");
+    const auto notebook =
+        test::makeNotebook(R"(Cell["lambda_1: 3$ q: 1/4$", "Input"], Cell["1+lambda_", "Input"])");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
     EvaluateSelectedCells(*notebook, {});
@@ -651,7 +652,8 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
         {"Set[text, \"a b\"]", "\"a b\""},
         {"Set[isOn, True]", "True"},
         {"Plot[Sin[x], {x, 0, 1}]", "$Aborted"},
-        {"ToBoxes[lam, StandardForm]", "0.5"},
+        {"ToBoxes[q, StandardForm]", "\"1/4\""},
+        {"N[q]", "0.25"},
     };
     for (auto const& [request, expected] : cases) {
         const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" +
@@ -670,7 +672,7 @@ TEST(Evaluation, MaximaCompletesNamesAndKeepsWhatControlsSet)
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     EXPECT_EQ(answerBelow(last), "Cell[\"4\"");
-    EXPECT_NE(WriteCellText(last).find("In[2]:="), std::string::npos);
+    EXPECT_NE(WriteCellText(last).find("In[3]:="), std::string::npos);
     QuitKernel(kernel, true);
 }
 

@@ -15,6 +15,7 @@
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -587,6 +588,9 @@ enum Binding
 {
     NoOperator,
     Separator,
+    Or,
+    And,
+    Not,
     Relation,
     Sum,
     Product,
@@ -597,12 +601,24 @@ enum Binding
 
 Binding bindingOf(std::u16string_view sign)
 {
-    constexpr std::u16string_view signs[] = {u",;:", u"=<>&|#", u"+-", u"*/"};
+    constexpr std::pair<std::u16string_view, Binding> signs[] = {
+        {u",;:", Separator}, {u"=<>&|#", Relation}, {u"+-", Sum}, {u"*/", Product}};
     if (sign == u"**" || sign == u"^")
         return Power;
-    const auto* const found =
-        std::ranges::find_if(signs, [=](std::u16string_view each) { return each.find(sign) != each.npos; });
-    return sign.empty() || found == std::end(signs) ? NoOperator : Binding(Separator + (found - signs));
+    const auto* const found = std::ranges::find_if(
+        signs, [=](auto const& each) { return each.first.find(sign) != each.first.npos; });
+    return sign.empty() || found == std::end(signs) ? NoOperator : found->second;
+}
+
+Binding bindingOfWord(std::u16string_view word)
+{
+    return word == u"or" ? Or : word == u"and" ? And : word == u"not" ? Not : NoOperator;
+}
+
+std::u16string_view lastWord(std::u16string_view text)
+{
+    const auto length = std::find_if_not(text.rbegin(), text.rend(), isWordCharacter) - text.rbegin();
+    return text.substr(text.size() - std::size_t(length));
 }
 
 std::u16string_view firstSign(std::u16string_view text)
@@ -631,8 +647,12 @@ Binding loosestIn(std::u16string_view text)
         }
         const bool isOperand = length > 0;
         const std::u16string_view sign = firstSign(text);
-        const Binding binding = isOperand ? isWord ? Relation : NoOperator : bindingOf(sign);
-        if (isBehindOperand && binding != NoOperator)
+        const Binding ofWord = bindingOfWord(text.substr(0, length));
+        const Binding binding = ofWord != NoOperator ? ofWord
+                                : !isOperand         ? bindingOf(sign)
+                                : isWord             ? Relation
+                                                     : NoOperator;
+        if ((isBehindOperand || ofWord == Not) && binding != NoOperator)
             loosest = std::min(loosest, binding);
         isBehindOperand = isOperand || (isBehindOperand && binding == NoOperator);
         text.remove_prefix(std::min(isOperand ? length : sign.size(), text.size()));
@@ -682,6 +702,8 @@ struct Reach
             const bool takesOne = last == u'-' || last == u'/';
             before = bindingOf(lastSign(leftWords)) + int(takesOne);
             isBehindWord = isWordCharacter(last) && left.ends_with(u' ');
+            if (isBehindWord)
+                before = bindingOfWord(lastWord(leftWords));
             if (before == NoOperator && !isAmong(last, OpeningBrackets) && !isBehindWord)
                 before = Nothing;
         }
@@ -691,6 +713,8 @@ struct Reach
                 rightWords.starts_with(u"!=") ? Relation : bindingOf(firstSign(rightWords));
             behind = binding == Power ? Call : binding;
             isBeforeWord = isWordCharacter(first) && first != u'$' && right.starts_with(u' ');
+            if (isBeforeWord)
+                behind = bindingOfWord(rightWords.substr(0, wordLength(rightWords)));
             if (behind == NoOperator && !isAmong(first, ClosingBrackets) && !isBeforeWord)
                 behind = Nothing;
         }
