@@ -197,3 +197,21 @@ TEST(CellLayout, ClosesACellThatMemoryCannotHold)
     EXPECT_TRUE(IsCellValid(cell));
     EXPECT_FALSE(GetCellStyleBool(cell.ownStyle(), CellStyleCommand::CellOpen));
 }
+
+TEST(CellLayout, LinesStayAmongEachOtherHoweverFarTheirAlignmentIs)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        R"(Cell[BoxData[{"a", "\n", "b c d"}], "Input", TextAlignment -> 1000000000.],
+           Cell[BoxData[{"a", "\n", "b c d"}], "Input", TextAlignment -> Left],
+           Cell[BoxData[{"a", "\n", "b c d"}], "Input", TextAlignment -> Right])");
+    std::vector<FixCoord> places;
+    for (cellRecord& cell : notebook->cells) {
+        LayoutCell(cell);
+        const CellScope scope(cell);
+        const std::unique_ptr<ContentSelection> first = scope.shown().makeSelection();
+        scope.shown().select(*first, 0, 1);
+        places.push_back(scope.shown().selectionRect(*first).left);
+    }
+    EXPECT_EQ(places[0], places[2]);
+    EXPECT_NE(places[0], places[1]);
+}

@@ -204,7 +204,7 @@ void LineWrapBox::alignLines(double alignment)
     for (std::size_t i = 0; i < breaks.size(); ++i) {
         LineBreak& line = breaks[i];
         const bool goesOn = i + 1 < breaks.size() && !line.lastCharIsLineBreak;
-        double place = alignment;
+        double place = std::clamp(alignment, -1.0, 1.0);
         if (alignment == spread || alignment == spreadFromMiddle) {
             if (beginsParagraph)
                 place = alignment == spread || goesOn ? -1 : 0;
