@@ -9,6 +9,7 @@
 #include "Files/FileTypes.h"
 #include "Files/GeneratedPackage.h"
 #include "Files/NotebookWriter.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/NotebookFolders.h"
 #include "Files/Opening/Recovery.h"
@@ -43,6 +44,12 @@ enum class Goal
     Nowhere
 };
 
+enum class FileOfOthers
+{
+    IsAskedAbout,
+    Stays
+};
+
 bool agrees(Notebook& notebook, TextResource question, std::string const& path)
 {
     const MessageArgument arguments[] = {path};
@@ -63,7 +70,7 @@ bool holdsText(std::string const& path, NotebookFile const& known)
 }
 
 // What speaks against saving there is reported, or the user decides.
-Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
+Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path, FileOfOthers ofOthers)
 {
     Notebook const* const other = FindNotebookOfFile(path);
     if (other && other != notebook.get()) {
@@ -82,17 +89,23 @@ Goal choosePlace(LiveRef<Notebook> const& notebook, std::string const& path)
         ReportError(TextResource::directoryNotReadable, std::filesystem::path(path).parent_path().string());
         return Goal::Nowhere;
     }
+    const bool isChanged =
+        isOwnFile && known &&
+        (!target->exists || (target->stamp != known->facts.stamp && !holdsText(path, *known)));
+    if (!notebook)
+        return Goal::Nowhere;
+    if (isChanged && ofOthers == FileOfOthers::Stays) {
+        FollowFileOfNotebook(notebook);
+        return Goal::Nowhere;
+    }
     if (!target->exists)
-        return !isOwnFile || !known || agrees(*notebook, TextResource::fileMissingText, path) ? Goal::NewFile
-                                                                                              : Goal::Nowhere;
+        return !isChanged || agrees(*notebook, TextResource::fileMissingText, path) ? Goal::NewFile
+                                                                                    : Goal::Nowhere;
     if (!target->isWritable) {
         ReportError(TextResource::fileNotWritable, path);
         return Goal::Nowhere;
     }
-    const bool isChanged =
-        isOwnFile && known && target->stamp != known->facts.stamp && !holdsText(path, *known);
-    if (!notebook || (isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) ||
-        !notebook)
+    if ((isChanged && !AgreesToLoss(*notebook, TextResource::fileChangedOnDiskText, path)) || !notebook)
         return Goal::Nowhere;
     const bool isSafe = notebook->isOn(CellStyleCommand::PrivateNotebookOptionsSafeFileSave);
     if (isSafe && target->takesNewFiles && target->isReplaceable)
@@ -239,7 +252,8 @@ bool awaitPictures(LiveRef<Notebook> const& notebook)
     });
 }
 
-bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver)
+bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takesOver,
+          FileOfOthers ofOthers = FileOfOthers::IsAskedAbout)
 {
     if (!awaitPictures(notebook))
         return false;
@@ -247,7 +261,7 @@ bool save(LiveRef<Notebook> const& notebook, std::string const& path, bool takes
         GetEvaluationServices().keepValues(*notebook);
     const bool isPackage = notebook && notebook->fileKind == Notebook::FileKind::Package;
     StandardForms forms = isPackage ? CodeInStandardForm(notebook) : StandardForms();
-    const Goal place = notebook && forms.isAgreed ? choosePlace(notebook, path) : Goal::Nowhere;
+    const Goal place = notebook && forms.isAgreed ? choosePlace(notebook, path, ofOthers) : Goal::Nowhere;
     if (place == Goal::Nowhere || !notebook)
         return false;
     const bool isText = notebook->fileKind == Notebook::FileKind::Text;
@@ -311,6 +325,11 @@ bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path)
             return false;
     }
     return save(notebook, target, true);
+}
+
+bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook)
+{
+    return notebook && save(notebook, notebook->filePath, true, FileOfOthers::Stays);
 }
 
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)

@@ -12,7 +12,6 @@
 #include "Export/ExportForms.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
-#include "Files/Opening/ChangedFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
@@ -39,6 +38,7 @@
 
 #include <arpa/inet.h>
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <poll.h>
@@ -834,8 +834,8 @@ TEST(Evaluation, CopiesControlsAsTheInputBehindThem)
 }
 }
 
-// Results save the notebook, and somebody else has changed its file.
-TEST(Evaluation, AsksOnceWhetherResultsMayReplaceWhatOthersWrite)
+// He may be typing the next input when the question comes.
+TEST(Evaluation, ResultsAskNobodyAboutAFileThatOthersHaveChanged)
 {
     test::PlainMainLoop loop;
     const test::TemporaryDirectory folder;
@@ -843,26 +843,25 @@ TEST(Evaluation, AsksOnceWhetherResultsMayReplaceWhatOthersWrite)
     const auto notebook = test::makeNotebook(R"(Cell["one", "Text"])");
     notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), CellStyleCommand::NotebookAutoSave, true));
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "a.nb"));
-    const auto questionAfterResult = [&] {
+    const auto isSavedWithResult = [&] {
         notebook->setModified(true);
         testing::internal::CaptureStderr();
         SaveWithNewOutput(*notebook);
         bool isDone = false;
         CallOnMainThread([&] { isDone = true; });
         EXPECT_TRUE(loop.runUntil([&] { return isDone; }));
-        return testing::internal::GetCapturedStderr();
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "a question";
+        return !notebook->isModified();
     };
-    EXPECT_EQ(questionAfterResult(), "");
-    EXPECT_FALSE(notebook->isModified());
+    EXPECT_TRUE(isSavedWithResult());
     const std::string path = folder.write("a.nb", other);
-    EXPECT_NE(questionAfterResult(), "");
-    FollowFileOfNotebook(*notebook); // as when the question has closed
-    ASSERT_TRUE(loop.runUntil([&] { return TellsOfFileChange(*notebook); }));
-    EXPECT_EQ(questionAfterResult(), "");
+    EXPECT_FALSE(isSavedWithResult());
     EXPECT_EQ(test::readFile(path), other);
-    ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "mine.nb"));
-    EXPECT_EQ(questionAfterResult(), "");
-    EXPECT_FALSE(notebook->isModified());
+    std::filesystem::remove(path);
+    EXPECT_FALSE(isSavedWithResult());
+    EXPECT_TRUE(SaveNotebookToPath(*notebook, folder / "mine.nb"));
+    EXPECT_TRUE(isSavedWithResult());
+    EXPECT_TRUE(loop.runUntil([] { return RunningThread::count() == 0; }));
 }
 
 TEST(Evaluation, ConvertsOldNotebooksWhileTheUserWaits)

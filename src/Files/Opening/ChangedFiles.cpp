@@ -20,6 +20,7 @@
 #include <atomic>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -164,10 +165,10 @@ bool isOnlyMarked(Notebook const& notebook)
            found->second == NotebookChangeTime(notebook);
 }
 
-// Whose windows tell of a change at the bottom, and of the file as it was before.
-std::unordered_map<int, FileStamp>& toldNotebooks()
+// Whose windows tell of a change at the bottom.
+std::unordered_set<int>& toldNotebooks()
 {
-    static Everlasting<std::unordered_map<int, FileStamp>> only;
+    static Everlasting<std::unordered_set<int>> only;
     return *only;
 }
 
@@ -198,7 +199,7 @@ void showChange(Notebook& notebook, FileChange change)
         notebook.setModified(true);
         markedNotebooks()[notebook.number] = NotebookChangeTime(notebook);
     }
-    toldNotebooks()[notebook.number] = FileOfNotebook(notebook)->facts.stamp;
+    toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
     ShowStatusText(notebook, change == FileChange::Absence
                                  ? FormatAlertText(TextResource::fileMissingText, path)
@@ -228,11 +229,4 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
         });
     };
     StartThread(look);
-}
-
-bool TellsOfFileChange(Notebook const& notebook)
-{
-    NotebookFile const* const known = FileOfNotebook(notebook);
-    const auto told = toldNotebooks().find(notebook.number);
-    return known && told != toldNotebooks().end() && told->second == known->facts.stamp;
 }

@@ -10,5 +10,3 @@ class Notebook;
 // changes its window tells of it. Where the file has gone or lacks its end, the notebook stays as it is, and
 // counts as modified until the file is whole. Nobody waits for the file's folder.
 void FollowFileOfNotebook(LiveRef<Notebook> notebook);
-// Whether its window tells of one now.
-bool TellsOfFileChange(Notebook const& notebook);

@@ -1,6 +1,5 @@
 #include "Kernels/Output/AutomaticSaving.h"
 
-#include "Files/Opening/ChangedFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
@@ -32,14 +31,10 @@ void save(LiveRef<Notebook> const& notebook)
         return;
     savings().due.erase(notebook->number);
     const WriterFirst writerFirst;
-    if (notebook->filePath.empty()) {
-        if (savings().refused.insert(notebook->number).second)
-            ReportError(TextResource::autoSaveNeedsFile);
-    } else if (TellsOfFileChange(*notebook)) {
-        FollowFileOfNotebook(notebook); // until the user has decided
-    } else {
-        SaveNotebookToPath(notebook, notebook->filePath);
-    }
+    if (!notebook->filePath.empty())
+        SaveNotebookUnlessOthersWrote(notebook);
+    else if (savings().refused.insert(notebook->number).second)
+        ReportError(TextResource::autoSaveNeedsFile);
 }
 
 }
