@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileCache.h"
+#include "Files/MergeConflicts.h"
 #include "Files/NamedFiles.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/ReferencedFiles.h"
@@ -286,17 +287,18 @@ void NotebookWriter::writeAnew(cellRecord& cell)
 {
     std::vector<LongText> longTexts;
     PutFileOptions without = options;
-    without.longTexts = cell.type == CellType::Bitmap ? &longTexts : nullptr;
+    // Names of files are sought in the whole text. A bitmap has none.
+    without.longTexts = cell.type == CellType::Bitmap || !namesFilesAnew ? &longTexts : nullptr;
     std::string written = WriteCellText(cell, without);
     if (std::string named = longTexts.empty() ? withFilesNamedAnew(written) : std::string(); !named.empty())
         written = std::move(named);
     std::size_t done = 0;
     for (auto const& [place, inside] : longTexts) {
-        text.write(std::string_view(written).substr(done, place - done));
+        text.write(WithoutConflictMarks(written.substr(done, place - done)));
         done = place;
         text.refer({inside, *inside});
     }
-    text.write(std::string_view(written).substr(done));
+    text.write(done == 0 ? written : WithoutConflictMarks(written.substr(done)));
 }
 
 static std::string stateText(GroupState const* group)

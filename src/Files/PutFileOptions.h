@@ -1,17 +1,9 @@
 // What is written of a notebook or a cell, and how. Handed down, never global.
 #pragma once
 
-#include <cstddef>
-#include <memory>
-#include <string>
-#include <vector>
+#include "Foundation/Streams/LongTexts.h"
 
-// What a picture is long before it is written, and where it belongs in the text around it.
-struct LongText
-{
-    std::size_t place;
-    std::shared_ptr<std::string const> text;
-};
+#include <vector>
 
 struct PutFileOptions
 {

@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/ConvertCell.h"
+#include "Cells/Pictures/BitmapsApart.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Expressions/LinkExpr.h"
@@ -121,6 +122,17 @@ bool readContent(cellRecord& cell, SYLink* link)
 
 }
 
+// Whoever scrolls to photographs in a text does not wait until all that they hold is parsed.
+static bool readWithBitmapsApart(cellRecord& cell, SharedText const& content)
+{
+    const BitmapsApart bitmaps(content);
+    if (bitmaps.isEmpty())
+        return false;
+    const SYLinkHandle link = parse(bitmaps.text(), ParseMode::All);
+    return link && readContent(cell, link.get()) && cell.content && SYError(link.get()) == SYErrorNone &&
+           bitmaps.areAllIn(cell.content->inlineCells());
+}
+
 std::string ReadableArguments(std::string_view text)
 {
     std::string readable;
@@ -188,10 +200,18 @@ void LoadStoredCell(cellRecord& cell)
     if (contentAlone)
         cell.type = CellTypeOfText(content);
     ParserOffsets offsets;
-    const SYLinkHandle link = parse(content, ParseMode::All, &offsets);
-    const bool isRead = link && readContent(cell, link.get());
-    // What the user did not wait for stays as it was written.
-    if (isRead && SYError(link.get()) != SYErrorInterrupted) {
+    StoredRange const& source = contentAlone ? contentAlone : cell.stored;
+    SYLinkHandle link;
+    bool isRead = source && cell.type == CellType::Text &&
+                  readWithBitmapsApart(
+                      cell, source.source->shared(source.start + std::size_t(content.data() - text.data()),
+                                                  content.size()));
+    if (!isRead) {
+        link = parse(content, ParseMode::All, &offsets);
+        // What the user did not wait for stays as it was written.
+        isRead = link && readContent(cell, link.get()) && SYError(link.get()) != SYErrorInterrupted;
+    }
+    if (isRead) {
         if (std::unique_ptr<CellContent> converted = contentAlone ? ContentInForm(cell, form) : nullptr) {
             cell.content = std::move(converted);
             cell.type = form;

@@ -22,6 +22,7 @@ std::string WriteToText(PutFileOptions const& options, std::function<void(sNoteS
 {
     NoteStreamHandle stream(OpenNoteStream(true, nullptr, false, "w"));
     SetNoteStreamLineWidth(stream.get(), options.lineWidth);
+    SetNoteStreamLongTexts(stream.get(), options.longTexts);
     write(stream.get());
     return std::string(GetNoteStreamText(stream.get()));
 }
@@ -129,10 +130,18 @@ void StoreCellText(cellRecord& cell, bool forFileCache)
     SetStoredText(cell, WriteCellText(cell, options));
 }
 
+static bool holdsBitmap(cellRecord const& cell)
+{
+    return cell.type == CellType::Bitmap || (cell.type == CellType::Text && cell.content &&
+                                             std::ranges::any_of(
+                                                 cell.content->inlineCells(), holdsBitmap,
+                                                 [](cellRecord * inside) -> auto& { return *inside; }));
+}
+
 bool StoreChangedCell(cellRecord& cell)
 {
     const bool isUnread = !cell.unreadText().empty();
-    if (cell.type == CellType::Bitmap || cell.type == CellType::PostScript || HoldsWhatIsLive(cell))
+    if (holdsBitmap(cell) || cell.type == CellType::PostScript || HoldsWhatIsLive(cell))
         return false;
     StoreCellText(cell, cell.notebook().isOn(CellStyleCommand::PrivateNotebookOptionsFileOutlineCache));
     if (isUnread) {

@@ -2,12 +2,14 @@
 
 #include "Cells/CellOperations.h"
 #include "Cells/EditCell.h"
+#include "Cells/Pictures/PictureContent.h"
 #include "Cells/TemporaryCells.h"
 #include "Editing/Undo.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
 #include "Files/NotebookScanner.h"
+#include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -16,6 +18,7 @@
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
+#include "Images/PixelAccess.h"
 #include "Notebook/CellTags.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TemporaryDirectory.h"
@@ -126,6 +129,42 @@ TEST_F(Saving, KeepsAllOfMergedCellsThatNobodyHasRead)
     cellRecord& merged = *notebook->cells.first();
     EXPECT_FALSE(merged.content);
     EXPECT_EQ(TextOfCell(merged, TextUse::Plain), u"a\nb\nc");
+}
+
+// People put photographs among their words and write on beside them.
+TEST_F(Saving, CopiesNoPhotographWhenTheWordsAroundItChange)
+{
+    const LiveOwner<Notebook> made = test::makeNotebook("");
+    const FERef<NBitmap> noise = NBitmap::create(300, 300, false);
+    std::uint32_t color = 0;
+    for (std::uint32_t y = 0; y < 300; ++y)
+        for (std::uint32_t x = 0; x < 300; ++x)
+            SetBitmapPixel(noise.get(), x, y, 0xFF000000 | (color = color * 1664525 + 1013904223) >> 8);
+    const std::string picture = WriteCellText(*MakePictureCell(noise, *made));
+    struct Case
+    {
+        char const* around; // P is the photograph
+        bool isCopied;
+    };
+    for (auto const& [around, isCopied] :
+         {Case{R"(Cell[TextData[{"a", P, "b"}], "Text"])", false},
+          Case{R"(Cell[TextData[{"a", P, P, StyleBox["b", FontSlant->"Italic"], P}], "Text"])", false},
+          Case{R"(Cell[TextData[{"a", Cell[TextData[{"b", P}]], P}], "Text"])", true},
+          Case{R"(Cell[TextData[{"a", Cell[BoxData[RowBox[{"b", P}]]], P}], "Text"])", true},
+          Case{R"(Cell[TextData[{"a", Unknown[P]}], "Text"])", true}}) {
+        std::string text = around;
+        replaceAll(text, "P", picture);
+        std::ofstream(path) << "Notebook[{" << text << "}]";
+        const LiveOwner<Notebook> notebook = openFile(path);
+        test::runNotebookSteps(*notebook, R"(Down "a")");
+        const ReferringText written = NotebookWriter(*notebook, {}).writeReferring();
+        EXPECT_EQ(written.characters.size() > picture.size(), isCopied) << around;
+        replaceAll(text, R"({"a")", R"({"aa")");
+        const std::string whole = WholeText(written);
+        const std::size_t start = whole.find("Cell[");
+        const std::string cell = whole.substr(start, ScanCall(whole, start).end - start);
+        EXPECT_TRUE(ParseStringToExpr(cell) == ParseStringToExpr(text)) << around;
+    }
 }
 
 TEST_F(Saving, LeavesDeletedCellsTheirOwnTextAlone)

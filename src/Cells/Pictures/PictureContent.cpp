@@ -6,6 +6,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageWidths.h"
+#include "Cells/Pictures/BitmapsApart.h"
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureCoordinates.h"
 #include "Cells/Pictures/PictureQueue.h"
@@ -254,13 +255,25 @@ bool PictureContent::isBeingCompressed(double seconds) const
     return bitmap.valid() && !IsReady(bitmap, std::chrono::duration<double>(seconds));
 }
 
+static PictureContent const* findUnwrittenIn(cellRecord const& cell)
+{
+    if (cell.stored || !cell.content)
+        return nullptr;
+    if (cell.type == CellType::Bitmap) {
+        auto const* const picture = dynamic_cast<PictureContent const*>(cell.content.get());
+        return picture && picture->isBeingCompressed() ? picture : nullptr;
+    }
+    if (cell.type == CellType::Text)
+        for (cellRecord const* const inside : cell.content->inlineCells())
+            if (PictureContent const* const picture = findUnwrittenIn(*inside))
+                return picture;
+    return nullptr;
+}
+
 PictureContent const* FindUnwrittenPicture(Notebook const& notebook)
 {
     for (cellRecord const& cell : notebook.cells)
-        if (auto const* const picture = cell.type == CellType::Bitmap && !cell.stored
-                                            ? dynamic_cast<PictureContent const*>(cell.content.get())
-                                            : nullptr;
-            picture && picture->isBeingCompressed())
+        if (PictureContent const* const picture = findUnwrittenIn(cell))
             return picture;
     return nullptr;
 }
@@ -296,10 +309,7 @@ void PictureContent::write(sNoteStreamOrSYLink& target, PutFileOptions const& op
     if (target.theStream) {
         WriteStringToNoteStream(target.theStream, "GraphicsData[\"CompressedBitmap\", ");
         writeRaw(target.theStream, "\\\n\"");
-        if (options.longTexts)
-            options.longTexts->push_back({std::size_t(TellNoteStream(target.theStream)), bitmap.get()});
-        else
-            writeRaw(target.theStream, *bitmap.get());
+        WriteLongTextToNoteStream(target.theStream, bitmap.get());
         writeRaw(target.theStream, "\"");
         WriteStringToNoteStream(target.theStream, "]");
     }
@@ -331,7 +341,10 @@ void PictureContent::stopSounds() const
 std::unique_ptr<CellContent> PictureContent::read(cellRecord& cell, SYLink* link)
 {
     const ExprRef expression = ReadExprFromLink(link);
-    return expression ? std::make_unique<PictureContent>(cell, expression) : nullptr;
+    if (!expression)
+        return nullptr;
+    const std::optional<SharedText> apart = BitmapsApart::take(cell, *expression);
+    return apart ? readStored(cell, *apart) : std::make_unique<PictureContent>(cell, expression);
 }
 
 std::unique_ptr<CellContent> PictureContent::readStored(cellRecord& cell, SharedText const& stored)

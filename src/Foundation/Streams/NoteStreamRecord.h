@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Foundation/Streams/LineCutter.h"
+#include "Foundation/Streams/LongTexts.h"
 #include "Foundation/Streams/NoteStream.h"
 #include "Foundation/Streams/PlainCharacters.h"
 #include "Foundation/Streams/StreamEncoding.h"
@@ -95,6 +96,7 @@ struct sNoteStream
     // Kept for callers.
     const ExprObject* contexts = nullptr;
     bool clientFlag = false;
+    std::vector<LongText>* longTexts = nullptr;
 
     // Pending text goes on its way when there is this much.
     static constexpr std::size_t PendingRoom = 8192;

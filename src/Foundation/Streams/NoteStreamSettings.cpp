@@ -104,6 +104,11 @@ bool GetNoteStreamClientFlag(const sNoteStream* stream)
     return stream->clientFlag;
 }
 
+void SetNoteStreamLongTexts(sNoteStream* stream, std::vector<LongText>* longTexts)
+{
+    stream->longTexts = longTexts;
+}
+
 void SetNoteStreamErrorMessage(sNoteStream* stream, int messageNumber)
 {
     stream->sink.setErrorMessage(messageNumber);

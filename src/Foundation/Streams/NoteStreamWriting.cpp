@@ -289,3 +289,11 @@ void WriteBytesToNoteStreamRaw(sNoteStream* stream, const void* bytes, int n)
     if (bytes && n > 0)
         stream->sink.write({static_cast<const char*>(bytes), std::size_t(n)});
 }
+
+void WriteLongTextToNoteStream(sNoteStream* stream, std::shared_ptr<std::string const> text)
+{
+    if (stream->longTexts)
+        stream->longTexts->push_back({std::size_t(TellNoteStream(stream)), std::move(text)});
+    else
+        WriteBytesToNoteStreamRaw(stream, text->data(), int(text->size()));
+}

@@ -1,0 +1,40 @@
+// Photographs among the words of a cell. Their text is most of what the file says about it, and nobody needs
+// to parse that: each has a name in its place until the picture is read.
+#pragma once
+
+#include "Files/StoredText.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class ExprObject;
+struct cellRecord;
+
+class BitmapsApart
+{
+public:
+    explicit BitmapsApart(SharedText const& content);
+    ~BitmapsApart();
+    BitmapsApart(BitmapsApart const&) = delete;
+    BitmapsApart& operator=(BitmapsApart const&) = delete;
+
+    bool isEmpty() const { return bitmaps.empty(); }
+    // The content with the names.
+    std::string const& text() const { return named; }
+    // A name that stays anywhere else is no picture: then the whole text has to be parsed.
+    bool areAllIn(std::vector<cellRecord*> const& inlineCells) const;
+
+    // What such a name stands for, as the file says it, for the inline cell that shows it.
+    static std::optional<SharedText> take(cellRecord const& cell, ExprObject const& data);
+
+private:
+    struct Bitmap
+    {
+        SharedText text;
+        cellRecord const* cell = nullptr;
+    };
+    std::vector<Bitmap> bitmaps;
+    std::string named;
+    BitmapsApart* const outer;
+};
