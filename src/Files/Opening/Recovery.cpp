@@ -213,9 +213,10 @@ bool storeCells(Notebook& notebook, int& examined)
     const bool isForeign = !IsCodeTrusted(notebook);
     int place = 0;
     for (cellRecord& cell : notebook.cells) {
-        ++place;
-        const bool isWritten = cell.stored || !StoreChangedCell(cell);
-        const bool isExamined = !isForeign || place <= examined;
+        // Where somebody types on, what is written now would be outdated by the next key, again and again.
+        const bool isKnown = ++place <= examined;
+        const bool isWritten = isKnown || cell.stored || !StoreChangedCell(cell);
+        const bool isExamined = isKnown || !isForeign;
         if (!isExamined)
             ContentHoldsCode(cell);
         examined = std::max(examined, place);
