@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 #include "Options/GlobalStyles.h"
@@ -93,8 +94,12 @@ private:
             !notebook)
             return;
         {
+            const std::vector<cellRecord*> cells = SelectedCells(*notebook);
             CellListEdit edit(*notebook);
-            for (cellRecord* const cell : SelectedCells(*notebook)) {
+            CommandProgress progress(cells.size());
+            for (cellRecord* const cell : cells) {
+                if (!progress.goesOn())
+                    break;
                 std::vector<std::string> before = cell->tags;
                 if ((isAdding ? CellAddTags : CellRemoveTags)(*cell, tags))
                     edit.tagsChanged(*cell, std::move(before));

@@ -280,8 +280,12 @@ bool ToggleCellFormat(Notebook& notebook)
     const bool asText = std::ranges::any_of(cells, &cellRecord::isNative);
     {
         CellListEdit edit(notebook);
-        for (cellRecord* const cell : cells)
+        CommandProgress progress(cells.size());
+        for (cellRecord* const cell : cells) {
+            if (!progress.goesOn())
+                break;
             edit.showAsText(OutermostCell(*cell), asText);
+        }
     }
     NoteKeepSelectionShown(notebook);
     return true;
