@@ -266,6 +266,8 @@ cellRecord& InsertOutputCell(OutputPlace const& place, CellHandle handle, Kernel
             DeleteOldOutputCells(*task);
         if (task)
             takeOverSettings(cell, *input, *task);
+        if (task && task->replacedStyles && cell.tags.empty())
+            cell.tags = task->replacedStyles->takeTags(cell.styleName);
         takeOverKernel(cell, *input);
         next = endOfOutput(*input, task);
     }

@@ -88,6 +88,7 @@ void RememberOutputStyle(KernelTask& task, cellRecord& output)
     if (!task.replacedStyles)
         task.replacedStyles = std::make_unique<ReplacedStyles>();
     task.replacedStyles->remember(output.styleName, output.ownStyle());
+    task.replacedStyles->rememberTags(output.styleName, output.tags);
     if (BoxDataBox* const boxes = output.content ? output.content->boxTree() : nullptr)
         task.replacedStyles->graphics.gather(*boxes);
 }

@@ -6,6 +6,8 @@
 
 #include <string>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 class ReplacedStyles final : private StyleHolder
 {
@@ -20,6 +22,14 @@ public:
         return found == styles.end() ? nullptr : found->second;
     }
 
+    // By which texts refer to the result.
+    void rememberTags(char const* styleName, std::vector<std::string> const& found)
+    {
+        tags[styleName].insert(tags[styleName].end(), found.begin(), found.end());
+    }
+    // For the first that takes a place of that style.
+    std::vector<std::string> takeTags(char const* styleName) { return std::exchange(tags[styleName], {}); }
+
     SettingsByHand graphics;
 
 private:
@@ -29,5 +39,7 @@ private:
             MarkCellStyleInUse(style);
     }
 
-    std::unordered_map<char const*, sCellStyle*> styles; // by interned names
+    // By interned names.
+    std::unordered_map<char const*, sCellStyle*> styles;
+    std::unordered_map<char const*, std::vector<std::string>> tags;
 };
