@@ -1,6 +1,7 @@
 // From a notebook's cells to a kernel and back.
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NString.h"
+#include "Support/ErrorOutput.h"
 #include "Support/Evaluating.h"
 
 #include "Cells/CellContent.h"
@@ -845,12 +846,12 @@ TEST(Evaluation, ResultsAskNobodyAboutAFileThatOthersHaveChanged)
     ASSERT_TRUE(SaveNotebookToPath(*notebook, folder / "a.nb"));
     const auto isSavedWithResult = [&] {
         notebook->setModified(true);
-        testing::internal::CaptureStderr();
+        const test::ErrorOutput errors;
         SaveWithNewOutput(*notebook);
         bool isDone = false;
         CallOnMainThread([&] { isDone = true; });
         EXPECT_TRUE(loop.runUntil([&] { return isDone; }));
-        EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "a question";
+        EXPECT_EQ(errors.text(), "") << "a question";
         return !notebook->isModified();
     };
     EXPECT_TRUE(isSavedWithResult());
