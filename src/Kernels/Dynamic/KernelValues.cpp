@@ -327,25 +327,29 @@ void noteSetting(Question const& act, FEObj const& object, KernelRef kernel)
     if (!act.expression->isCallOf(Symbol::Set, 2))
         return;
     const LivePlace place = placeOf(object);
+    std::vector<TaskRef> overtaken;
+    ForEachTask(kernel->root, [&](KernelTask& task) {
+        if (task.isInTurn && !task.isStarted && CellContextName(task.place) == CellContextName(place))
+            overtaken.push_back(task);
+    });
+    if (overtaken.empty())
+        return;
     const ExprRef variable = inKernelSymbols(object, act.expression->part(1));
     const ExprRef value = inKernelSymbols(object, act.expression->part(2));
-    std::vector<TaskRef> unaware;
-    ForEachTask(kernel->root, [&](KernelTask& task) {
-        if (!task.isInTurn || task.isStarted || CellContextName(task.place) != CellContextName(place))
-            return;
-        const auto known = std::ranges::find(task.settingsSince, variable, &VariableSetting::variable);
-        if (known == task.settingsSince.end())
-            unaware.push_back(task);
-        else
-            known->since = value;
+    std::erase_if(overtaken, [&](TaskRef const& task) {
+        const auto known = std::ranges::find(task->settingsSince, variable, &VariableSetting::variable);
+        if (known == task->settingsSince.end())
+            return false;
+        known->since = value;
+        return true;
     });
-    if (unaware.empty())
+    if (overtaken.empty())
         return;
     Question question = act;
     question.expression = variable;
     const ExprRef reply = ask(question, kernel, place);
     const ExprRef before = reply && tellsChanges(*reply) ? ExprRef(reply->part(1)) : reply;
-    for (TaskRef const& task : unaware)
+    for (TaskRef const& task : overtaken)
         if (task)
             task->settingsSince.push_back({variable, before, value});
 }
