@@ -2,6 +2,7 @@
 
 #include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/WritingDirection.h"
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/Types.h"
 #include "Platform/MacWindow.h"
@@ -66,15 +67,14 @@ public:
     {
         QString shown;
         for (const QChar character : QStyledItemDelegate::displayText(value, locale))
-            shown += turnsWriting(character.unicode()) ? SignOfHidden(character) : QString(character);
+            shown += isHidden(character.unicode()) ? SignOfHidden(character) : QString(character);
         return shown;
     }
 
 private:
-    static bool turnsWriting(char16_t character)
+    static bool isHidden(char16_t character)
     {
-        return character == 0x061C || character == 0x200E || character == 0x200F ||
-               (character >= 0x202A && character <= 0x202E) || (character >= 0x2066 && character <= 0x2069);
+        return character == 0x061C || character == 0x200E || character == 0x200F || TurnsWriting(character);
     }
 };
 
