@@ -1,5 +1,6 @@
 #include "Dialogs/ListEditor.h"
 
+#include "Cells/CellStyles.h"
 #include "Dialogs/Lists/EntryDialog.h"
 #include "Dialogs/Lists/KernelSettings.h"
 #include "Expressions/MakeExpr.h"
@@ -11,7 +12,6 @@
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
-#include "Notebook/StyleCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -435,7 +435,21 @@ private:
     std::vector<std::pair<NString, NString>> renamed;
 };
 
-// The default kernel stays the same one, and so do those that run and that of each open notebook.
+// With the present name of the kernel that it asks for itself.
+sCellStyle* withPresentName(sCellStyle* own, ListEditor const& dialog)
+{
+    constexpr CellStyleCommand evaluator = CellStyleCommand::Evaluator;
+    char const* const kernel =
+        CellStyleSetsOption(own, evaluator) ? GetCellStyleString(own, evaluator) : nullptr;
+    const NString name(kernel ? kernel : "");
+    return dialog.isRenamed(name)
+               ? SetCellStyleString(own, evaluator, dialog.newNameOf(name).getInternedCString())
+               : own;
+}
+
+// The default kernel stays the same one, and so do those that run and those of open notebooks and their
+// cells. Nothing else changes there: it is no other kernel, whose inputs would have to be written in another
+// way.
 void followRenamed(ListEditor const& dialog)
 {
     for (auto const& kernel : Kernels())
@@ -443,12 +457,15 @@ void followRenamed(ListEditor const& dialog)
             RenameKernel(*kernel, dialog.newNameOf(name).getInternedCString());
     for (MacWindow* const window : MatchingWindows(NotebookWindows | PaletteWindows | HiddenWindowsToo)) {
         Notebook& notebook = *window->notebook();
-        char const* const own = CellStyleSetsOption(notebook.ownStyle(), CellStyleCommand::Evaluator)
-                                    ? GetCellStyleString(notebook.style(), CellStyleCommand::Evaluator)
-                                    : nullptr;
-        if (own && dialog.isRenamed(NString(own)))
-            SetOptionInScope(notebook, OptionScope::NotebookDefault, NMenuCommand::Evaluator,
-                             MakeStringExpr(dialog.newNameOf(NString(own)).getCString()).get());
+        const auto follow = [&](sCellStyle* own, auto const& set) {
+            if (sCellStyle* const present = withPresentName(own, dialog); present != own) {
+                set(present);
+                notebook.setModified(true);
+            }
+        };
+        follow(notebook.ownStyle(), [&](sCellStyle* style) { notebook.setOwnStyle(style); });
+        for (cellRecord& cell : notebook.cells)
+            follow(cell.ownStyle(), [&](sCellStyle* style) { SetOwnCellStyle(cell, style); });
     }
     char const* const present = GetCellStyleString(GetGlobalCellStyle(), CellStyleCommand::Evaluator);
     const NString name = dialog.newNameOf(NString(present ? present : ""));
