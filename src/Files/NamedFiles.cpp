@@ -38,51 +38,71 @@ bool isFileName(ExprObject const& expression)
     return !expression.isSymbol() && !FileNameExprToPath(&expression).empty();
 }
 
-class Renaming
+// Each place that the expression refers to is changed.
+ExprRef withPlaces(ExprObject const* expression, ExprChange const& change)
 {
-public:
-    Renaming(std::string const& folder, NamedFile const& fileOf) : folder(folder), fileOf(fileOf) {}
+    if (!HasArguments(expression) || expression->isPackedArray())
+        return ExprRef(expression);
+    if (expression->length() > 1 && isReference(*expression))
+        if (const ExprRef place = change(expression->part(2)); place.get() != expression->part(2))
+            return ExprReplacePart(ExprRef(expression), 2, place);
+    return ExprMapParts(expression, [&](ExprObject const* part) { return withPlaces(part, change); });
+}
 
-    ExprRef renamed(ExprObject const* expression)
-    {
-        if (!HasArguments(expression) || expression->isPackedArray())
-            return ExprRef(expression);
-        ExprObject const* const place =
-            expression->length() > 1 && isReference(*expression) ? expression->part(2) : nullptr;
-        if (place && place->isList() && place->length() > 1 && isFileName(*place->part(1)))
-            return ExprReplacePart(ExprRef(expression), 2,
-                                   ExprReplacePart(ExprRef(place), 1, seenFromThere(*place->part(1))));
-        return ExprMapParts(expression, [this](ExprObject const* part) { return renamed(part); });
-    }
+// Empty when nothing changes.
+std::string rewritten(std::string_view cellText, ExprChange const& change)
+{
+    if (!mayRefer(cellText))
+        return {};
+    const ExprRef before = ParseStringToExpr(cellText);
     bool hasChanged = false;
+    const ExprRef cell = withPlaces(before.get(), [&](ExprObject const* place) {
+        ExprRef changed = change(place);
+        hasChanged = hasChanged || changed.get() != place;
+        return changed;
+    });
+    return hasChanged
+               ? WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(cell.get(), stream); })
+               : std::string();
+}
 
-private:
-    ExprRef seenFromThere(ExprObject const& name)
-    {
-        const std::string known = FileNameExprToPath(&name), file = fileOf(known);
-        if (file.empty())
-            return ExprRef(&name);
-        const std::string path = std::filesystem::path(file).lexically_normal().string();
-        const std::string seen = folder.empty() ? path : MakeRelativePath(folder + '/', path);
-        if (seen == known)
-            return ExprRef(&name);
-        hasChanged = true;
-        return MakeStringExprFromUnicode(FromUTF8(seen));
-    }
-
-    std::string const& folder;
-    NamedFile const& fileOf;
-};
+// Null for the same name.
+ExprRef seenFrom(std::string const& folder, ExprObject const& name, NamedFile const& fileOf)
+{
+    const std::string known = FileNameExprToPath(&name), file = fileOf(known);
+    if (file.empty())
+        return {};
+    const std::string path = std::filesystem::path(file).lexically_normal().string();
+    const std::string seen = folder.empty() ? path : MakeRelativePath(folder + '/', path);
+    return seen == known ? ExprRef() : MakeStringExprFromUnicode(FromUTF8(seen));
+}
 
 }
 
 std::string NameFilesFrom(std::string const& folder, std::string_view cellText, NamedFile const& fileOf)
 {
-    if (!mayRefer(cellText))
-        return {};
-    Renaming renaming(folder, fileOf);
-    const ExprRef cell = renaming.renamed(ParseStringToExpr(cellText).get());
-    return renaming.hasChanged
-               ? WriteToText({}, [&](sNoteStream* stream) { FullFormToNoteStream(cell.get(), stream); })
-               : std::string();
+    return rewritten(cellText, [&](ExprObject const* place) {
+        const bool isInFile = place->isList() && place->length() > 1 && isFileName(*place->part(1));
+        const ExprRef name = isInFile ? seenFrom(folder, *place->part(1), fileOf) : ExprRef();
+        return name ? ExprReplacePart(ExprRef(place), 1, name) : ExprRef(place);
+    });
+}
+
+std::set<std::string> TagsReferredTo(std::string_view cellText)
+{
+    std::set<std::string> tags;
+    rewritten(cellText, [&](ExprObject const* place) {
+        if (place->isString())
+            tags.insert(place->text());
+        return ExprRef(place);
+    });
+    return tags;
+}
+
+std::string ReferToNewTags(std::string_view cellText, std::map<std::string, std::string> const& newTags)
+{
+    return rewritten(cellText, [&](ExprObject const* place) {
+        auto const found = place->isString() ? newTags.find(place->text()) : newTags.end();
+        return found == newTags.end() ? ExprRef(place) : MakeStringExpr(found->second);
+    });
 }

@@ -20,6 +20,7 @@
 #include "Notebook/CellTags.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
@@ -232,12 +233,17 @@ bool DuplicateSelectedCells(Notebook& notebook)
     std::vector<LiveRef<cellRecord>> copies;
     {
         const std::vector<cellRecord*> cells = SelectedCells(notebook);
+        Clipboard copied, renamed;
+        copied.setCells(cells);
+        const bool hasNewTags = TakeWithOwnTags(notebook, {}, copied, renamed);
+        cellRecord const* taken = (hasNewTags ? renamed : copied).cells().first();
         cellRecord* const next = PlaceForNewCell(notebook);
         CellListEdit edit(notebook);
         std::unordered_map<cellRecord const*, cellRecord*> copyOf;
         cellRecord* around = nullptr; // the head of a group that the copies come to stand within
         for (cellRecord* const cell : cells) {
-            cellRecord& copy = edit.insert(DuplicateUnchanged(*cell, notebook), next);
+            cellRecord& copy = edit.insert(DuplicateUnchanged(*taken, notebook), next);
+            taken = taken->node.next;
             if (copyOf.empty() && next && copy.parentCell && CellIsInGroupOf(*copy.parentCell, *next))
                 around = copy.parentCell;
             auto const head = copyOf.find(cell->parentCell);

@@ -137,7 +137,7 @@ bool import(CommandCall& call)
         return false;
     Notebook* const target = call.notebook() ? call.notebook() : NewNotebook()->notebook();
     NoteSelectGapBehindCells(*target);
-    if (!PasteFromClipboard(*target, content))
+    if (!PasteFromClipboard(*target, content, {.keepsValue = KeepsValue::Formulas}))
         return false;
     if (target->display)
         target->display->scrollToSelection();

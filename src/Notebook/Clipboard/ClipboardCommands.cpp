@@ -303,10 +303,12 @@ bool ClearSelection(Notebook& notebook)
 bool ReplaceCells(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& clipboard,
                   cellRecord* next, PieceUse const& use)
 {
+    Clipboard renamed;
+    const bool hasNewTags = isOfUser(use) && TakeWithOwnTags(notebook, replaced, clipboard, renamed);
     std::vector<LiveRef<cellRecord>> placed;
     {
         CellListEdit edit(notebook);
-        placed = insertCopies(edit, notebook, clipboard, next);
+        placed = insertCopies(edit, notebook, hasNewTags ? renamed : clipboard, next);
         if (isOfUser(use))
             KeepLoneResults(placed);
         NoteDeselect(notebook);

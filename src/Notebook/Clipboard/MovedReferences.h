@@ -1,5 +1,5 @@
-// Links, numbers and values of other notebooks in what is pasted: they name files beside the notebook, and
-// mean the same ones wherever they come to stand.
+// Links, numbers and values of other cells, in what is pasted and around it: all of them mean the same cells
+// as before.
 #pragma once
 
 #include "Notebook/Clipboard/Clipboard.h"
@@ -7,3 +7,8 @@
 // Copies of the same, which name the files as seen from the folder of a notebook, empty for one without a
 // file. False where that changes nothing.
 bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, Clipboard& moved);
+
+// Copies of the same, which share no tag that somebody refers to with the cells of the notebook, but for
+// those that they replace. What refers to them among the copies follows. False where that changes nothing.
+bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& copied,
+                     Clipboard& renamed);
