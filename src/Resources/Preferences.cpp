@@ -1,6 +1,5 @@
 #include "Resources/Preferences.h"
 
-#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/Files/FileCalls.h"
 #include "Foundation/Files/Reach.h"
@@ -15,6 +14,7 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/FileNameTokens.h"
+#include "Resources/MergedSettings.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TextResources.h"
 
@@ -22,7 +22,6 @@
 #include <cstdio>
 #include <fstream>
 #include <iterator>
-#include <map>
 #include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -266,53 +265,13 @@ bool isChangedElsewhere()
     return known.path == GetCurrentPreferencesPath() && !(stampOf(known.path) == known);
 }
 
-// The rule of each option.
-using Settings = std::map<std::string, ExprRef, std::less<>>;
-
-Settings settingsIn(std::string const& text)
+OtherSettings settingsOfOthers()
 {
-    Settings settings;
-    const ExprRef call = ParseStringToExpr(text);
-    for (int i = 2; call && i <= call->length(); ++i)
-        if (ExprObject const* const rule = call->part(i); rule->isRule() && rule->text(1))
-            settings.emplace(rule->text(1), rule);
-    return settings;
-}
-
-// Where two copies of the program note something by themselves, the last one may stay.
-bool isNotedByProgram(std::string_view option)
-{
-    return option == "NotebooksMenu" || option.ends_with("Settings");
-}
-
-struct OtherSettings
-{
-    std::vector<ExprRef> changed, disputed; // the second ones were changed here as well
-};
-
-OtherSettings settingsChangedElsewhere()
-{
-    OtherSettings others;
     if (!isChangedElsewhere())
-        return others;
+        return {};
     std::ifstream file(GetCurrentPreferencesPath(), std::ios::binary);
-    const Settings theirs = settingsIn({std::istreambuf_iterator<char>(file), {}}),
-                   before = settingsIn(preferencesText(state().settings)),
-                   own = settingsIn(preferencesText(GetGlobalCellStyle()));
-    for (auto const& [option, rule] : theirs) {
-        const auto valueIn = [&name = option](Settings const& settings) {
-            const auto found = settings.find(name);
-            return found == settings.end() ? ExprRef() : ExprRef(found->second->part(2));
-        };
-        const ExprRef value(rule->part(2));
-        if (valueIn(before) == value || valueIn(own) == value)
-            continue;
-        if (valueIn(own) == valueIn(before))
-            others.changed.push_back(rule);
-        else if (!isNotedByProgram(option))
-            others.disputed.push_back(rule);
-    }
-    return others;
+    return SettingsChangedElsewhere(preferencesText(state().settings), preferencesText(GetGlobalCellStyle()),
+                                    {std::istreambuf_iterator<char>(file), {}});
 }
 
 void takeOver(std::vector<ExprRef> const& rules)
@@ -392,7 +351,7 @@ void SavePreferences(bool force)
     preferences.timer.reset();
     const bool mayAsk =
         preferences.question && !force && !ServerMode && globalOption(CellStyleCommand::MultilaunchWarning);
-    OtherSettings others = settingsChangedElsewhere();
+    OtherSettings others = settingsOfOthers();
     takeOver(others.changed);
     if (mayAsk && !others.disputed.empty())
         askBeforeWriting(std::move(others.disputed));

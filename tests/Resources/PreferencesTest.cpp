@@ -1,6 +1,7 @@
 #include "Resources/Preferences.h"
 
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MainLoop.h"
@@ -8,6 +9,7 @@
 #include "Foundation/VersionInformation.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
@@ -257,6 +259,50 @@ TEST_F(Preferences, TakeOverWhatAnotherCopyHasChanged)
     EXPECT_EQ(homePage(), "two");
     EXPECT_NE(text().find("\"two\""), std::string::npos);
     EXPECT_NE(text().find("ShowFrameRateCounter"), std::string::npos);
+}
+
+TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
+{
+    static int questions;
+    SetPreferencesQuestion([](std::string const&, std::function<void(bool)> answer) {
+        ++questions;
+        answer(true);
+    });
+    struct
+    {
+        char const *before, *theirs, *own, *merged;
+        int questions = 0;
+    } const cases[] = {
+        {"SpellingDictionaries->{\"CorrectWords\"->{\"a\"}}",
+         "SpellingDictionaries->{\"CorrectWords\"->{\"a\", \"theirs\"}}",
+         "SpellingDictionaries->{\"CorrectWords\"->{\"a\", \"own\"}, \"IncorrectWords\"->{\"b\"}}",
+         "SpellingDictionaries->{\"CorrectWords\"->{\"a\", \"own\", \"theirs\"}, "
+         "\"IncorrectWords\"->{\"b\"}}"},
+        {"EvaluatorNames->{\"A\"->{}, \"B\"->{}}", "EvaluatorNames->{\"B\"->{}, \"C\"->{}}",
+         "EvaluatorNames->{\"A\"->{}, \"B\"->{}, \"D\"->{}}",
+         "EvaluatorNames->{\"B\"->{}, \"D\"->{}, \"C\"->{}}"},
+        {"EvaluatorNames->{\"A\"->{}}", "EvaluatorNames->{\"A\"->{\"Executable\"->\"x\"}}",
+         "EvaluatorNames->{\"A\"->{\"Executable\"->\"y\"}}",
+         "EvaluatorNames->{\"A\"->{\"Executable\"->\"y\"}}", 1},
+        {"", "StyleSheetPath->{\"~~userbase/SystemFiles/FrontEnd/StyleSheets\", \"/theirs\"}",
+         "StyleSheetPath->{\"~~top/SystemFiles/FrontEnd/StyleSheets\", \"/own\"}",
+         "StyleSheetPath->{\"/own\", \"/theirs\"}"},
+    };
+    const auto fileWith = [](std::string const& rules) {
+        return "SetOptions[$FrontEnd" + (rules.empty() ? rules : ", " + rules) + "]";
+    };
+    for (auto const& [before, theirs, own, merged, asked] : cases) {
+        questions = 0;
+        root.write("FrontEnd/init.q", fileWith(before));
+        start();
+        root.write("FrontEnd/init.q", fileWith(theirs));
+        ApplyGlobalOptionChanges(StyleWithRule(GetGlobalCellStyle(), ParseStringToExpr(own).get(), nullptr));
+        PreferencesChanged(false);
+        timers.fire();
+        SavePreferences(false);
+        EXPECT_EQ(ParseStringToExpr(text()), ParseStringToExpr(fileWith(merged))) << text();
+        EXPECT_EQ(questions, asked) << own;
+    }
 }
 
 TEST_F(Preferences, OfAnotherCopyAreNotReplacedWithoutAsking)
