@@ -46,8 +46,8 @@ private:
     std::size_t at = 0;
 };
 
-// A large map is found in faster or slower by half, as it happens to lie in memory. Several take turns, and
-// the fastest round counts.
+// A large map is found in faster or slower by half, as it happens to lie in memory. So each round goes
+// through several.
 template <class Map>
 class MapsInTurn
 {
@@ -58,7 +58,7 @@ public:
         for (Map& map : maps)
             fill(map);
     }
-    Map& next() { return maps[(turn++ >> 18) % maps.size()]; }
+    Map& next() { return maps[(turn++ >> 14) % maps.size()]; }
 
 private:
     std::array<Map, 4> maps;

@@ -281,7 +281,8 @@ private:
             return previous->node.next;
         return index >= 0 && index < cells.size() ? cells.at(index) : nullptr;
     }
-    // Where the user has made the groups, the cell joins that of the shown one before it.
+    // Where the user has made the groups, the cell joins that of the shown one before it. It is in each group
+    // that goes on behind it, too.
     static cellRecord* groupAround(cellRecord const& coming)
     {
         cellRecord const* const previous = coming.node.previous;
@@ -289,11 +290,13 @@ private:
         cellRecord* shown = coming.node.previous;
         while (shown && shown->isHidden)
             shown = shown->parentCell;
-        if (!shown) {
-            cellRecord* const head = behind ? behind->parentCell : nullptr;
-            return head && previous && CellIsInGroupOf(*head, *previous) ? head : nullptr;
-        }
-        return behind && behind->parentCell == shown ? shown : shown->parentCell;
+        cellRecord* const joined = !shown                                  ? nullptr
+                                   : behind && behind->parentCell == shown ? shown
+                                                                           : shown->parentCell;
+        cellRecord* around = previous && behind ? behind->parentCell : nullptr;
+        while (around && !CellIsInGroupOf(*around, *previous))
+            around = around->parentCell;
+        return around && !(joined && CellIsInGroupOf(*around, *joined)) ? around : joined;
     }
 
     LiveRef<cellRecord> cell, next, previous;

@@ -166,6 +166,28 @@ TEST(CellGroups, ThatAreClosedAreAChangeWhereTheyCanBeSaved)
     }
 }
 
+TEST(CellGroups, MadeByHandStayWhenACellWasMadeWithinThem)
+{
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    ReadNotebookText(*notebook, FERef<StoredText>::make(R"(Notebook[{
+        Cell[CellGroupData[{Cell["A", "Text"],
+            Cell[CellGroupData[{Cell["B", "Text"],
+                Cell[CellGroupData[{Cell["C", "Text"], Cell["1", "Text"], Cell["2", "Text"]}, {2}]],
+                Cell["3", "Text"]}, {3}]],
+            Cell["4", "Text"]}, Open]]},
+        CellGrouping->Manual])"),
+                     ContentOrigin::ofUser());
+    const std::string before = test::cellsText(*notebook);
+    {
+        CellListEdit edit(*notebook);
+        edit.insert(DuplicateCell(*notebook->cells.first(), *notebook), notebook->cells.at(5));
+    }
+    EXPECT_EQ(notebook->cells.at(5)->parentCell, notebook->cells.at(1));
+    test::runNotebookSteps(*notebook, "!Undo");
+    NoteDeselect(*notebook);
+    EXPECT_EQ(test::cellsText(*notebook), before);
+}
+
 TEST(EditCell, MakesResultsTheUsersOwn)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(

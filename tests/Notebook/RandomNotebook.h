@@ -25,18 +25,26 @@ inline unsigned numberOr(char const* variable, unsigned otherwise)
 // says nothing of it.
 inline std::string cellsAlone(Notebook& notebook)
 {
-    static const std::regex breaks("\\n *"),
-        divided(R"re((StyleBox\["(?:[^"\\]|\\.)*)",("[^\]]*\]),StyleBox\["((?:[^"\\]|\\.)*",\2))re");
+    static const std::regex divided(
+        R"re((StyleBox\["(?:[^"\\]|\\.)*)",([^\]]*\]),StyleBox\["((?:[^"\\]|\\.)*",\2))re");
     std::string text;
     PutFileOptions options;
     options.copiesStored = false;
     options.lineWidth = -1;
     for (cellRecord& cell : notebook.cells) {
-        std::string written = std::regex_replace(WriteCellText(cell, options), breaks, "");
-        for (std::size_t at; (at = written.find(", ")) != written.npos;)
-            written.erase(at + 1, 1);
-        for (std::size_t size = 0; std::exchange(size, written.size()) != written.size();)
-            written = std::regex_replace(written, divided, "$1$3");
+        std::string written;
+        bool isAfterBreak = false;
+        for (char const character : WriteCellText(cell, options)) {
+            isAfterBreak = character == '\n' || (isAfterBreak && character == ' ');
+            if (!isAfterBreak && !(character == ' ' && written.ends_with(',')))
+                written += character;
+        }
+        while (written.find("StyleBox[") != written.rfind("StyleBox[")) {
+            std::string joined = std::regex_replace(written, divided, "$1$3");
+            if (joined.size() == written.size())
+                break;
+            written = std::move(joined);
+        }
         text += std::to_string(CellGroupDepth(cell)) + (cell.isHidden ? " hidden " : " ") + written + '\n';
     }
     return text;
@@ -167,6 +175,25 @@ public:
             "!NewRow",
             "!MoveNextPlaceHolder",
             "!FontWeight:\"Bold\"",
+            "!FontSize:18",
+            "!FontColor:RGBColor[1,0,0]",
+            "!PlainFace",
+            "!Style:\"DisplayFormula\"",
+            "!Style:\"Code\"",
+            "!Superscript",
+            "!Radical",
+            "!NewColumn",
+            "!CellParenthesize",
+            "!CellUnbracket",
+            "!ReplaceParent",
+            "!SelectionConvert:TraditionalForm",
+            "!SelectionConvert:InputForm",
+            "!DeletePreviousWord",
+            "!DeleteLineEnd",
+            "!InsertNewGraphic",
+            "!SelectNextWord",
+            "\"(x\"",
+            "\"x^2 \"",
         };
         return std::string(steps[below(std::size(steps))]);
     }
@@ -216,6 +243,17 @@ private:
             "Cell[\"ba\", \"Text\", Deletable->False]",
             "Cell[\"a b\", \"Input\", CellOpen->False]",
             "Cell[BoxData[{}], \"Input\"]",
+            "foo[x]",
+            "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
+            "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",
+            "Cell[CellGroupData[{Cell[\"Shut\", \"Section\"], Cell[\"in\", \"Text\"]}, Closed]]",
+            "Cell[CellGroupData[{Cell[\"Part\", \"Section\"], Cell[\"1\", \"Text\"], Cell[\"2\", \"Text\"]}, "
+            "{2}]]",
+            R"(Cell[TextData[{"a ", StyleBox["bold one", FontWeight->"Bold"], " b"}], "Text", CellTags->"a"])",
+            R"(Cell["on two\nlines", "Text", Background->RGBColor[1,1,0]])",
+            R"(Cell[BoxData[{RowBox[{"a", "+", "b"}], "\n", RowBox[{"f", "[", "\"s\"", "]"}]}], "Input"])",
+            R"(Cell[BoxData[GridBox[{{"a", "b", "c"}, {"d", "e", "f"}}]], "Output"])",
+            R"(Cell[BoxData[GraphicsBox[{DiskBox[{0, 0}], InsetBox["r", {0, 0}]}, Axes->True]], "Output"])",
             "foo[x]",
             "Cell[BoxData[RowBox[{\"a\", Cell[BoxData[FractionBox[\"x\", \"y\"]]], \"b\"}]], \"Input\"]",
             "Cell[BoxData[GridBox[{{\"a\", Cell[BoxData[\"\"]]}, {\"c\", \"d\"}}]], \"Input\"]",

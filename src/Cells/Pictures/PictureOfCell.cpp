@@ -200,7 +200,7 @@ private:
 std::vector<FERef<Sound>> soundsOf(cellRecord& cell)
 {
     const CellScope scope(cell);
-    auto const* const picture = dynamic_cast<PictureContent const*>(scope.native());
+    auto const* const picture = dynamic_cast<PictureContent const*>(&scope.shown());
     return picture ? picture->sounds() : std::vector<FERef<Sound>>();
 }
 
