@@ -422,6 +422,22 @@ void startMaxima()
          " (values))\n(display2d: false, linel: 100000, kill(labels))$");
 }
 
+// Behind an error of syntax maxima repeats the code, and calls each blank in it Space.
+void sendPrinted(std::string const& text)
+{
+    static bool isCode = false;
+    std::string shown;
+    for (std::size_t start = 0, end; start < text.size(); start = end) {
+        end = std::min(text.find('\n', start), text.size() - 1) + 1;
+        std::string line = text.substr(start, end - start);
+        for (std::size_t blank; isCode && (blank = line.find("Space")) != line.npos;)
+            line.replace(blank, 5, " ");
+        isCode = line.starts_with("incorrect syntax: ");
+        shown += line;
+    }
+    send("TextPacket", shown);
+}
+
 // Lines that are printed show at once, and stay when the user stops what would come behind them.
 void showPrinted()
 {
@@ -429,7 +445,7 @@ void showPrinted()
     std::size_t const end = arrived.rfind('\n', other) + 1;
     if (arrived.find_first_not_of(" \n") >= end)
         return;
-    send("TextPacket", arrived.substr(0, end));
+    sendPrinted(arrived.substr(0, end));
     arrived.erase(0, end);
 }
 
@@ -611,7 +627,7 @@ void show(std::string said, std::string const& number)
 {
     std::size_t const name = said.find("(%o" + number + ") ");
     if (std::string const printed = said.substr(0, name); printed.find_first_not_of(" \n") != printed.npos)
-        send("TextPacket", printed);
+        sendPrinted(printed);
     if (name == said.npos)
         return;
     said.erase(said.find_last_not_of('\n') + 1);
@@ -633,7 +649,7 @@ bool answerQuestion(Answer const& question)
 
 // What people bring along from the program's own calculator, and maxima takes otherwise without a word.
 
-std::string explainBrackets(std::string const& statement, std::string const&)
+std::string explainBrackets(std::string const& statement)
 {
     constexpr std::string_view functions =
         " Cos Det Exp Expand Factor Fit Integrate Inverse ListLinePlot ListPlot Log Mean Plot Simplify Sin "
@@ -659,6 +675,31 @@ std::string explainEquation(std::string const& statement, std::string const&)
     return name + " = ... is an equation for maxima. " + name + ": ... gives " + name + " a value.";
 }
 
+std::string explainSets(std::string const& statement, std::string const& said)
+{
+    std::size_t const start = statement.find('{'), end = statement.rfind('}');
+    if (start == statement.npos || end == statement.npos || end < start)
+        return {};
+    std::string typed = statement.substr(start, end + 1 - start);
+    std::erase(typed, ' ');
+    if (said.find(typed) != said.npos)
+        return {};
+    return "Maxima takes {...} for a set: it sorts the values, and keeps equal ones once. In a list, [...], "
+           "all "
+           "stay in their places.";
+}
+
+std::string explainPlots(std::string const& statement, std::string const&)
+{
+    constexpr char const* functions[] = {"plot2d(", "plot3d(", "draw2d(", "draw3d("};
+    if (std::ranges::none_of(functions,
+                             [&](char const* name) { return statement.find(name) != statement.npos; }))
+        return {};
+    return "Maxima shows plots in a window of their own. The program's own calculator plots in the notebook, "
+           "as "
+           "in Plot[Sin[x], {x, 0, 10}]: choose Evaluation | Cell's Kernel | Local.";
+}
+
 std::string explainMatrices(std::string const& statement, std::string const& said)
 {
     if (said.find(") matrix(", said.rfind("(%o")) == said.npos)
@@ -682,17 +723,25 @@ std::string explainMatrices(std::string const& statement, std::string const& sai
     return {};
 }
 
-// Once is enough.
+// The brackets are a mistake each time. All else can be meant: it is told of one statement, and again only
+// where that is evaluated anew, which takes away what was told.
 void explain(std::string const& statement, std::string const& said)
 {
-    static std::vector<std::string (*)(std::string const&, std::string const&)> explanations = {
-        explainBrackets, explainEquation, explainMatrices};
-    for (auto each = explanations.begin(); each != explanations.end(); ++each)
-        if (std::string const text = (*each)(statement, said); !text.empty()) {
-            send("TextPacket", text);
-            explanations.erase(each);
-            return;
+    struct Explanation
+    {
+        std::string (*textFor)(std::string const&, std::string const&);
+        std::string told = {};
+    };
+    static Explanation explanations[] = {{explainEquation}, {explainSets}, {explainMatrices}, {explainPlots}};
+    std::string text = explainBrackets(statement);
+    for (Explanation& each : explanations)
+        if (text.empty() && (each.told.empty() || each.told == statement)) {
+            text = each.textFor(statement, said);
+            if (!text.empty())
+                each.told = statement;
         }
+    if (!text.empty())
+        send("TextPacket", text);
 }
 
 // False when it was aborted. Whatever maxima makes of a statement, all that it says up to a new mark belongs

@@ -237,24 +237,36 @@ TEST(Evaluation, TheKernelOfTheDocumentationAnswersAndStops)
 }
 
 // What the calculator's language has otherwise comes back without an error.
-TEST(Evaluation, MaximaTellsOnceWhatItWritesOtherwise)
+TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
 {
     test::connectKernels();
     std::string answers = Echo;
     answers.replace(answers.find("<%s>"), 4, "matrix(%s)");
+    answers.insert(answers.find("spin*"),
+                   R"(c*) printf 'incorrect syntax: d is not an infix operator\ncSpaced;\n  ^\n' ;;)");
     const StandIn maxima("maxima", answers);
     configureMaximaWithOptions();
     const auto notebook = test::makeNotebook(
-        R"nb(Cell["a >= 2; solve(a = 2, a); a: b = 2; x[1]; 2*A; A^^2; f(A*2)", "Input"],
+        R"nb(Cell["a >= 2; solve(a = 2, a); a: b = 2; x[1]; 2*A; A^^2; f(A*2); {5,6}", "Input"],
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
-           Cell["Mean[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"])nb");
+           Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
+           Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
+           Cell["c d", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
-    ASSERT_TRUE(test::evaluateAll(*notebook));
-    std::string remarks;
-    for (cellRecord& cell : notebook->cells)
-        if (cell.styleName == InternCString("Print"))
-            remarks += NString(TextOfCell(cell)).toUTF8().substr(0, 10) + ';';
-    EXPECT_EQ(remarks, "a = ... is;Maxima wri;Maxima cal;") << stylesOf(*notebook);
+    // Results take the place of what was told before.
+    for (const char* const time : {"first", "again"}) {
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        std::string remarks;
+        for (cellRecord& cell : notebook->cells)
+            if (cell.styleName == InternCString("Print"))
+                remarks += NString(TextOfCell(cell)).toUTF8() + '\n';
+        const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
+        for (const char* const told :
+             {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
+              "{...} for a set", "plots in the notebook", "\nc d;"})
+            EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 9) << time << ": " << remarks;
+    }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }
