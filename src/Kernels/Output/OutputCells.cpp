@@ -112,12 +112,12 @@ cellRecord* endOfOutput(cellRecord& input, KernelTask const* task)
     return next;
 }
 
-// A closed group that shows its head alone goes on hiding what the head brings.
+// Groups that are closed stay so, whatever is evaluated in there.
 bool staysHidden(cellRecord const& input)
 {
     const int actions =
         GetCellStyleInt(input.notebook().style(), CellStyleCommand::EvaluationCompletionAction);
-    return !input.isHidden && CellGroupState(input) == GroupState::Closed && !(actions & ScrollToOutput);
+    return (input.isHidden || CellGroupState(input) == GroupState::Closed) && !(actions & ScrollToOutput);
 }
 
 // Two clicks at a result hide its input.
