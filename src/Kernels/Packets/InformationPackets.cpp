@@ -2,6 +2,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellKinds.h"
 #include "Cells/CellScope.h"
+#include "Cells/CellStyles.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -176,11 +177,16 @@ void importFile(PacketCall& call)
     if (!TakeCellsOfFiles({call.path()}, content) || !notebook)
         return;
     // What an evaluation shows in its own notebook is output.
-    if (!call.task || !call.task->place.listedCell() || call.task->place.notebook != notebook)
+    if (!call.task || !call.task->place.listedCell() || call.task->place.notebook != notebook) {
         PasteFromClipboard(*notebook, content);
-    else
-        for (cellRecord const& cell : content.cells())
-            ShowCell(call, cell);
+        return;
+    }
+    using enum CellStyleCommand;
+    for (cellRecord& cell : content.cells()) {
+        for (const CellStyleCommand ofUser : {GeneratedCell, CellAutoOverwrite, CellGroupingRules})
+            SetOwnCellStyle(cell, SetCellStyleFlag(cell.ownStyle(), ofUser, false));
+        ShowCell(call, cell);
+    }
 }
 
 void showTooltip(PacketCall& call)
