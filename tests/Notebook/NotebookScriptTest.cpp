@@ -1,4 +1,5 @@
 #include "Support/NotebookScript.h"
+#include "Cells/CellOperations.h"
 #include "Support/Fixtures.h"
 
 class NotebookFixture : public testing::TestWithParam<std::filesystem::path>
@@ -11,6 +12,22 @@ TEST_P(NotebookFixture, GivesTheExpectedCells)
 
 INSTANTIATE_TEST_SUITE_P(Notebook, NotebookFixture, testing::ValuesIn(test::fixtures("Notebook", ".steps")),
                          test::fixtureName);
+
+// A person scrolls there first, and opens the group.
+TEST(NotebookSteps, ClickWhereverTheNotebookShowsSomething)
+{
+    std::string cells, words = "word";
+    for (int i = 1; i <= 90; ++i, words += i % 7 ? " and another" : "")
+        cells += "Cell[\"" + words + "\", \"Text\"], ";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        cells + R"(Cell[CellGroupData[{Cell["a", "Section"], Cell["b", "Text"]}, Closed]])");
+    for (const int number : {90, 3, 45, 89, 46}) {
+        EXPECT_EQ(test::runNotebookSteps(*notebook, "@" + std::to_string(number) + " x"), "");
+        const std::u16string text(TextOfCell(*notebook->cells.at(number - 1)));
+        EXPECT_NE(text.find(u'x'), text.npos) << number;
+    }
+    EXPECT_EQ(test::runNotebookSteps(*notebook, "@92"), "no such place in the notebook\n");
+}
 
 TEST(NotebookSteps, TellOfKeysThatOnlyTheWholeProgramHas)
 {

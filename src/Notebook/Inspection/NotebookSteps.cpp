@@ -33,10 +33,11 @@ private:
     void press(StepPress const& press, int clickCount) override
     {
         cellRecord* const cell = press.cell > 0 ? notebook.cells.at(press.cell - 1) : nullptr;
-        if (!cell || press.from.isCharacter)
+        if (!cell || cell->isHidden || press.from.isCharacter)
             return complain("no such place in the notebook");
         NotebookView& view = shown().view();
-        view.update();
+        if (!bringIntoView(view, *cell, pointOf(press.from).y))
+            return complain("no such place in the notebook");
         const std::unique_ptr<NotePress> following =
             NoteClick(notebook, {cell, pointOf(press.from), clickCount, press.modifiers});
         if (!following)
@@ -48,6 +49,19 @@ private:
         following->release(view, end);
     }
 
+    // A press that begins beside the window would select all cells on the way.
+    bool bringIntoView(NotebookView& view, cellRecord const& cell, FixCoord below) const
+    {
+        view.update();
+        // What comes into view gets its height, which may move the cell on.
+        for (int attempt = 0; attempt < 4; ++attempt) {
+            const FixCoord place = view.placeOf(cell).y + below;
+            if (place >= 0 && place < view.area().bottom)
+                return true;
+            view.scrollTo(notebook.cells.topOf(cell) + below);
+        }
+        return false;
+    }
     static NPoint pointOf(StepPlace const& place)
     {
         return {PointsToFixCoord(place.x), PointsToFixCoord(place.y)};
