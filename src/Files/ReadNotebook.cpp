@@ -12,6 +12,7 @@
 #include "Files/LineEnds.h"
 #include "Files/MergeConflicts.h"
 #include "Files/NotebookScanner.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/ReadCell.h"
 #include "Files/TextFiles.h"
@@ -351,7 +352,7 @@ void readAs(Notebook::FileKind kind, Notebook& notebook, std::string text, FileF
             ReportError(TextResource::notebookCutOff,
                         std::filesystem::path(notebook.origin->file).filename().string());
         if (merged)
-            notebook.setModified(true); // saving takes the marks out of the file
+            MarkAsModifiedByFile(notebook); // saving takes the marks out of the file
         tellOfOldVersion(notebook, file->text());
     }
     notebook.fileKind = kind;

@@ -295,6 +295,16 @@ TEST_F(Opening, KeepsWhatAnOpenFileHasLost)
     folder.write("a.nb", R"(Notebook[{Cell["another version", "Text"]}])");
     EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_FALSE(notebook.isModified());
+    // Nobody has changed anything in a merge that is given up again.
+    folder.write("a.nb", "Notebook[{\n<<<<<<< a\nCell[\"ours\", \"Text\"]\n=======\nCell[\"theirs\", "
+                         "\"Text\"]\n>>>>>>> b\n}]");
+    for (int look = 0; look < 2; ++look) {
+        EXPECT_EQ(lookAt(notebook), u"ours");
+        EXPECT_TRUE(notebook.isModified()) << "the file holds the marks";
+    }
+    folder.write("a.nb", R"(Notebook[{Cell["another version", "Text"]}])");
+    EXPECT_EQ(lookAt(notebook), u"another version");
+    EXPECT_FALSE(notebook.isModified());
     // What was typed meanwhile is not for others to replace.
     std::filesystem::remove(path);
     lookAt(notebook);

@@ -151,18 +151,32 @@ FileChange changeOf(std::string const& path, FileStamp const& known,
     return isWhole ? FileChange::NewVersion : FileChange::Damage;
 }
 
-// Notebooks that count as modified for what has become of their files alone, and when they were marked.
-std::unordered_map<int, double>& markedNotebooks()
+struct FileMark
 {
-    static Everlasting<std::unordered_map<int, double>> only;
+    double time = 0;     // when the notebook was marked
+    bool isRead = false; // for what stands in the file itself
+};
+
+// Notebooks that count as modified for their files alone.
+std::unordered_map<int, FileMark>& markedNotebooks()
+{
+    static Everlasting<std::unordered_map<int, FileMark>> only;
     return *only;
 }
 
-bool isOnlyMarked(Notebook const& notebook)
+// Null once the user has changed something.
+FileMark const* markOf(Notebook const& notebook)
 {
     auto const found = markedNotebooks().find(notebook.number);
-    return found != markedNotebooks().end() && notebook.isModified() &&
-           found->second == NotebookChangeTime(notebook);
+    const bool isMarked = found != markedNotebooks().end() && notebook.isModified() &&
+                          found->second.time == NotebookChangeTime(notebook);
+    return isMarked ? &found->second : nullptr;
+}
+
+void mark(Notebook& notebook, bool isRead)
+{
+    notebook.setModified(true);
+    markedNotebooks()[notebook.number] = {NotebookChangeTime(notebook), isRead};
 }
 
 // Whose windows tell of a change at the bottom.
@@ -184,10 +198,11 @@ void readAgain(LiveRef<Notebook> const& notebook)
 
 void showChange(Notebook& notebook, FileChange change)
 {
-    const bool isMarked = isOnlyMarked(notebook), isUntouched = isMarked || !notebook.isModified();
+    FileMark const* const marked = markOf(notebook);
+    const bool isUntouched = marked || !notebook.isModified(), isRead = marked && marked->isRead;
     const bool isBusy =
         GetEvaluationServices().hasRunningEvaluation(notebook) || NoteDialog::isModalRunning();
-    if (isMarked && (change == FileChange::None || change == FileChange::NewVersion))
+    if (marked && (change == FileChange::NewVersion || (change == FileChange::None && !isRead)))
         notebook.setModified(false);
     if (toldNotebooks().erase(notebook.number) > 0)
         ShowStatusText(notebook, {});
@@ -195,10 +210,8 @@ void showChange(Notebook& notebook, FileChange change)
         return;
     if (change == FileChange::NewVersion && isUntouched && !isBusy)
         return readAgain(notebook);
-    if (change != FileChange::NewVersion && isUntouched) {
-        notebook.setModified(true);
-        markedNotebooks()[notebook.number] = NotebookChangeTime(notebook);
-    }
+    if (change != FileChange::NewVersion && isUntouched)
+        mark(notebook, isRead);
     toldNotebooks().insert(notebook.number);
     const MessageArgument path[] = {notebook.filePath};
     ShowStatusText(notebook, change == FileChange::Absence
@@ -206,6 +219,11 @@ void showChange(Notebook& notebook, FileChange change)
                                  : NString(GetTextResourceString(TextResource::fileChangedUnderneath)));
 }
 
+}
+
+void MarkAsModifiedByFile(Notebook& notebook)
+{
+    mark(notebook, true);
 }
 
 void FollowFileOfNotebook(LiveRef<Notebook> notebook)

@@ -6,6 +6,10 @@
 
 class Notebook;
 
+// Its file is to be saved as it is, though the user has changed nothing. Another version of the file ends
+// that.
+void MarkAsModifiedByFile(Notebook& notebook);
+
 // For one that somebody looks at. Without changes of its own it is read again, in the same place; with
 // changes its window tells of it. Where the file has gone or lacks its end, the notebook stays as it is, and
 // counts as modified until the file is whole. Nobody waits for the file's folder.
