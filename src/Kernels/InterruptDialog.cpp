@@ -1,3 +1,4 @@
+#include "Foundation/ShellState.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
@@ -89,11 +90,15 @@ void ShowInterruptDialog(InterruptKind kind, Kernel& kernel)
 {
     InterruptProtocol const& asked = kernel.interrupt;
     const bool isAnswered = asked.wantsAbort || asked.wantsSubsession || asked.wantsReturn;
-    if (!isAnswered)
+    if (isAnswered)
+        return;
+    NoteDialog* const dialog =
         NoteDialog::create(FERef<InterruptDialog>::make(kernel, kind),
                            {.owner = WindowThatAsks(kernel),
                             .instanceKey = kernel.number,
                             .geometry = {.margins = CellStyleCommand::InterruptSettingsWindowMargins}});
+    if (dialog && NoDialogMode)
+        dialog->cancel();
 }
 
 // The cell comes into view: of sixty integrals nobody knows which one is meant.

@@ -72,7 +72,9 @@ bool CheckKernelLink(KernelRef kernel)
         if (kernel->process <= 0 || FEIsProcessAlive(kernel->process))
             return true;
         return closeAndReport(kernel, TextResource::kernelLaunchFailed, name, programOf(*kernel));
-    case SYErrorClosed:
+    case SYErrorClosed: // of its own accord
+        if (TakesInputsAlong(*kernel))
+            return closeAndReport(kernel, TextResource::kernelLinkDied, name, "");
         QuitKernel(kernel, false);
         return false;
     case SYErrorDead:

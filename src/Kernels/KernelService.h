@@ -29,3 +29,5 @@ bool IsStarted(KernelRef kernel);
 // Closes the kernel. What waits in its queue goes to a new one of the same name, unless the user has asked or
 // wants it dropped (ClearEvaluationQueueOnKernelQuit).
 void QuitKernel(KernelRef kernel, bool isAsked);
+// Whether something waits that nobody would evaluate then.
+bool TakesInputsAlong(Kernel const& kernel);

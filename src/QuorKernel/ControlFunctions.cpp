@@ -358,6 +358,11 @@ ExprRef quit(ExprObject const*, Data&)
     throw QuitSignal();
 }
 
+ExprRef abort(ExprObject const*, Data&)
+{
+    throw AbortSignal();
+}
+
 ExprRef evaluated(ExprObject const* call, Data&)
 {
     return call->length() == 1 ? call->part(1) : nullptr;
@@ -448,6 +453,7 @@ constexpr FunctionRow rows[] = {
     {"ReleaseHold", releaseHold, true},
     {"Return", returnValue},
     {"Quit", quit},
+    {"Abort", abort},
     {"Pause", pause},
     {"TimeConstrained", constrainTime, true},
     {"And", combine<Symbol::False>, true},

@@ -1,6 +1,7 @@
 // From a notebook's cells to a kernel and back.
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NString.h"
+#include "Foundation/TextResourceNames.h"
 #include "Support/ErrorOutput.h"
 #include "Support/Evaluating.h"
 
@@ -770,6 +771,21 @@ TEST(Evaluation, TellsTheAuthorOfAKernelWhatIsWrong)
         EXPECT_TRUE(test::evaluateAll(*notebook));
         const std::string said = NString(GetLastError().text).toUTF8();
         EXPECT_NE(said.find(answer), said.npos) << said;
+    }
+}
+
+// Nothing is lost with a kernel that quits at the end.
+TEST(Evaluation, TellsOfInputsThatAKernelLeavesWhenItQuits)
+{
+    test::connectKernels();
+    for (const bool isLast : {true, false}) {
+        RecordErrorQuietly(TextResource::cantUndoThat);
+        const auto notebook =
+            test::makeNotebook(R"(Cell[BoxData["1"], "Input"], Cell[BoxData["Quit[]"], "Input"])" +
+                               std::string(isLast ? "" : R"(, Cell[BoxData["2"], "Input"])"));
+        EXPECT_TRUE(test::evaluateAll(*notebook));
+        const std::string said = NString(GetLastError().text).toUTF8();
+        EXPECT_EQ(said.find("has stopped") == said.npos, isLast) << said;
     }
 }
 

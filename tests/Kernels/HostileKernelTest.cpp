@@ -12,6 +12,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/InterruptProtocol.h"
@@ -22,8 +23,10 @@
 #include "Kernels/Output/PrintedText.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
 #include "Platform/EventLoop.h"
 #include "Platform/MacWindow.h"
@@ -321,6 +324,46 @@ TEST(HostileKernel, EachQuestionIsAnswered)
     EXPECT_FALSE(dialog->isVisible());
     CloseInputDialog(*pretended.kernel);
     NoDialogMode = isSilent;
+}
+
+// A report that is made at night goes on, and says what it was asked.
+TEST(HostileKernel, AQuestionThatNobodySeesIsAnsweredAndTold)
+{
+    const bool wasSilent = std::exchange(NoDialogMode, true);
+    const struct
+    {
+        char const *packet, *answer, *told;
+    } questions[] = {
+        {R"(InputPacket["How many?"])", R"(EnterTextPacket["Abort[]"])", "How many? [Cancel]"},
+        {R"(InputStringPacket["Your name?"])", R"(TextPacket[""])", "Your name? [Cancel]"},
+        {R"(MenuPacket[1, "Interrupt> "])", R"("c")", "Your name? [Cancel]"},
+    };
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    for (auto const& [packet, answer, told] : questions) {
+        pretended.send(ParseStringToExpr(packet));
+        pretended.serve();
+        ASSERT_TRUE(test::eventually([&] {
+            ServiceKernels();
+            return SYReady(pretended.end.get());
+        })) << packet;
+        EXPECT_EQ(ReadExprFromLink(pretended.end.get())->debugPrint(), answer);
+        EXPECT_EQ(GetLastError().text, told);
+    }
+    NoDialogMode = wasSilent;
+}
+
+TEST(HostileKernel, AWindowWithoutTitleTellsThatItsNotebookIsEvaluated)
+{
+    test::connectKernels();
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::WindowTitle, "None"));
+    const FERef<NotebookWindow> window = FERef<NotebookWindow>::make(*notebook);
+    PretendedKernel pretended;
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    const std::string object = "NotebookObject[$FrontEnd, " + std::to_string(notebook->number) + "]";
+    const std::string told = pretended.ask("NotebookInformation[" + object + "]");
+    EXPECT_NE(told.find("(Running"), told.npos) << told;
 }
 
 // Timers may fire early, as those of this loop do. A kernel that was just not listening was never told again.

@@ -22,17 +22,25 @@ namespace {
 
 using TaskQueue = std::deque<std::unique_ptr<KernelTask>>;
 
-// Evaluations that had not begun. A kernel that never got to evaluate anything takes its queue along: the
-// next one would fail as well.
+bool isWaitingInput(std::unique_ptr<KernelTask> const& task)
+{
+    return !task->isStarted && !task->isLevel && task->isUsersAct;
+}
+
+// A kernel that never got to evaluate anything takes its queue along: the next one would fail as well.
+bool leavesQueue(Kernel const& kernel)
+{
+    return !kernel.isStartingUp &&
+           !GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ClearEvaluationQueueOnKernelQuit);
+}
+
 TaskQueue takeQueue(Kernel& kernel)
 {
     TaskQueue waiting;
-    const bool isDropped =
-        GetCellStyleBool(GetGlobalCellStyle(), CellStyleCommand::ClearEvaluationQueueOnKernelQuit);
-    if (isDropped || kernel.isStartingUp)
+    if (!leavesQueue(kernel))
         return waiting;
     for (std::unique_ptr<KernelTask>& task : kernel.root.queue)
-        if (!task->isStarted && !task->isLevel && task->isUsersAct)
+        if (isWaitingInput(task))
             waiting.push_back(std::move(task));
     std::erase(kernel.root.queue, nullptr);
     return waiting;
@@ -101,6 +109,11 @@ void sayGoodbye(Kernel const& kernel)
     SYFlush(link);
 }
 
+}
+
+bool TakesInputsAlong(Kernel const& kernel)
+{
+    return !leavesQueue(kernel) && std::ranges::any_of(kernel.root.queue, isWaitingInput);
 }
 
 void QuitKernel(KernelRef kernel, bool isAsked)

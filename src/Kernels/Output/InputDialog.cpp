@@ -1,6 +1,6 @@
 #include "Kernels/Output/InputDialog.h"
 
-#include "Foundation/Errors/Messages.h"
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
@@ -121,8 +121,11 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
                             .geometry = {.margins = CellStyleCommand::InputSettingsWindowMargins}});
     if (dialog && size.x > 0 && size.y > 0)
         dialog->sizeTo(size.x, size.y);
-    if (dialog && NoDialogMode)
+    if (dialog && NoDialogMode) {
+        const NString answer = dialog->item(Item::Cancel).text();
+        ReportConsoleError(NString(question).append(u" [").append(answer).append(u"]"), 0);
         dialog->cancel();
+    }
 }
 
 void CloseInputDialog(Kernel const& kernel)

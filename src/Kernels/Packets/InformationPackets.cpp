@@ -72,9 +72,10 @@ void notebookInformation(PacketCall& call)
         const double time = double(FileModificationTime(notebook.filePath));
         rules.push_back(NamedValueExpr("FileModificationTime", MakeRealExpr(UnixTimeTo1900Time(time))));
     }
-    // The window itself shows it a little later.
+    // The window itself shows it a little later, or none at all. Whoever waits for an evaluation reads it
+    // here.
     NString const title =
-        notebook.window() ? NoteWindowTitle(notebook, TitleUse::Window) : NString(notebook.name);
+        notebook.window() ? NoteWindowTitle(notebook, TitleUse::Menu) : NString(notebook.name);
     rules.push_back(NamedValueExpr("WindowTitle", MakeStringExprFromUnicode(title)));
     rules.push_back(NamedValueExpr("MemoryModificationTime", MakeRealExpr(NotebookChangeTime(notebook))));
     rules.push_back(NamedValueExpr("ModifiedInMemory", TruthExpr(notebook.isModified())));
