@@ -44,7 +44,9 @@ bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll)
     const QPointer<QWidget> below = isShown ? parent->toolkitWidget() : QApplication::activeWindow();
     if (below)
         dialog.windowHandle()->setTransientParent(below->windowHandle());
-    dialog.setWindowModality(isShown && !blocksAll ? Qt::WindowModal : Qt::ApplicationModal);
+    // Who waits for an earlier dialog has its answer only after this one's: nobody may give it meanwhile.
+    const bool blocksOne = isShown && !blocksAll && !ModalScope::isNested();
+    dialog.setWindowModality(blocksOne ? Qt::WindowModal : Qt::ApplicationModal);
     if (!qobject_cast<QMessageBox*>(&dialog)) // a question is answered by who has seen it
         InputQueue::shared().handKeysTo(dialog.windowHandle());
     const bool isAccepted = dialog.exec() == QDialog::Accepted;

@@ -4,7 +4,8 @@
 class MacWindow;
 class QDialog;
 
-// Blocks the window, or all without one, until the dialog is closed. Answers whether it was accepted.
+// Blocks the window until the dialog is closed; all without one, and while another dialog is open. Answers
+// whether it was accepted.
 bool RunSystemDialog(QDialog& dialog, MacWindow* parent, bool blocksAll = false);
 // The toolkit and the print system keep there what their dialogs remember. While its disk is silent the user
 // is told.
