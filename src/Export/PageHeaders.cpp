@@ -75,12 +75,13 @@ public:
     {}
 
     // For the next page, whose number it may show. It is read once: what is in it may take long to come.
-    void prepare()
+    void prepare(FixCoord width)
     {
         if (!std::exchange(isRead, true))
             read();
         if (!cell)
             return;
+        cell->inlineHost->formatWidth = std::max(width - margins.left - margins.right, FixCoordsPerPoint);
         formatAnew(*cell);
         ValidateCell(*cell);
         const FixCoord room = area.width() - margins.left - margins.right - cell->measures.width;
@@ -89,6 +90,8 @@ public:
 
     explicit operator bool() const { return bool(cell); }
     FixCoord height() const { return cell->measures.height; }
+    FixCoord start() const { return left; }
+    FixCoord end() const { return left + cell->measures.width; }
     FixCoord firstLine() const { return cell->frame.content.top + cell->measures.baseline; }
 
     void draw(NGraphics& graphics, FixCoord top) const
@@ -119,8 +122,6 @@ private:
         ValidateCell(*cell);
         // Only now is its style known.
         margins = ScaledSides(cell->style(), CellMargins);
-        cell->inlineHost->formatWidth =
-            std::max(area.width() - margins.left - margins.right, FixCoordsPerPoint);
     }
 
     static void formatAnew(cellRecord& cell)
@@ -160,28 +161,59 @@ std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool is
     return place->second;
 }
 
+// Beside each other: where they would meet, each has its share of the width.
+void RunningHeads::prepareBand(Band const& band, bool isLeft)
+{
+    constexpr FixCoord gap = 10 * FixCoordsPerPoint;
+    std::vector<Item>& items = itemsOf(band, isLeft);
+    const FixCoord width = areas.on(isLeft).width();
+    Item const* before = nullptr;
+    bool meet = false;
+    for (Item& item : items) {
+        item.prepare(width);
+        if (!item)
+            continue;
+        meet |= before && before->end() + gap > item.start();
+        before = &item;
+    }
+    if (!meet)
+        return;
+    const int shares = items[1] ? 3 : 2; // what stands in the middle has as much at both sides
+    for (Item& item : items)
+        item.prepare((width - (shares - 1) * gap) / shares);
+}
+
 void RunningHeads::drawBand(NGraphics& graphics, Band const& band, bool isLeft)
 {
     sCellStyle const* const style = notebook.style();
     const NRect paper = GetNotebookPaperRect(style), text = areas.on(isLeft);
     const NPoint distances = GetCellStylePoint(style, band.distances);
     const FixCoord distance = isLeft ? distances.x : distances.y;
-    FixCoord top = text.top, bottom = 0, spacing = 0;
-    for (Item const& cell : itemsOf(band, isLeft)) {
-        if (!cell)
-            continue;
-        const FixCoord cellTop = topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
-        cell.draw(graphics, cellTop);
-        top = bottom == 0 ? cellTop : std::min(top, cellTop);
-        bottom = std::max(bottom, cellTop + cell.height());
-        spacing = std::max(spacing, band.isFooter ? cell.margins.top : cell.margins.bottom);
-    }
-    if (!GetCellStyleBools(style, band.lines)[isLeft ? 0 : 1])
-        return;
-    if (bottom == 0)
+    const auto topOf = [&](Item const& cell) {
+        return topInBand(band, paper, text, distance, cell.height(), cell.firstLine());
+    };
+    std::vector<Item> const& items = itemsOf(band, isLeft);
+    const bool hasLine = GetCellStyleBools(style, band.lines)[isLeft ? 0 : 1];
+    FixCoord top = paper.bottom, bottom = paper.top, spacing = 0;
+    for (Item const& cell : items)
+        if (cell) {
+            top = std::min(top, topOf(cell));
+            bottom = std::max(bottom, topOf(cell) + cell.height());
+            spacing = std::max(spacing, band.isFooter ? cell.margins.top : cell.margins.bottom);
+        }
+    if (top > bottom)
         top = bottom = topInBand(band, paper, text, distance, 0, 0);
+    // Narrow margins have them nearer to the edge than asked, and not upon the text.
+    const FixCoord between = hasLine ? spacing : 0;
+    const FixCoord moved = band.isFooter ? std::clamp(text.bottom - (top - between), 0, paper.bottom - bottom)
+                                         : -std::clamp(bottom + between - text.top, 0, top - paper.top);
+    for (Item const& cell : items)
+        if (cell)
+            cell.draw(graphics, topOf(cell) + moved);
+    if (!hasLine)
+        return;
     constexpr FixCoord thin = 2;
-    const FixCoord y = band.isFooter ? top - spacing : bottom + spacing;
+    const FixCoord y = moved + (band.isFooter ? top - spacing : bottom + spacing);
     const NPoint ends[] = {{text.right, y}, {text.left, y}};
     GFXPenNormal(graphics);
     graphics.setLineWidth(thin);
@@ -200,10 +232,7 @@ void RunningHeads::onEach(int page, Action const& act)
 
 void RunningHeads::prepare(int page)
 {
-    onEach(page, [this](Band const& band, bool isLeft) {
-        for (Item& item : itemsOf(band, isLeft))
-            item.prepare();
-    });
+    onEach(page, [this](Band const& band, bool isLeft) { prepareBand(band, isLeft); });
 }
 
 void RunningHeads::draw(NGraphics& graphics, int page)

@@ -41,6 +41,7 @@ private:
     template <class Action> // takes a band, and whether it is that of left pages
     void onEach(int page, Action const& act);
     std::vector<Item>& itemsOf(Band const& band, bool isLeft);
+    void prepareBand(Band const& band, bool isLeft);
     void drawBand(NGraphics& graphics, Band const& band, bool isLeft);
 
     Notebook& notebook;

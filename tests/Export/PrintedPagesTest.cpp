@@ -26,8 +26,12 @@
 #include "Support/NotebookScript.h"
 #include "Support/PlainMainLoop.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <map>
 #include <random>
+#include <ranges>
+#include <sstream>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -479,6 +483,44 @@ TEST(PrintedPages, HaveTheirNumbersInHeaders)
     ASSERT_NE(second, text.npos);
     EXPECT_EQ(countOf(text.substr(0, second), "\"1\""), 2) << text;
     EXPECT_EQ(countOf(text.substr(second), "\"2\""), 2) << text;
+}
+
+// Whatever room the margins leave, and however long they are.
+TEST(PrintedPages, HaveNoHeadersUponOtherText)
+{
+    const auto words = [](std::string const& word, int count) {
+        std::string all = "Cell[TextData[{";
+        for (int i = 0; i < count; ++i) // each is drawn by itself
+            all += (i ? ", \"" : "\"") + word + " \", StyleBox[\"" + word + " \", FontWeight -> \"Bold\"]";
+        return all + "}]]";
+    };
+    const std::string header = "{" + words("l", 30) + ", " + words("m", 12) + ", " + words("r", 3) + "}";
+    std::istringstream lines(pagesOf(
+        "Notebook[{Cell[\"text\", \"Text\"]}, PageFooters -> {{None, None, None}, {None, None, None}}, "
+        "PageHeaders -> {" +
+        header + ", " + header +
+        "}, PageHeaderLines -> {True, True}, "
+        "PrintingOptions -> {\"PrintingMargins\" -> {{54, 54}, {54, 30}}}]"));
+    double top = 0, lowest = 0;
+    std::map<double, std::map<double, char>> rows;
+    for (std::string line; std::getline(lines, line);) {
+        double x = 0, y = 0;
+        char word = 0;
+        if (std::sscanf(line.c_str(), "text %lf,%lf \"%c", &x, &y, &word) == 3) {
+            if (word == 't')
+                top = y;
+            else
+                rows[y][x] = word;
+        } else if (std::sscanf(line.c_str(), "line %*lf,%lf", &y) == 1) {
+            lowest = y;
+        }
+    }
+    constexpr double textHeight = 8;
+    EXPECT_LT(lowest, top - textHeight);
+    ASSERT_GT(rows.size(), 1U);
+    EXPECT_LT(rows.rbegin()->first, lowest);
+    for (auto const& [y, row] : rows)
+        EXPECT_TRUE(std::ranges::is_sorted(row | std::views::values)) << y;
 }
 
 TEST(PrintedPages, KnowThoseOfOtherNotebooks)
