@@ -90,14 +90,15 @@ void click(NoteDialog& dialog, int item)
     QTest::mouseClick(controlOf(dialog, item), Qt::LeftButton);
 }
 
-// Does something once a modal dialog is open.
-void whenModal(std::function<void(QWidget&)> act)
+// Does something once a modal dialog is open, in front of the one that is there.
+void whenModal(std::function<void(QWidget&)> act, QWidget const* below = nullptr)
 {
-    GetMainLoop()->call([act] {
-        if (QWidget* const modal = QApplication::activeModalWidget())
+    GetMainLoop()->call([act, below] {
+        QWidget* const modal = QApplication::activeModalWidget();
+        if (modal && modal != below)
             act(*modal);
         else
-            whenModal(act);
+            whenModal(act, below);
     });
 }
 
@@ -417,6 +418,33 @@ TEST(AlertTest, AnswersWithItsButtons)
     NoDialogMode = false;
 }
 
+TEST(AlertTest, BlocksItsDocumentAndEarlierDialogs)
+{
+    test::loadFonts();
+    std::vector<FERef<MacWindow>> documents;
+    for (int i = 0; i < 2; ++i) {
+        documents.push_back(
+            FERef<MacWindow>::make(WindowClass::Document, StandardWindowAttributes, NRect{0, 0, 3200, 3200}));
+        documents.back()->setVisible(true);
+    }
+    const auto ask = [&](std::size_t document) {
+        MacAlert{.message = NString(u"?"), .parent = documents[document].get()}.run();
+    };
+    whenModal([&](QWidget& first) {
+        EXPECT_EQ(Qt::WindowModal, first.windowModality());
+        whenModal(
+            [](QWidget& second) {
+                EXPECT_EQ(Qt::ApplicationModal, second.windowModality())
+                    << "whoever has asked first would wait with the answer in his hands";
+                QTest::keyClick(&second, Qt::Key_Escape);
+            },
+            &first);
+        ask(1);
+        QTest::keyClick(&first, Qt::Key_Escape);
+    });
+    ask(0);
+}
+
 TEST(AlertTest, WarningsCanBeTurnedOff)
 {
     test::loadFonts();
@@ -625,6 +653,27 @@ TEST(PrintDialogTest, LooksAtNoSilentDisk)
         EXPECT_FALSE(modal.isVisible());
     });
     EXPECT_FALSE(job.askUser(nullptr));
+}
+
+// The toolkit's page shows the printer's margins once it was cancelled.
+TEST(PrintDialogTest, ProposesTheMarginsOfTheDocumentUntilOthersAreChosen)
+{
+    test::loadFonts();
+    constexpr FixCoord inch = 72 * FixCoordsPerPoint;
+    constexpr NRect margins = {inch, inch, inch, inch};
+    PrintJob job(
+        {.title = "x", .paper = {0, 0, PointsToFixCoord(595), PointsToFixCoord(842)}, .margins = margins});
+    whenModal([](QWidget& modal) {
+        auto* const printers = modal.findChild<QComboBox*>(QStringLiteral("printers"));
+        printers->setCurrentIndex(printers->count() - 1); // the file
+        for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) {
+            whenModal([key](QWidget& page) { QTest::keyClick(&page, key); }, &modal);
+            modal.findChild<QPushButton*>(QStringLiteral("properties"))->click();
+        }
+        static_cast<QDialog&>(modal).accept();
+    });
+    ASSERT_TRUE(job.askUser(nullptr));
+    EXPECT_EQ(job.settings().margins, margins);
 }
 
 // On some desktops any window would come forward.

@@ -231,24 +231,27 @@ public:
         qApp->installEventFilter(this);
     }
 
-    // Whether the user has seen it, and chosen another one or not.
-    static bool wasSeenIn(QPrintDialog const& dialog)
+    // Whether the user has agreed to it, or chosen another one.
+    static bool wasAcceptedIn(QPrintDialog const& dialog)
     {
         return std::ranges::any_of(dialog.findChildren<QDialog*>(),
-                                   [](QDialog const* page) { return page->property(Mark).isValid(); });
+                                   [](QDialog const* page) { return page->property(IsAccepted).toBool(); });
     }
 
 private:
-    static constexpr char const* Mark = "hasPaperOfDocument";
+    static constexpr char const* IsAccepted = "isPaperAccepted";
 
+    // From then on the page remembers it. Once cancelled, it shows the printer's usual one again.
     bool eventFilter(QObject* object, QEvent* event) override
     {
         auto* const page = event->type() == QEvent::Show ? qobject_cast<QDialog*>(object) : nullptr;
-        if (page && !page->property(Mark).isValid())
-            if (auto* const sizes = page->findChild<QComboBox*>(QStringLiteral("pageSizeCombo"))) {
-                page->setProperty(Mark, true);
-                propose(*page, *sizes);
-            }
+        auto* const sizes = page ? page->findChild<QComboBox*>(QStringLiteral("pageSizeCombo")) : nullptr;
+        if (!sizes || page->property(IsAccepted).toBool())
+            return false;
+        if (!page->property(IsAccepted).isValid())
+            connect(page, &QDialog::accepted, page, [page] { page->setProperty(IsAccepted, true); });
+        page->setProperty(IsAccepted, false);
+        propose(*page, *sizes);
         return false;
     }
 
@@ -259,9 +262,10 @@ private:
             papers.push_back(sizes.itemData(i).value<QPageSize>());
         if (const int place = placeOfPaper(papers, uprightSize(paper)); place >= 0)
             sizes.setCurrentIndex(place);
-        if (auto* const landscape = page.findChild<QRadioButton*>(QStringLiteral("landscape"));
-            landscape && isLandscape(paper))
-            landscape->click();
+        const QString orientation =
+            isLandscape(paper) ? QStringLiteral("landscape") : QStringLiteral("portrait");
+        if (auto* const button = page.findChild<QRadioButton*>(orientation))
+            button->click();
         proposeMargins(page);
     }
 
@@ -364,7 +368,7 @@ bool PrintJob::askUser(MacWindow* owner)
     const PaperProposal proposal(given);
     if (!RunSystemDialog(dialog, owner))
         return false;
-    hasChosenPaper = PaperProposal::wasSeenIn(dialog);
+    hasChosenPaper = PaperProposal::wasAcceptedIn(dialog);
     if (!hasChosenPaper)
         choosePaper(); // the dialog has put the printer's usual one in its place
     return !isForFile() || !QFileInfo(device.outputFileName()).isDir();
