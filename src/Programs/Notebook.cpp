@@ -2,6 +2,7 @@
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
@@ -18,12 +19,14 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Platform/DesktopTheme.h"
 #include "Platform/MacQuorvelline.h"
 #include "Platform/MacWindow.h"
+#include "Resources/FileDigest.h"
 #include "Resources/FileFormats.h"
 
 #include <cerrno>
@@ -122,19 +125,31 @@ bool canReadCells(Notebook& notebook)
     return damaged == 0;
 }
 
+// Another picture has another one, so that version control tells them apart.
+std::string signOfPicture(cellRecord& cell)
+{
+    char sign[32];
+    std::snprintf(sign, sizeof sign, "[picture %08x]",
+                  DigestOfBytes(ToUTF8(TextOfCell(cell, TextUse::Input))));
+    return sign;
+}
+
 bool printText(Notebook& notebook)
 {
     CountPagesFor(notebook);
-    std::vector<cellRecord*> cells;
     for (cellRecord& cell : notebook.cells) {
         LayoutCell(cell); // numbers have the digits that they show from then on
-        cells.push_back(&cell);
+        Clipboard copied;
+        copied.setCells({&cell});
+        const std::optional<RenderedForm> text =
+            RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
+        const bool isPicture = IsGraphicAlone(cell);
+        if (text || !isPicture)
+            std::cout << (text ? text->data : std::string()) << '\n';
+        if (isPicture)
+            std::cout << signOfPicture(cell) << '\n';
     }
-    Clipboard copied;
-    copied.setCells(cells);
-    const std::optional<RenderedForm> text = RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
-    // Pictures alone have none.
-    const bool isPrinted = !text || (std::cout << text->data << '\n' << std::flush);
+    const bool isPrinted(std::cout << std::flush);
     if (!isPrinted)
         std::fprintf(stderr, "The text could not be printed: %s\n", std::strerror(errno));
     return isPrinted;
