@@ -33,6 +33,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 namespace {
 
@@ -129,6 +130,21 @@ bool defineStyle(Notebook& notebook, char const* name)
     return true;
 }
 
+// What a kernel has said about an input, which is none any more. Results stay: they can be wanted alone.
+void removeMessages(CellListEdit& edit, cellRecord& formerInput)
+{
+    if (CellStyleSetsOption(formerInput.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors))
+        edit.setStyle(
+            formerInput, formerInput.styleName,
+            SetCellStyleFlag(formerInput.ownStyle(), CellStyleCommand::EmphasizeSyntaxErrors, false));
+    cellRecord* next = formerInput.node.next;
+    while (next && next->isOn(CellStyleCommand::GeneratedCell)) {
+        cellRecord& said = *std::exchange(next, next->node.next);
+        if (said.styleName == InternCString("Message") && said.isOn(CellStyleCommand::Deletable))
+            edit.remove(said);
+    }
+}
+
 bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cellRecord*> const& cells,
                  char const* name = nullptr)
 {
@@ -150,6 +166,7 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
     if (name && !change && StartCellOnNewLine(notebook, name))
         return true;
     std::vector<LiveRef<cellRecord>> chosen;
+    std::vector<cellRecord*> formerInputs;
     bool hasOthers = false;
     CellListEdit edit(notebook);
     CommandProgress progress(cells.size());
@@ -167,13 +184,18 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
         sCellStyle* const own =
             name ? SetCellStyleFlag(cell->ownStyle(), CellStyleCommand::StyleNames, false) : cell->ownStyle();
         const CellType before = cell->type;
+        const bool wasInput = cell->isOn(CellStyleCommand::Evaluatable);
         const bool isWritten = name && !change && !cell->isOn(CellStyleCommand::GeneratedCell);
         edit.setStyle(*cell, name ? name : cell->styleName, change ? change(own) : own);
         if (isWritten)
             KeepResult(*cell); // it only looks like one
         if (cell->type != before && !cell->label.empty() && cell->isOn(CellStyleCommand::CellLabelAutoDelete))
             edit.setLabel(*cell, {}); // what it names is no input or output any more
+        if (name && wasInput && !cell->isOn(CellStyleCommand::Evaluatable))
+            formerInputs.push_back(cell);
     }
+    for (cellRecord* const cell : formerInputs)
+        removeMessages(edit, *cell);
     if (hasOthers)
         NoteSelectCells(notebook, chosen);
     return true;
