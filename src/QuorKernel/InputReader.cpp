@@ -67,15 +67,31 @@ int positionOf(std::string_view what, std::string_view source)
     return characterCount(source.substr(0, at));
 }
 
-// Products of matrices, factorials, integrals and derivatives.
-constexpr std::string_view signsOfAlgebra[] = {".", "!", "'", "\u222B", "\u2202", "d"};
+// Signs that people bring along, and how they go on.
+struct OtherSign
+{
+    std::string_view sign;
+    char const* wayOn;
+};
+constexpr OtherSign otherSigns[] = {
+    // Products of matrices, factorials, integrals and derivatives.
+    {".", WayToAlgebraSystem},
+    {"!", WayToAlgebraSystem},
+    {"'", WayToAlgebraSystem},
+    {"\u222B", WayToAlgebraSystem},
+    {"\u2202", WayToAlgebraSystem},
+    {"d", WayToAlgebraSystem},
+    {"**", " A power is written x^2."},
+    {"_", " Names have letters and digits: c1, cAcid."},
+    {":", " A name is given its value by =, as in a = 5."},
+};
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
-    const bool isOfAlgebra = std::ranges::find(signsOfAlgebra, what) != std::end(signsOfAlgebra);
+    auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" +
                                                     UnicodeToSYString(FromUTF8(what)) + "\"." +
-                                                    (isOfAlgebra ? WayToAlgebraSystem : "")};
+                                                    (other == std::end(otherSigns) ? "" : other->wayOn)};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
@@ -154,9 +170,28 @@ bool hasSignOfResult(std::string_view source)
     return first != source.npos && (source[first] == '=' || source[last] == '=');
 }
 
+// Where a list begins as other languages write it, with a bracket that calls nothing.
+std::size_t bracketOfList(std::string_view source)
+{
+    constexpr std::string_view beforeOperands = "=({,;+-*/^<>\n";
+    char last = '\n';
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const std::size_t behind = behindQuoted(source, at);
+        if (source[at] == '[' && beforeOperands.find(last) != beforeOperands.npos)
+            return at;
+        if (source[at] != ' ')
+            last = source[at];
+        at = std::max(behind, at + 1) - 1;
+    }
+    return source.npos;
+}
+
 // A comma there is that of a call in round brackets, or of a number.
 [[noreturn]] void refuseRest(std::string_view source, int place)
 {
+    if (const std::size_t bracket = bracketOfList(source); bracket != source.npos)
+        throw SyntaxFault{characterCount(source.substr(0, bracket)),
+                          "A list has braces: {8.4, 8.5}. Square brackets call functions: f[x]."};
     std::size_t comma = source.find(',');
     while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);

@@ -157,8 +157,13 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
     constexpr int fewestOfText = 3;
     const std::vector<ExprRef> factors = ArgumentsOf(product);
     const bool hasEquation = std::ranges::any_of(factors, isEquation, &ExprRef::get);
-    for (ExprRef const& factor : factors)
-        if (std::optional<Remark> remark = remarkOnFactor(factor.get(), hasEquation))
+    // What is taken for a function has its argument behind it. In 0.1*mean/2 there is none.
+    const auto isNumberBelow = [](ExprRef const& factor) {
+        return factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
+    };
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i)
+        if (std::optional<Remark> remark =
+                isNumberBelow(factors[i + 1]) ? std::nullopt : remarkOnFactor(factors[i].get(), hasEquation))
             return remark;
     if (std::ranges::any_of(factors, &ExprObject::isMachineReal, &ExprRef::get) &&
         std::ranges::any_of(factors, looksLikeExponent, &ExprRef::get))
