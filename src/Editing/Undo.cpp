@@ -118,6 +118,17 @@ void UndoHistory::leaveFile()
             step->leaveFile();
 }
 
+void UndoHistory::contentReplaced()
+{
+    Steps formerlyDone = std::exchange(done, {}), formerlyUndone = std::exchange(undone, {});
+    clear();
+    const auto isOver = [](auto const& step) { return !step->isOfWhole(); };
+    std::erase_if(formerlyDone, isOver);
+    std::erase_if(formerlyUndone, isOver);
+    done = std::move(formerlyDone);
+    undone = std::move(formerlyUndone);
+}
+
 void UndoHistory::clear()
 {
     endRun();

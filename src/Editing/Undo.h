@@ -34,6 +34,8 @@ public:
     // The document was saved: what the step keeps of the old file's text is its own from now on, so that the
     // rest can go.
     virtual void leaveFile() {}
+    // Whether it exchanges all that the document holds, whatever that is.
+    virtual bool isOfWhole() const { return false; }
     // Somebody else has written there: what it says of the content is true no more. True when nothing else is
     // left of it.
     virtual bool forget(int /*place*/) { return false; }
@@ -72,6 +74,8 @@ public:
     void add(std::unique_ptr<UndoStep> step);
     void forget(int place);
     void leaveFile();
+    // The document holds something else: steps that say what stands where are over.
+    void contentReplaced();
     void clear();
 
     std::chrono::milliseconds typingPause = std::chrono::seconds(3); // that ends a run

@@ -177,7 +177,7 @@ void empty(Notebook& notebook)
     notebook.setStyleDefinitions(nullptr);
     notebook.setOwnStyle(CellStyleWithoutValues(GetGlobalCellStyle()));
     notebook.stored = {};
-    notebook.changes().clear(); // it would bring cells back among others
+    notebook.changes().contentReplaced();
 }
 
 bool agreesToOpenAsText(std::string const& path, std::string_view text)
@@ -457,6 +457,15 @@ bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path)
     }
     OpenedFile opened{path, std::move(file->text), file->stamp};
     return opener ? openOther(notebook, opened, *opener) : openDocument(notebook, opened);
+}
+
+void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version)
+{
+    FileFacts const& known = version.file->facts;
+    FileFacts facts{
+        .lineEnds = known.lineEnds, .stamp = known.stamp, .units = known.units, .digest = known.digest};
+    notebook.origin = version.origin;
+    readAs(notebook.fileKind, notebook, std::string(version.file->text()), facts);
 }
 
 // The places of cells that are the same in both. Of several equal ones the first and last are told by where

@@ -12,6 +12,7 @@
 
 class ExprObject;
 class Notebook;
+class NotebookFile;
 struct sCellStyle;
 
 // In the place of what the notebook held; its cells stay ranges of the text. False, and nothing has changed,
@@ -26,6 +27,14 @@ bool ReadNotebookExpression(Notebook& notebook, ExprObject const* expression, Co
 // The same from a file, whose notebook it is from then on. Other texts become a cell, damaged notebooks only
 // when the user agrees. False, after a message, when the file can't be read.
 bool ReadNoteFile(LiveRef<Notebook> notebook, std::string const& path);
+// Another version of its own file, as that was read or written at some time; whether it is trusted is a
+// matter of its own.
+struct NotebookVersion
+{
+    FERef<NotebookFile const> file;
+    ContentOriginRef origin;
+};
+void ReadNotebookVersion(Notebook& notebook, NotebookVersion const& version);
 // False where its end is missing, too.
 bool HoldsWholeNotebook(std::string_view text);
 // The user wants the comments that open a file faster, and what they say of cells, to count for nothing.

@@ -6,6 +6,7 @@
 #include "Drawing/Pictures/MovieFile.h"
 #include "Drawing/Pictures/PICTFile.h"
 #include "Drawing/Screens.h"
+#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/FileText.h"
 #include "Files/Opening/ChangedFiles.h"
@@ -237,6 +238,42 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     EXPECT_EQ(lookAt(notebook), u"another version");
     EXPECT_EQ(TextOfCell(*notebook.cells.last()), u"tminewo");
     AbandonAllNotebooks();
+}
+
+// A synced folder may bring back an older version, or a copy that lacks its end.
+TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
+{
+    const auto notebookOf = [](std::string const& text) {
+        return "Notebook[{Cell[\"" + text + "\", \"Text\"]}]";
+    };
+    struct
+    {
+        char const* name;
+        std::string mine, half, theirs;
+    } const files[] = {
+        {"a.nb", notebookOf("mine"), notebookOf("mi"), notebookOf("theirs")},
+        {"a.txt", "mine", "mi", "theirs"},
+        {"a.q", "mine", "mi", "theirs"},
+    };
+    for (auto const& [name, mine, half, theirs] : files) {
+        Notebook& notebook = *OpenNotebookFile(folder.write(name, mine))->notebook();
+        folder.write(name, half);
+        EXPECT_EQ(lookAt(notebook), u"mi") << name;
+        folder.write(name, theirs);
+        EXPECT_EQ(lookAt(notebook), u"theirs") << name;
+        test::runNotebookSteps(notebook, "Up \"new \"");
+        EXPECT_TRUE(SaveNotebook(notebook));
+        while (notebook.changes().undo()) {
+        }
+        EXPECT_EQ(lookAt(notebook), u"mine") << name;
+        EXPECT_TRUE(notebook.isModified());
+        EXPECT_FALSE(SaveNotebook(notebook)) << "another version stands in the file";
+        while (notebook.changes().redo()) {
+        }
+        EXPECT_NE(lookAt(notebook), u"mine") << name;
+        EXPECT_TRUE(SaveNotebook(notebook));
+        AbandonAllNotebooks();
+    }
 }
 
 TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)

@@ -2,7 +2,9 @@
 
 #include "Boxes/EvaluationServices.h"
 #include "Cells/ContentSelection.h"
+#include "Editing/Undo.h"
 #include "Files/FileText.h"
+#include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Foundation/Everlasting.h"
@@ -186,14 +188,71 @@ std::unordered_set<int>& toldNotebooks()
     return *only;
 }
 
-void readAgain(LiveRef<Notebook> const& notebook)
+bool isText(Notebook const& notebook)
+{
+    return notebook.fileKind == Notebook::FileKind::Text || notebook.fileKind == Notebook::FileKind::Package;
+}
+
+// Where the user was he goes on, in a window that stays where it is.
+void readInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const& read)
 {
     const RememberedPlace place(*notebook);
-    if (!RevertNotebook(notebook, false) || !notebook)
+    if (!read() || !notebook)
         return;
     if (NotebookWindow* const window = WindowOf(*notebook))
-        window->recordPlace({}); // where others have theirs moves no window
+        window->recordPlace({});
     place.select(*notebook);
+}
+
+// The other version may be an older one, and what the window showed the only copy of somebody's work.
+class VersionStep final : public UndoStep
+{
+public:
+    explicit VersionStep(Notebook& notebook) : notebook(notebook), path(notebook.filePath), other(present())
+    {}
+
+    void exchange() override
+    {
+        const NotebookVersion shown = present();
+        readInPlace(notebook, [this] {
+            ReadNotebookVersion(notebook, other);
+            return true;
+        });
+        notebook.setModified(true);
+        other = shown;
+        FollowFileOfNotebook(notebook);
+    }
+    bool hasChange() const override { return true; }
+    bool isPossible() const override { return notebook.filePath == path; }
+    bool isOfWhole() const override { return true; }
+    std::size_t bytes() const override { return other.file->text().size(); }
+
+private:
+    // With what kernels have written since, which no other step brings back.
+    NotebookVersion present() const
+    {
+        const FERef<NotebookFile const> file(FileOfNotebook(notebook));
+        if (isText(notebook) || !notebook.isModified())
+            return {file, notebook.origin};
+        FileFacts facts = file->facts;
+        facts.digest = facts.digest.value_or(DigestOfBytes(file->text()));
+        return {FERef<NotebookFile>::make(NotebookWriter(notebook, {}).write(), facts), notebook.origin};
+    }
+
+    Notebook& notebook;
+    std::string const path;
+    NotebookVersion other;
+};
+
+void readAgain(LiveRef<Notebook> const& notebook)
+{
+    auto step = std::make_unique<VersionStep>(*notebook);
+    readInPlace(notebook, [&] {
+        const bool isRead = RevertNotebook(notebook, false);
+        if (isRead && notebook)
+            notebook->changes().add(std::move(step));
+        return isRead;
+    });
 }
 
 void showChange(Notebook& notebook, FileChange change)
@@ -234,9 +293,7 @@ void FollowFileOfNotebook(LiveRef<Notebook> notebook)
         isLooking.exchange(true))
         return;
     const auto look = [path = notebook->filePath, stamp = known->facts.stamp, isKnown = known->comparison(),
-                       number = notebook->number,
-                       isNotebook = notebook->fileKind != Notebook::FileKind::Text &&
-                                    notebook->fileKind != Notebook::FileKind::Package] {
+                       number = notebook->number, isNotebook = !isText(*notebook)] {
         const FileChange change = changeOf(path, stamp, isKnown, isNotebook);
         isLooking = false;
         CallOnMainThread([=] {
