@@ -9,6 +9,7 @@
 #include "Text/Hyphenation.h"
 #include "Text/LineHeight.h"
 #include "Text/NestedObjects.h"
+#include "Text/Spelling/Letters.h"
 #include "Text/TabStops.h"
 #include "Text/TextFont.h"
 #include "Text/TextPieces.h"
@@ -213,7 +214,7 @@ void LineBreaker::endFull(LineRec& line, int full) const
 int LineBreaker::placeInWord(LineRec const& line, int full) const
 {
     const auto isInName = [&](int place) {
-        const auto belongs = [](Unicode c) { return IsASCIILetter(c) || IsASCIIDigit(c) || c == '.'; };
+        const auto belongs = [](Unicode c) { return IsLetter(c) || IsASCIIDigit(c) || c == '.'; };
         return belongs(characters[std::size_t(place - 1)]) && belongs(characters[std::size_t(place)]);
     };
     int place = full;

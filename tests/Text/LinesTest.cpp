@@ -85,6 +85,7 @@ TEST(Lines, BreakAsBooksDo)
     // Blanks hang over, and what fits exactly stays.
     EXPECT_EQ(lines(u"xxx     xxx", style, 3), "xxx|xxx|");
     EXPECT_EQ(lines(u"xxxxxxx", style, 3), "xxx|xxx|x|");
+    EXPECT_EQ(lines(u"\u00FCxxxxxx", style, 3.5), "\u00FCxx|xxx|x|");
     EXPECT_EQ(lines(u"xxx", style, 0.1), "x|x|x|");
     // A formula without blanks.
     EXPECT_EQ(lines(u"xx+xxxx+x", style, 7), "xx+|xxxx+x|");
