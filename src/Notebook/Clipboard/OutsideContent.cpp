@@ -6,7 +6,7 @@
 #include "Cells/Typeset/BoxSelection.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/WriteExpr.h"
+#include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
@@ -56,6 +56,12 @@ std::string quotedPaths(std::string const& paths)
     return text + '"';
 }
 
+bool isHeading(ExprRef const& cell)
+{
+    char const* const style = cell->text(2);
+    return style && std::string_view(style).ends_with("ection");
+}
+
 // The questions about a text, and what it becomes.
 class TextReader
 {
@@ -69,10 +75,17 @@ public:
           showsText(target.notebook.selection.content && !target.notebook.selection.theCell->isNative)
     {}
 
-    // The same with its styles, for where the text is none of the others.
+    // The same with its styles, for where the text is none of the others. Between cells, what has headings
+    // comes as the cells that it is when its file is opened.
     void setStyledText(std::string const& rich, bool isAlone)
     {
-        styledText = takesStyles || isAlone ? ReadRTF(rich) : nullptr;
+        if (!takesStyles && !isAlone)
+            return;
+        if (!target->selection.content)
+            if (const std::vector<ExprRef> cells = ReadRTFCells(rich); std::ranges::any_of(cells, isHeading))
+                styledText = MakeListExpr(cells);
+        if (!styledText)
+            styledText = ReadRTF(rich);
     }
     bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
@@ -145,8 +158,7 @@ private:
     {
         if (goesIntoString)
             text = WithResolvedCharacterEscapes(text);
-        if (styledText && !goesIntoString && !showsText &&
-            clipboard.setExpression(std::string(ExprToInputText(styledText.get())->text())))
+        if (styledText && !goesIntoString && !showsText && clipboard.setExpression(styledText.get()))
             return;
         if (goesIntoString && UnicodeTextNeedsEscapes(text) &&
             confirms(TextResource::pasteIntoStringText, window))
