@@ -303,6 +303,14 @@ NRect marginsOf(QPrinter const& device, NRect const& given)
             width(chosen.bottom(), before.bottom(), given.bottom)};
 }
 
+// Where the user has last printed on paper, and how.
+struct PrinterChoice
+{
+    QString printer;
+    QPrinter::DuplexMode duplex;
+};
+PrinterChoice lastChoice;
+
 }
 
 struct PrintJob::Printer
@@ -324,8 +332,12 @@ PrintJob::PrintJob(PrintSettings const& settings) : printer(std::make_unique<Pri
 {
     QPrinter& device = printer->device;
     device.setDocName(QString::fromStdString(settings.title));
-    if (QPrinterInfo::availablePrinterNames().isEmpty())
+    if (const QStringList printers = QPrinterInfo::availablePrinterNames(); printers.isEmpty()) {
         device.setOutputFileName(fileFor(settings.title));
+    } else if (printers.contains(lastChoice.printer)) {
+        device.setPrinterName(lastChoice.printer);
+        device.setDuplex(lastChoice.duplex);
+    }
     choosePaper();
     device.setCopyCount(std::max(settings.copies, 1));
     if (!settings.pages.empty()) {
@@ -371,6 +383,8 @@ bool PrintJob::askUser(MacWindow* owner)
     hasChosenPaper = PaperProposal::wasAcceptedIn(dialog);
     if (!hasChosenPaper)
         choosePaper(); // the dialog has put the printer's usual one in its place
+    if (!isForFile())
+        lastChoice = {device.printerName(), device.duplex()};
     return !isForFile() || !QFileInfo(device.outputFileName()).isDir();
 }
 
