@@ -44,7 +44,8 @@ void addText(std::string const& text, ExprRef Versions::*version, Settings& sett
 // Where two copies of the program note something by themselves, the last one may stay.
 bool isNotedByProgram(SettingName const& name)
 {
-    return name.second == "NotebooksMenu" || name.first.ends_with("Settings");
+    return name.second == "NotebooksMenu" || name.second == "NotebookBrowseDirectory" ||
+           name.first.ends_with("Settings");
 }
 
 // Words, folders or definitions, to which people add one after the other.
