@@ -9,7 +9,6 @@
 #include "Dialogs/TagPicker.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
-#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Documents.h"
@@ -17,7 +16,6 @@
 #include "Files/WebFiles.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
-#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/NotebookDialog.h"
 #include "Notebook/StyleCommands.h"
 #include "Options/CellStyle.h"
@@ -36,17 +34,6 @@ namespace Item = CreateHyperlinkItem;
 bool isDocumentationLink(std::string_view target)
 {
     return target.starts_with("zorbin:");
-}
-
-// What is selected in a cell becomes the link; null without it.
-ExprRef selectedContent(Notebook& notebook)
-{
-    Clipboard selected;
-    if (!notebook.selection.content || notebook.selection.content->range().isCaret() ||
-        !CopySelection(notebook, selected))
-        return nullptr;
-    const ExprRef content = ParseStringToExpr(selected.expression());
-    return content->hasHead("BoxData") && content->length() > 0 ? ExprRef(content->part(1)) : content;
 }
 
 // The link that the selection lies in, and where it leads.
@@ -199,7 +186,7 @@ private:
             return true;
         if (const std::optional<PresentLink> link = presentLink(changed))
             return leadElsewhere(changed, *link, destination(place, tag));
-        ExprRef label = selectedContent(changed);
+        ExprRef label = SelectedContent(changed);
         if (!label)
             label = other.isOther() ? MakeStringExprFromUnicode(WithSpelledOperators(FromUTF8(place)))
                                     : MakeStringExpr(tag);

@@ -3,11 +3,23 @@
 #include "Boxes/BoxExpressions.h"
 #include "Editing/EditingActions.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/Clipboard.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
+
+ExprRef SelectedContent(Notebook& notebook)
+{
+    Clipboard selected;
+    if (!notebook.selection.content || notebook.selection.content->range().isCaret() ||
+        !CopySelection(notebook, selected))
+        return nullptr;
+    const ExprRef content = ParseStringToExpr(selected.expression());
+    return content->hasHead("BoxData") && content->length() > 0 ? ExprRef(content->part(1)) : content;
+}
 
 bool InsertExpression(Notebook& notebook, ExprObject const* expression)
 {

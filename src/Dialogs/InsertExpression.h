@@ -8,6 +8,9 @@ class ExprObject;
 class ExprRef;
 class Notebook;
 
+// What is selected in a cell; null without it. Boxes stand for themselves.
+ExprRef SelectedContent(Notebook& notebook);
+
 // What a cell can hold, or whole cells, in the place of what is selected in a cell; behind selected cells. It
 // is one step of Undo. The first placeholder in it takes what is typed next.
 bool InsertExpression(Notebook& notebook, ExprObject const* expression);

@@ -16,6 +16,7 @@
 #include "Options/FrontEndValues.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/NotebookStyles.h"
+#include "Resources/FileNameExpressions.h"
 #include "Resources/ResourceExpressions.h"
 
 #include <algorithm>
@@ -68,6 +69,15 @@ std::vector<ExprRef> numbersInLabel(ExprRef const& last, ExprObject const* label
     return {};
 }
 
+// The one that is selected, alone; null without it.
+ExprRef selectedNumber(Notebook& notebook)
+{
+    ExprRef selected = SelectedContent(notebook);
+    while (selected && (selected->isListOf(1) || selected->isCallOf("TextData", 1)))
+        selected = ExprRef(selected->part(1));
+    return selected && selected->hasHead("CounterBox") && selected->length() > 0 ? selected : nullptr;
+}
+
 class CreateCounterBoxDialog final : public NotebookDialog
 {
 public:
@@ -80,9 +90,24 @@ private:
         isCounterChosen = false;
         other.clear();
         tags.clear();
+        offerCountersOf(*notebook);
+        if (const ExprRef number = selectedNumber(*notebook))
+            show(*number);
         updateFunction(true);
         setFocus(&item(CreateCounterItem::Counter));
         return true;
+    }
+    void show(ExprObject const& number)
+    {
+        isCounterChosen =
+            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(number.part(1)).view());
+        ExprObject const* place = number.length() > 1 ? number.part(2) : nullptr;
+        if (place && place->isListOf(2)) {
+            other.choose(NString(FromUTF8(FileNameExprToPath(place->part(1)))));
+            place = place->part(2);
+        }
+        if (place && place->isString())
+            tags.choose(place->text());
     }
     void updateFunction(bool) override
     {
@@ -156,8 +181,9 @@ private:
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
+        const ExprRef number = MakeFunctionExpr("CounterBox", name);
         std::vector<ExprRef> boxes =
-            numberOf(FindTaggedCell(*there, tag), MakeFunctionExpr("CounterBox", name));
+            selectedNumber(changed) ? std::vector{number} : numberOf(FindTaggedCell(*there, tag), number);
         for (ExprRef& box : boxes)
             if (!box->isString())
                 box = boxOf("CounterBox", ExprRef(box->part(1)), tag, other.name());
