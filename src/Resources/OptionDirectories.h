@@ -9,6 +9,5 @@
 // The paths of the option's value in the global style, tokens and all; none while there are no options yet.
 std::vector<std::string> DirectoriesOfOption(CellStyleCommand option);
 
-// Sets the option for the front end to a file name, in which directories that may move are symbols. An option
-// that holds several names gets one more, unless it has it.
+// Sets the option for the front end to a file name, in which directories that may move are symbols.
 void SetFileNameOption(CellStyleCommand option, std::string const& path);

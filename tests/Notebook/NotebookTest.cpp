@@ -9,6 +9,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/Opening/Publish.h"
+#include "Files/Opening/ReferencedFiles.h"
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
 #include "Foundation/ShellState.h"
@@ -418,6 +419,41 @@ TEST(References, NameTheSameFilesWhereverTheNotebookIsSaved)
             }
         }
     NoDialogMode = isSilent;
+}
+
+// Other notebooks know other files by the same names.
+TEST(References, FollowFilesThatTheUserHasShownInThisNotebookOnly)
+{
+    test::loadDocuments();
+    const test::TemporaryDirectory folder;
+    std::string cells;
+    for (char const* const name : {"one.nb", "two.nb", "three.nb"})
+        cells += std::string(cells.empty() ? "" : ", ") + R"(Cell[BoxData[CounterBox["Section", {")" + name +
+                 R"(", "there"}]], "Text"])";
+    for (char const* const path : {"moved/one.nb", "moved/two.nb", "book/3.nb"})
+        folder.write(path, R"(Notebook[{Cell["a", "Section", CellTags -> "there"]}])");
+    const auto read = [&](std::string const& path) {
+        LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write(path, "Notebook[{" + cells + "}]")));
+        return notebook;
+    };
+    const auto expect = [](Notebook& notebook, std::vector<char const*> const& numbers) {
+        std::size_t done = 0;
+        for (cellRecord& cell : notebook.cells)
+            EXPECT_TRUE(shows(cell, numbers.at(done++))) << done;
+    };
+    const LiveOwner<Notebook> notebook = read("book/own.nb"), other = read("second/own.nb");
+    expect(*notebook, {"XXX", "XXX", "XXX"});
+    RememberFile(*notebook, "one.nb", folder / "moved/one.nb");
+    expect(*notebook, {"1", "1", "XXX"});
+    RememberFile(*notebook, "three.nb", folder / "book/3.nb");
+    expect(*notebook, {"1", "1", "1"});
+    expect(*other, {"XXX", "XXX", "XXX"});
+    EXPECT_TRUE(notebook->isModified());
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, notebook->filePath));
+    const std::string text = test::readFile(folder / "book/own.nb");
+    for (char const* const name : {"../moved/one.nb", "../moved/two.nb", "3.nb"})
+        EXPECT_NE(text.find("{\"" + std::string(name) + "\", \"there\"}"), text.npos) << text;
 }
 
 TEST(References, KeepTheirNamesInBooksThatScriptsWriteElsewhere)

@@ -233,17 +233,6 @@ TEST_F(Preferences, AskOneQuestionAtATime)
     EXPECT_NE(text().find("three"), std::string::npos);
 }
 
-TEST_F(Preferences, TakeOneMoreDirectory)
-{
-    ApplyGlobalOptionChanges(
-        SetCellStyleValue(GetGlobalCellStyle(), CellStyleCommand::StyleSheetPath,
-                          MakeListExpr(MakeStringExpr("/a"), MakeStringExpr("/b")).get()));
-    for (int i = 0; i < 2; ++i)
-        SetFileNameOption(CellStyleCommand::StyleSheetPath, "/c");
-    EXPECT_EQ(DirectoriesOfOption(CellStyleCommand::StyleSheetPath),
-              (std::vector<std::string>{"/a", "/b", "/c"}));
-}
-
 TEST_F(Preferences, TakeOverWhatAnotherCopyHasChanged)
 {
     SetPreferencesQuestion([](std::string const&, std::function<void(bool)>) {
@@ -287,6 +276,8 @@ TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
         {"", "StyleSheetPath->{\"~~userbase/SystemFiles/FrontEnd/StyleSheets\", \"/theirs\"}",
          "StyleSheetPath->{\"~~top/SystemFiles/FrontEnd/StyleSheets\", \"/own\"}",
          "StyleSheetPath->{\"/own\", \"/theirs\"}"},
+        {"", "NotebookBrowseDirectory->\"/theirs\"", "NotebookBrowseDirectory->\"/own\"",
+         "NotebookBrowseDirectory->\"/own\""},
     };
     const auto fileWith = [](std::string const& rules) {
         return "SetOptions[$FrontEnd" + (rules.empty() ? rules : ", " + rules) + "]";

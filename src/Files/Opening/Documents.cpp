@@ -323,8 +323,11 @@ MacWindow* OpenFileByName(LiveRef<Notebook> notebook, std::string const& name, M
     if (path.empty() && isOnWeb)
         return nullptr;
     const bool isAskedFor = path.empty() && missing == MissingFile::AskedFor;
-    if (isAskedFor)
-        path = LocateFile(TextResource::locateFileTitle, name, CellStyleCommand::NotebookPath);
+    if (isAskedFor) {
+        path = AskForFile(name, notebook ? FolderOfNotebook(*notebook) : std::string());
+        if (notebook && !path.empty() && !IsAbsoluteFileName(name))
+            RememberFile(*notebook, name, path);
+    }
     if (!path.empty())
         return OpenNotebookFile(path);
     if (!isAskedFor || NoDialogMode) // else the user knows

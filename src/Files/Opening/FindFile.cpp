@@ -2,6 +2,7 @@
 
 #include "Foundation/Files/Reach.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Platform/Dialogs/MacNavDialog.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/InterfaceLanguage.h"
@@ -24,17 +25,11 @@ std::string FindFileInPaths(std::string const& name, CellStyleCommand paths)
                                          InterfaceLanguage());
 }
 
-std::string LocateFile(TextResource title, std::string const& name, CellStyleCommand paths)
+std::string AskForFile(std::string const& name, std::string const& folder)
 {
-    if (std::string found = FindFileInPaths(name, paths); !found.empty())
-        return found;
-    NString question(GetTextResourceString(title));
+    NString question(GetTextResourceString(TextResource::locateFileTitle));
     if (!name.empty())
         question.append(u": ").append(FromUTF8(FileDisplayName(name)));
-    MacNavDialog dialog{.title = question};
-    if (!dialog.run())
-        return {};
-    if (!name.empty() && !IsAbsoluteFileName(name))
-        SetFileNameOption(paths, SplitPath(dialog.paths.front()).directory);
-    return dialog.paths.front();
+    MacNavDialog dialog{.title = question, .folder = folder};
+    return dialog.run() ? dialog.paths.front() : std::string();
 }

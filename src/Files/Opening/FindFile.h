@@ -6,11 +6,9 @@
 
 #include <string>
 
-enum class TextResource : int;
-
 // What cannot be found out counts as there: who reads such a file is shown the wait, and can give up.
 bool IsFileOrOutOfReach(std::string const& path);
 // An absolute name stays itself. Tokens stand for their directories. Empty when there is no such file.
 std::string FindFileInPaths(std::string const& name, CellStyleCommand paths);
-// Asks the user when it is nowhere. The folder of the answer joins the option, so the next search finds it.
-std::string LocateFile(TextResource title, std::string const& name, CellStyleCommand paths);
+// The user shows where it is now, beginning in the folder. Empty when nobody knows.
+std::string AskForFile(std::string const& name, std::string const& folder);

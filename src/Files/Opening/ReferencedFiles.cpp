@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -61,17 +62,24 @@ std::unordered_set<std::string>& missingFiles()
     return *only;
 }
 
-// By the numbers of notebooks, the newest first.
-std::unordered_map<int, std::vector<std::string>>& formerFolders()
+// Where a notebook finds what is not beside its file.
+struct OtherPlaces
 {
-    static Everlasting<std::unordered_map<int, std::vector<std::string>>> only;
+    std::vector<std::string> folders;         // the newest first
+    std::map<std::string, std::string> files; // by the names that they had
+};
+
+// By the numbers of notebooks.
+std::unordered_map<int, OtherPlaces>& otherPlaces()
+{
+    static Everlasting<std::unordered_map<int, OtherPlaces>> only;
     return *only;
 }
 
-std::vector<std::string> formerFoldersOf(Notebook const& notebook)
+OtherPlaces otherPlacesOf(Notebook const& notebook)
 {
-    const auto known = formerFolders().find(notebook.number);
-    return known == formerFolders().end() ? std::vector<std::string>() : known->second;
+    const auto known = otherPlaces().find(notebook.number);
+    return known == otherPlaces().end() ? OtherPlaces() : known->second;
 }
 
 std::string folderOf(Notebook const& notebook)
@@ -82,7 +90,8 @@ std::string folderOf(Notebook const& notebook)
 // Until it had a file it named others by their whole paths.
 bool beganWithoutFile(Notebook const& notebook)
 {
-    return notebook.filePath.empty() || std::ranges::count(formerFoldersOf(notebook), std::string()) > 0;
+    return notebook.filePath.empty() ||
+           std::ranges::count(otherPlacesOf(notebook).folders, std::string()) > 0;
 }
 
 // Those asked for last stay, as many as a series of books has, since each reference asks whenever it is laid
@@ -129,33 +138,46 @@ std::string FindFileBeside(Notebook const& notebook, std::string const& name,
 {
     if (IsAbsoluteFileName(name))
         return {};
-    std::vector<std::string> folders = formerFoldersOf(notebook);
+    auto [folders, files] = otherPlacesOf(notebook);
     std::erase(folders, std::string()); // where it had no file
     folders.insert(folders.begin(), folderOf(notebook));
     for (std::string const& folder : folders)
         if (std::string path = AppendPathComponent(folder, name); isThere(path))
             return path;
-    return {};
+    const auto renamed = files.find(name);
+    return renamed != files.end() && isThere(renamed->second) ? renamed->second : std::string();
 }
 
 void RememberFolder(Notebook const& notebook)
 {
-    std::vector<std::string>& folders = formerFolders()[notebook.number];
+    std::vector<std::string>& folders = otherPlaces()[notebook.number].folders;
     const std::string folder = folderOf(notebook);
     std::erase(folders, folder);
     folders.insert(folders.begin(), folder);
 }
 
+void RememberFile(Notebook& notebook, std::string const& name, std::string const& path)
+{
+    OtherPlaces& places = otherPlaces()[notebook.number];
+    std::string folder = path;
+    if (StripSuffix(folder, "/" + name))
+        places.folders.push_back(folder);
+    else
+        places.files[name] = path;
+    notebook.setModified(true);
+    UpdateReferringCells();
+}
+
 void PutBeside(Notebook& copy, Notebook const& original)
 {
     copy.filePath = original.filePath;
-    if (std::vector<std::string> folders = formerFoldersOf(original); !folders.empty())
-        formerFolders()[copy.number] = std::move(folders);
+    if (const auto known = otherPlaces().find(original.number); known != otherPlaces().end())
+        otherPlaces().insert_or_assign(copy.number, OtherPlaces(known->second));
 }
 
 bool NamesFilesAsSeenFrom(Notebook const& notebook, std::string const& folder)
 {
-    return folder == folderOf(notebook) && formerFoldersOf(notebook).empty();
+    return folder == folderOf(notebook) && !otherPlaces().contains(notebook.number);
 }
 
 std::string FileMeantBy(Notebook const& notebook, std::string const& name)

@@ -17,6 +17,9 @@ std::string FindFileBeside(Notebook const& notebook, std::string const& name,
                            bool (*isThere)(std::string const& path));
 // Its file is about to lie in another folder.
 void RememberFolder(Notebook const& notebook);
+// The user has shown the file that the notebook knows by this name. What lay beside it is found there, too,
+// and when the notebook is saved it has the new names.
+void RememberFile(Notebook& notebook, std::string const& name, std::string const& path);
 // What the copy holds names the same files.
 void PutBeside(Notebook& copy, Notebook const& original);
 
