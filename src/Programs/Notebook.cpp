@@ -221,9 +221,12 @@ int main(int argumentCount, char** arguments)
     const bool isReadable = target.empty() || canReadCells(*notebook);
     bool isDone = true;
     for (std::size_t i = 1; i < words.size(); ++i) {
+        const double lastReport = GetLastError().time;
         const std::string failures = RunNotebookSteps(*notebook, words[i]);
         std::fputs(failures.c_str(), stderr);
-        isDone &= failures.empty();
+        const bool isRefused =
+            GetLastError().time != lastReport && GetLastError().kind != MessageKind::QuietWarning;
+        isDone &= failures.empty() && !isRefused;
     }
     if (!target.empty()) {
         const bool isWritten = isDone && writeResult(*notebook, window, target);
