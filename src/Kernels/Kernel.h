@@ -40,6 +40,8 @@ public:
     char const* name; // of the evaluator, interned
 
     EvaluatorConfig config;
+    std::string
+        startedProgram; // as ProgramToStart has told; after a change that the user has heard of, the new one
     KernelLinks links;
     InterruptProtocol interrupt;
     KernelOutput output;

@@ -114,6 +114,15 @@ void ReportSlowStart(Kernel const& kernel)
                 NString(GetTextResourceString(missing)).toUTF8(), programOf(kernel));
 }
 
+void ReportChangedProgram(Kernel& kernel)
+{
+    std::string program = ProgramToStart(kernel.name);
+    if (program.empty() || program == kernel.startedProgram)
+        return;
+    kernel.startedProgram = std::move(program);
+    ReportError(TextResource::kernelProgramChanged, NString(kernel.name).toUTF8());
+}
+
 void ReportOpenError(EvaluatorConfig const& config, int error)
 {
     std::string explanation = explanationOf(error);

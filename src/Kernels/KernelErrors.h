@@ -10,5 +10,7 @@ bool CheckKernelLink(KernelRef kernel);
 bool SkipUnreadablePacket(KernelRef kernel, SYLink* link);
 // That the kernel keeps everybody waiting, and with what.
 void ReportSlowStart(Kernel const& kernel);
+// Once for each change, to who evaluates something.
+void ReportChangedProgram(Kernel& kernel);
 // A kernel that could not be opened; the code is the link library's.
 void ReportOpenError(EvaluatorConfig const& config, int error);

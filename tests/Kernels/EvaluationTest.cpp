@@ -18,6 +18,7 @@
 #include "Files/Version2/ConvertVersion2.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/System/Threads.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Kernel.h"
 #include "Kernels/Output/AutomaticSaving.h"
@@ -415,6 +416,36 @@ TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
     EXPECT_EQ(chosen(*notebook, "Local"), "a=2");
     EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
     EXPECT_FALSE(notebook->cells.first()->isOn(CellStyleCommand::TraditionalFunctionNotation));
+}
+
+TEST(Evaluation, TellsOnceThatAKernelRunsWhoseProgramHasChanged)
+{
+    test::connectKernels();
+    const test::TemporaryDirectory folder;
+    const std::string program = folder / "kernel";
+    std::filesystem::copy_file(test::programPath("QuorKernel"), program);
+    configureKernel("Mine", "\"Executable\" -> \"" + program + '"');
+    const auto notebook = test::makeNotebook(R"(Cell["1", "Input", Evaluator -> "Mine"])");
+    const auto isTold = [&] {
+        RecordError({});
+        EXPECT_TRUE(test::evaluateAll(*notebook));
+        return GetLastError().number == MessageNumber(TextResource::kernelProgramChanged);
+    };
+    const auto touch = [&] {
+        std::filesystem::last_write_time(program,
+                                         std::filesystem::last_write_time(program) + std::chrono::hours(1));
+    };
+    EXPECT_FALSE(isTold());
+    EXPECT_FALSE(isTold());
+    touch();
+    EXPECT_TRUE(isTold());
+    EXPECT_FALSE(isTold());
+    QuitKernel(*FindKernel(InternCString("Mine"), Launch::Never), true);
+    touch();
+    EXPECT_FALSE(isTold()) << "the new one runs";
+    configureKernel("Mine", "\"Executable\" -> \"" + test::programPath("QuorKernel") + '"');
+    EXPECT_TRUE(isTold());
+    QuitKernel(*FindKernel(InternCString("Mine"), Launch::Never), true);
 }
 
 // Its live parts are asked for there; a plot stood still below a cell with a kernel of its own.

@@ -212,6 +212,18 @@ std::vector<EvaluatorConfig> EvaluatorsFor(LivePlace const& place)
     return evaluators;
 }
 
+std::string ProgramToStart(std::string_view name)
+{
+    const std::vector<EvaluatorConfig> own = ownEvaluators();
+    auto const config = std::ranges::find(own, name, &EvaluatorConfig::name);
+    if (config == own.end())
+        return {};
+    std::error_code isMissing;
+    const auto written = std::filesystem::last_write_time(config->executable, isMissing);
+    const bool isHere = config->isLocal && !isMissing;
+    return config->command() + (isHere ? '\n' + std::to_string(written.time_since_epoch().count()) : "");
+}
+
 bool FindEvaluator(std::string_view name, LivePlace const& place, FoundEvaluator& found)
 {
     const std::vector<EvaluatorConfig> all = EvaluatorsFor(place), own = ownEvaluators();

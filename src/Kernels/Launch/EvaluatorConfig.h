@@ -45,5 +45,8 @@ struct FoundEvaluator
     EvaluatorConfig config;
     bool isForeign = false; // a notebook has brought it, not the user
 };
+// What the user would start by that name, and when the program was written; empty when he has not configured
+// it.
+std::string ProgramToStart(std::string_view name);
 // False when nobody has configured it.
 bool FindEvaluator(std::string_view name, LivePlace const& place, FoundEvaluator& found);

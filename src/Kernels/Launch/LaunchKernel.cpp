@@ -148,6 +148,7 @@ Kernel* LaunchKernel(char const* name, LivePlace const& asker)
     PrintTraffic("Opening " + found.config.command());
     Kernel& kernel = AddKernel(name);
     kernel.config = found.config;
+    kernel.startedProgram = ProgramToStart(name);
     const std::vector<std::string> words =
         FillLinkArguments(kernel.config.linkArguments, kernel.config.values());
     if (!openLink(kernel, words) || !runLoginScript(kernel)) {

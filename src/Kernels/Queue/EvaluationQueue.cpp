@@ -1,4 +1,5 @@
 #include "Kernels/Queue/EvaluationQueue.h"
+#include "Kernels/KernelErrors.h"
 
 #include "Cells/CellCode.h"
 #include "Cells/CellContent.h"
@@ -124,7 +125,7 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
 {
     SendActs();
     KernelTask* last = nullptr;
-    std::set<char const*> missing; // the user hears of each once, and is asked once
+    std::set<char const*> asked, missing; // the user hears of each once, and is asked once
     for (LiveRef<cellRecord> const& cell : cells) {
         char const* const evaluator = cell ? EvaluatorAt({cell->notebook(), *cell}) : nullptr;
         if (!evaluator || missing.contains(evaluator))
@@ -133,9 +134,10 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
         if (!kernel)
             missing.insert(evaluator);
         if (!kernel && std::string_view(evaluator) == "None")
-            ReportError(TextResource::evaluatorNotConfigured, evaluator);
+            ReportError(TextResource::noKernelChosen);
         if (!kernel || !cell)
             continue;
+        asked.insert(evaluator);
         forgetSyntaxErrors(*cell);
         std::unique_ptr<KernelTask> task = taskFor(*cell);
         task->edits = edits;
@@ -143,6 +145,9 @@ void evaluate(Cells const& cells, EvaluationRequest const& request, LaterEdits c
     }
     if (last)
         last->updatesContexts = true;
+    for (char const* const evaluator : asked)
+        if (Kernel* const kernel = FindKernel(evaluator, Launch::Never))
+            ReportChangedProgram(*kernel);
 }
 
 // What a stranger has put there would go to a kernel unseen. Now the user sees it, and is asked.
