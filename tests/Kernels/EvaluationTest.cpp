@@ -418,6 +418,23 @@ TEST(Evaluation, AnInputTakesTheFormOfTheKernelThatIsChosenForIt)
     EXPECT_FALSE(notebook->cells.first()->isOn(CellStyleCommand::TraditionalFunctionNotation));
 }
 
+// They were typed when another kernel was the default one, or come from a notebook of another one.
+TEST(Evaluation, FormulasOfCharactersAreReadAsTextWhereInputsAreText)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureMaximaWithOptions();
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData[""], "Input"])");
+    NoteSelectContent(*notebook, *notebook->cells.first(), 0, 0);
+    NoteTypeText(*notebook, u"2e-3*len(x  )");
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x  );>")");
+    EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
 TEST(Evaluation, TellsOnceThatAKernelRunsWhoseProgramHasChanged)
 {
     test::connectKernels();

@@ -1,6 +1,7 @@
 // A task becomes the packet that the kernel evaluates.
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/ConvertCell.h"
 #include "Cells/EvaluationInput.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
@@ -59,6 +60,15 @@ std::optional<std::u16string> textOf(CellScope const& scope)
     return content ? content->asText(TextUse::Input) : std::u16string();
 }
 
+// Of a formula that stands where inputs are text, as after another default kernel was chosen: its characters,
+// if it holds nothing else.
+std::optional<std::u16string> charactersOf(cellRecord& cell)
+{
+    const bool isTextUsual = CellType(GetStyleDefaultFormatType(cell.style(), false).kind) == CellType::Text;
+    const std::unique_ptr<CellContent> text = isTextUsual ? ContentInForm(cell, CellType::Text) : nullptr;
+    return text && text->inlineCells().empty() ? std::optional(text->asText(TextUse::Input)) : std::nullopt;
+}
+
 // Boxes are read by the kernel, or by the function that the cell's style names; plain text is read as input.
 void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
 {
@@ -69,7 +79,9 @@ void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
     const bool hasFunction =
         function && !isSymbol(function, "Identity") && MayRunAt({cell.notebook(), &cell}, function);
     const CellScope scope(cell);
-    const std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
+    std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
+    if (!text && !hasFunction)
+        text = charactersOf(cell);
     if (text && !hasFunction) {
         SYPutFunction(link, "EnterTextPacket", 1);
         return putText(kernel, link, *text);
