@@ -132,6 +132,22 @@ TEST(Evaluation, GoesOnWithoutWhatWasDeletedMeanwhile)
     ASSERT_TRUE(test::evaluateAll(*notebook));
 }
 
+TEST(Evaluation, AnswersFollowAnInputThatIsCutAndPastedMeanwhile)
+{
+    test::connectKernels();
+    const auto notebook =
+        test::makeNotebook(R"(Cell[BoxData["Pause[0.5];1"], "Input"], Cell[BoxData["2"], "Input"])");
+    EvaluateSelectedCells(*notebook, {.wholeNotebook = true});
+    ASSERT_TRUE(test::serveUntil([&] { return isEvaluatingCell(*notebook); }));
+    NoteSelectCells(*notebook, std::vector<LiveRef<cellRecord>>{*notebook->cells.first()});
+    test::runNotebookSteps(*notebook, "!Cut");
+    NoteSelectGapBefore(*notebook, nullptr);
+    test::runNotebookSteps(*notebook, "!Paste");
+    ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+    EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output");
+    EXPECT_EQ(answerBelow(*notebook->cells.at(2)), "Cell[BoxData[\"1\"]");
+}
+
 TEST(Evaluation, AKernelThatDiesCostsItsTaskAlone)
 {
     test::connectKernels();

@@ -166,6 +166,19 @@ private:
     bool isGap = false, isRange = false;
 };
 
+// Who cuts an input that runs, and pastes it, looks for the answer there. The label tells it from other
+// inputs.
+cellRecord* pastedAgain(Notebook& notebook, cellRecord& cut)
+{
+    if (cut.label.empty())
+        return nullptr;
+    const std::u16string text = TextOfCell(cut, TextUse::Input);
+    for (cellRecord& cell : notebook.cells)
+        if (cell.label == cut.label && TextOfCell(cell, TextUse::Input) == text)
+            return &cell;
+    return nullptr;
+}
+
 }
 
 bool OutputPlace::isMessages() const
@@ -176,7 +189,9 @@ bool OutputPlace::isMessages() const
 OutputPlace PlaceOfTask(KernelTask const* task)
 {
     Notebook* const notebook = task ? task->place.notebook.get() : nullptr;
-    cellRecord* const input = notebook ? task->place.listedCell() : nullptr;
+    cellRecord* input = notebook ? task->place.listedCell() : nullptr;
+    if (notebook && !input && task->place.cell)
+        input = pastedAgain(*notebook, *task->place.cell);
     const bool isInputGone =
         notebook && task->isEvaluation() && !input; // anywhere else it would seem to answer others
     if (!notebook || isInputGone || notebook->isOn(CellStyleCommand::Deployed))
