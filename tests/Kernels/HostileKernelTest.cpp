@@ -470,6 +470,19 @@ TEST(HostileKernel, LabelsNoCellAsAnInputThatLooksLikeAnAnswer)
     }
 }
 
+TEST(HostileKernel, ProgressThatGoesLeavesThePlaceForTheNextInput)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["wait", "Input"])");
+    NoteSelectGapBefore(*notebook, nullptr);
+    PretendedKernel pretended(*notebook);
+    for (std::string const packet : {"PrintTemporaryPacket[]", "TextPacket[\"half\"]"})
+        pretended.send(ParseStringToExpr(packet));
+    EXPECT_TRUE(test::serveUntil([&] { return notebook->cells.size() == 2; }));
+    pretended.send(ParseStringToExpr("InputNamePacket[\"Next: \"]"));
+    EXPECT_TRUE(test::serveUntil([&] { return notebook->cells.size() == 1; }));
+    EXPECT_TRUE(notebook->selection.isGap());
+}
+
 TEST(HostileKernel, PalettesAreSmallWindows)
 {
     PretendedKernel pretended;

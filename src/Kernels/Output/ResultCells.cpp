@@ -12,6 +12,7 @@
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Output/PrintedText.h"
+#include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Notebook.h"
 #include "Options/GlobalStyles.h"
@@ -171,6 +172,9 @@ void ShowHeldResult(PacketOrigin const& origin)
 
 void RemoveTemporaryCell(LiveRef<cellRecord> const& cell)
 {
-    if (cell && cell->isLinked())
-        CellListEdit(cell->notebook(), CellListEdit::Undo::None).remove(*cell);
+    if (!cell || !cell->isLinked())
+        return;
+    if (cellRecord* const above = cell->node.previous)
+        LeaveGoingOutput(*cell, *above);
+    CellListEdit(cell->notebook(), CellListEdit::Undo::None).remove(*cell);
 }

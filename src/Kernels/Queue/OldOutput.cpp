@@ -20,15 +20,6 @@ cellRecord* lastToGo(cellRecord& cell)
     return &last;
 }
 
-// Who works in old output goes on below the input.
-void leaveCell(cellRecord& going, cellRecord& input)
-{
-    Notebook& notebook = going.notebook();
-    cellRecord* const place = notebook.selection.theCell;
-    if (place && &OutermostCell(*place) == &going && notebook.selection.type != NoteSelection::Range)
-        NoteSelectGap(notebook, input, NoteSelection::BelowCell);
-}
-
 }
 
 bool IsGeneratedCell(cellRecord& cell)
@@ -61,6 +52,14 @@ bool IsOverwritableOutputCell(cellRecord& cell)
            cell.notebook().isOn(CellStyleCommand::OutputAutoOverwrite);
 }
 
+void LeaveGoingOutput(cellRecord& going, cellRecord& above)
+{
+    Notebook& notebook = going.notebook();
+    cellRecord* const place = notebook.selection.theCell;
+    if (place && &OutermostCell(*place) == &going && notebook.selection.type != NoteSelection::Range)
+        NoteSelectGap(notebook, above, NoteSelection::BelowCell);
+}
+
 void DeleteOldOutputCells(KernelTask& task)
 {
     cellRecord* const input = task.place.listedCell();
@@ -76,7 +75,7 @@ void DeleteOldOutputCells(KernelTask& task)
             cellRecord& going = *next;
             isOver = &going == last;
             next = going.node.next;
-            leaveCell(going, *input);
+            LeaveGoingOutput(going, *input);
             RememberOutputStyle(task, going);
             edit.remove(going);
         }

@@ -11,6 +11,8 @@ cellRecord* InputOfResult(cellRecord& cell);
 cellRecord* FirstNonGeneratedCellAfter(cellRecord& cell);
 // Output that new output may take the place of.
 bool IsOverwritableOutputCell(cellRecord& cell);
+// Who works in output that goes, goes on below the cell above.
+void LeaveGoingOutput(cellRecord& going, cellRecord& above);
 // All that follows the task's cell, up to the first group that holds something else. What the user has set at
 // the cells comes again with the new ones.
 void DeleteOldOutputCells(KernelTask& task);
