@@ -152,7 +152,7 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
     for (char const* const part :
          {"\\brdrt\\brdrs\\brdrw20", "QuorvellineCellText;}", "QuorvellineSelectionEmphasis;}",
           "\\b\\shad b}", "{\\i x}{\\super 2}+1}", " {\\pict\\pngblip\\picw", " 4096}", "\\b0 b \\u8594?}",
-          "1.5\\u215?10{\\super -6}"})
+          "3, 1.5\\u215?10{\\super -6}"})
         EXPECT_NE(written.find(part), written.npos) << part << "\n" << written;
     // What one cell sets is no part of its style, and what it lacks of that is ended.
     EXPECT_EQ(written.substr(0, written.find("QuorvellineCellText;}")).find("\\brdrt"), written.npos);

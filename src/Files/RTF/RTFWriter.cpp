@@ -21,6 +21,7 @@
 #include "Drawing/Fonts/FontMapping.h"
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
+#include "Expressions/LexicalInfo.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/System/ThreadWork.h"
@@ -201,6 +202,18 @@ bool holdsSlant(Box const& box, bool italic)
         return box.cstyle && isItalic(box.cstyle->font) == italic;
     return std::ranges::any_of(box.children(),
                                [=](BoxSlot const& child) { return child && holdsSlant(*child, italic); });
+}
+
+bool isComma(Box const& box)
+{
+    return box.characters() == u",";
+}
+
+bool holdsComma(Box const& box)
+{
+    return isComma(box) || std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && holdsComma(*child);
+           });
 }
 
 // Some users want formulas to look as they do here.
@@ -514,6 +527,8 @@ void RTFWriter::writeBoxes(cellRecord& cell, Box const& box)
 {
     if (IsPlainTextBox(box, true) && !holdsPower(box)) {
         const bool isItalicAround = isItalic(around);
+        if (!box.children().empty() && holdsComma(box))
+            return writeChildren(cell, box);
         if (!holdsSlant(box, !isItalicAround))
             return writeText(ExportedText(textOf(box), cell));
         if (!box.children().empty())
@@ -671,9 +686,15 @@ void RTFWriter::writeTable(cellRecord& cell, GridBox const& table)
 
 void RTFWriter::writeChildren(cellRecord& cell, Box const& box)
 {
-    for (BoxSlot const& child : box.children())
-        if (child)
-            writeBoxes(cell, *child);
+    bool isBehindComma = false; // where there is room, and lines end rather than within numbers
+    for (BoxSlot const& child : box.children()) {
+        if (!child)
+            continue;
+        if (isBehindComma && child->getLexInfo()->type() != eWhitespace)
+            body += ' ';
+        writeBoxes(cell, *child);
+        isBehindComma = isComma(*child);
+    }
 }
 
 // Of a style for characters, which says no more than the notebook's.
