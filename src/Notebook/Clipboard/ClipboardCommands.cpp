@@ -82,8 +82,11 @@ std::vector<CellHandle> copiesFor(Notebook& notebook, Clipboard const& clipboard
     std::vector<CellHandle> copies;
     if (clipboard.holdsPiece()) {
         cellRecord& piece = *clipboard.cells().first();
-        const CellHandle text = belongsInText(piece) ? NewCellInNotebook(notebook, "Text") : CellHandle();
-        copies.push_back(MakeCellOfPiece(piece, text ? *text : NoteMakeProspectiveCell(notebook)));
+        cellRecord& asked = NoteMakeProspectiveCell(notebook);
+        const bool holdsWords = asked.type == CellType::Text && !asked.isOn(CellStyleCommand::Evaluatable);
+        const CellHandle text =
+            !holdsWords && belongsInText(piece) ? NewCellInNotebook(notebook, "Text") : CellHandle();
+        copies.push_back(MakeCellOfPiece(piece, text ? *text : asked));
     } else
         for (cellRecord const& cell : clipboard.cells())
             copies.push_back(DuplicateUnchanged(cell, notebook));
