@@ -15,6 +15,7 @@
 #include "Files/Opening/RecentFiles.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
@@ -31,6 +32,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/MacEvent.h"
 #include "Platform/MacWindow.h"
 #include "Platform/UserInterrupt.h"
 #include "PostScript/EPSHeader.h"
@@ -423,6 +425,27 @@ TEST_F(Opening, GivesNewNotebooksNamesThatNoOtherHas)
     ASSERT_TRUE(second);
     EXPECT_NE(second->notebook()->name, taken);
     EXPECT_TRUE(CloseAllNotebooks());
+}
+
+TEST_F(Opening, ReadsOpenStyleSheetsAgainForTheNotebooksThatHaveThem)
+{
+    const auto sheetWith = [](std::string const& color) {
+        return "Notebook[{Cell[StyleData[\"Text\"], FontColor -> " + color + "]}]";
+    };
+    const std::string path = folder.write("House.nb", sheetWith("RGBColor[1, 0, 0]"));
+    MacWindow* const sheet = OpenFile(path);
+    MacWindow* const window = OpenFile(folder.write("a.nb", "Notebook[{Cell[\"a\", \"Text\"]}]"));
+    ASSERT_TRUE(sheet && window);
+    folder.write("House.nb", sheetWith("RGBColor[0, 1, 0]"));
+    MacEvent event(EventKind::WindowActivated);
+    window->handleEvent(event);
+    EXPECT_TRUE(test::eventually([&] {
+        QCoreApplication::processEvents();
+        return WriteCellText(*sheet->notebook()->cells.first()).find("RGBColor[0, 1, 0]") !=
+               std::string::npos;
+    }));
+    for (MacWindow* const open : {sheet, window})
+        CloseNotebook(*open->notebook());
 }
 
 // Where a text goes, its words are divided and checked as its author's.

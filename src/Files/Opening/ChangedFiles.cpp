@@ -288,12 +288,14 @@ void MarkAsModifiedByFile(Notebook& notebook)
 void FollowFileOfNotebook(LiveRef<Notebook> notebook)
 {
     NotebookFile const* const known = notebook ? FileOfNotebook(*notebook) : nullptr;
-    static std::atomic<bool> isLooking = false; // a folder that never answers is asked once
-    if (!known || notebook->filePath.empty() || notebook->needsNewName || IsHelpBrowser(*notebook) ||
-        isLooking.exchange(true))
+    if (!known || notebook->filePath.empty() || notebook->needsNewName || IsHelpBrowser(*notebook))
+        return;
+    static Everlasting<std::unordered_map<int, std::atomic<bool>>> looks;
+    std::atomic<bool>& isLooking = (*looks)[notebook->number]; // a folder that never answers is asked once
+    if (isLooking.exchange(true))
         return;
     const auto look = [path = notebook->filePath, stamp = known->facts.stamp, isKnown = known->comparison(),
-                       number = notebook->number, isNotebook = !isText(*notebook)] {
+                       number = notebook->number, isNotebook = !isText(*notebook), &isLooking] {
         const FileChange change = changeOf(path, stamp, isKnown, isNotebook);
         isLooking = false;
         CallOnMainThread([=] {

@@ -69,22 +69,33 @@ public:
     Notebook* notebook() const override { return isClosed ? nullptr : owned.get(); }
     bool handleEvent(MacEvent& event) override
     {
-        if (event.kind == EventKind::WindowActivated && !isClosed) {
-            FollowFileOfNotebook(*owned);
-            FollowStyleSheetFiles();
-            FollowReferencedFiles();
-        }
+        if (event.kind == EventKind::WindowActivated && !isClosed)
+            followFiles();
         return NotebookWindow::handleEvent(event);
     }
 
     bool isClosed = false; // and goes soon
     LiveRef<Notebook> owner;
+
+private:
+    void followFiles() const;
 };
 
 Everlasting<std::vector<FERef<DocumentWindow>>> keptDocuments;
 std::vector<FERef<DocumentWindow>>& documents = *keptDocuments;
 Everlasting<LiveRef<Notebook>> keptStartNotebook;
 LiveRef<Notebook>& startNotebook = *keptStartNotebook;
+
+// Of the notebook, and of all to which it owes its look and its numbers. An open style sheet counts as it
+// stands in its window.
+void DocumentWindow::followFiles() const
+{
+    for (FERef<DocumentWindow> const& document : documents)
+        if (document.get() == this || ShowsDefinitions(*document->owned))
+            FollowFileOfNotebook(*document->owned);
+    FollowStyleSheetFiles();
+    FollowReferencedFiles();
+}
 
 // A window that would cover another one stands a step beside it.
 void standApart(MacWindow& window)
