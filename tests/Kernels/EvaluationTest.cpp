@@ -289,6 +289,26 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
         QuitKernel(*kernel, true);
 }
 
+// Out[1] of one kernel is not that of the other.
+TEST(Evaluation, TellsWhoseLastResultIsMeant)
+{
+    test::connectKernels();
+    const StandIn maxima("maxima", Echo);
+    configureMaximaWithOptions();
+    const auto notebook = test::makeNotebook(
+        R"nb(Cell[BoxData["10"], "Input"], Cell["2", "Input", Evaluator -> "Maxima"], Cell["So:", "Text"],
+           Cell[BoxData[RowBox[{"%", "+", "1"}]], "Input"], Cell[BoxData["%"], "Input"],
+           Cell["%pi", "Input", Evaluator -> "Maxima"], Cell[BoxData["\"5 %\""], "Input"],
+           Cell["%", "Input", Evaluator -> "Maxima"])nb");
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Text Input Message Output Input Output "
+                                       "Input Output Input Output Input Message Output");
+    }
+    if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
+        QuitKernel(*kernel, true);
+}
+
 // Who stops the first input at once would end it before it can answer anything.
 TEST(Evaluation, MaximaIsNotStoppedWhileItStarts)
 {

@@ -14,6 +14,7 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/KernelService.h"
+#include "Kernels/Output/OthersResults.h"
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -237,6 +238,8 @@ void StartTask(KernelRef kernel, TaskRef task)
     if (task->kind == TaskKind::Cell)
         LabelInputCell(*kernel, *task);
     put(*kernel, *task);
+    if (task->kind == TaskKind::Cell)
+        RemarkOnOthersResult(*kernel, *task);
     task->content = {};
     // What could not be written whole is not answered.
     const bool isWritten = SYError(kernel->links.main.get()) == SYErrorNone;

@@ -1,0 +1,55 @@
+#include "Kernels/Output/OthersResults.h"
+
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
+#include "Foundation/NString.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Kernels/Kernel.h"
+#include "Kernels/KernelTask.h"
+#include "Kernels/Output/OutputCells.h"
+#include "Options/StyleOptionNumbers.h"
+
+#include <string>
+#include <string_view>
+
+namespace {
+
+// % and %5, but neither %pi nor what stands in a text.
+bool usesResults(std::u16string_view input)
+{
+    bool isInText = false;
+    for (std::size_t i = 0; i < input.size(); ++i) {
+        isInText ^= input[i] == '"';
+        if (input[i] == '%' && !isInText && (i + 1 == input.size() || !IsASCIILetter(input[i + 1])))
+            return true;
+    }
+    return false;
+}
+
+cellRecord* inputAbove(cellRecord& input)
+{
+    cellRecord* above = input.node.previous;
+    while (above && !above->isOn(CellStyleCommand::Evaluatable))
+        above = above->node.previous;
+    return above;
+}
+
+}
+
+void RemarkOnOthersResult(Kernel const& kernel, KernelTask& task)
+{
+    cellRecord* const input = task.place.listedCell();
+    cellRecord* const above = input ? inputAbove(*input) : nullptr;
+    char const* const answerer = above ? EvaluatorAt({input->notebook(), *above}) : kernel.name;
+    if (answerer == kernel.name || std::string_view(answerer) == "None")
+        return;
+    if (!usesResults(task.text ? *task.text : CellScope(*input).shown().asText(TextUse::Input)))
+        return;
+    const std::string name = kernel.name, other = answerer;
+    const NString remark("% is the last result of " + name + ". The input above is for " + other +
+                         ": copy its result, or choose Evaluation | Cell's Kernel | " + other + ".");
+    const OutputPlace place = PlaceOfTask(&task);
+    InsertOutputCell(place,
+                     MakeOutputTextCell(place, remark.view(), GeneratedCellStyle(place, OutputKind::Message)),
+                     &task);
+}
