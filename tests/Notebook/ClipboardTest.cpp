@@ -309,21 +309,24 @@ TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
     }
 }
 
-// Results show fewer digits than they have, and other languages write numbers otherwise.
-TEST(Clipboard, NumbersAmongCodeKeepAllTheirDigits)
+// Results show fewer digits than they have, and other languages write numbers and lists otherwise.
+TEST(Clipboard, ValuesAmongCodeKeepAllTheirDigitsAndTheirOrder)
 {
+    const std::string number = R"("0.3333333333333333`*^-21")";
+    const std::string list = R"(RowBox[{"{", RowBox[{"6", ",", "5.2`"}], "}"}])";
     struct
     {
-        std::string steps, own, other;
+        std::string result, steps, own, other;
     } const cases[] = {
-        {R"("3*" !Paste)", R"("3*0.3333333333333333*^-21")", R"("3*0.3333333333333333e-21")"},
-        {R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",
+        {list, R"("3*" !Paste)", R"("3*{6,5.2}")", R"("3*[6,5.2]")"},
+        {number, R"("3*" !Paste)", R"("3*0.3333333333333333*^-21")", R"("3*0.3333333333333333e-21")"},
+        {number, R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",
          R"("0.3333333333333333e-21")"},
     };
     for (auto const& each : cases)
         for (const bool isOther : {false, true}) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(
-                R"(Cell[BoxData["0.3333333333333333`*^-21"], "Output"], Cell["", "Input"], Cell["", "Text"])");
+                "Cell[BoxData[" + each.result + R"(], "Output"], Cell["", "Input"], Cell["", "Text"])");
             if (isOther)
                 useOtherLanguage(*notebook);
             test::runNotebookSteps(*notebook, "@1 Home Shift-End !Copy @2 " + each.steps + " @3 !Paste");

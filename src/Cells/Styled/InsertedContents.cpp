@@ -128,7 +128,7 @@ bool TextContent::insertContent(ContentSelection& selection, cellRecord& piece, 
     const CellScope scope(other);
     CellContent& shown = scope.shown();
     const bool isAmongCode = cell.isOn(CellStyleCommand::Evaluatable) && shown.boxTree();
-    BoxSlot numbers = isAmongCode ? WithNumbersOfCode(*shown.boxTree()->content(), cell.style()) : nullptr;
+    BoxSlot numbers = isAmongCode ? WithValuesOfCode(*shown.boxTree()->content(), cell.style()) : nullptr;
     std::unique_ptr<TypesetContent> const written =
         numbers
             ? std::make_unique<TypesetContent>(other, MakeBoxDataBox(std::move(numbers), shown.formatName()))

@@ -31,11 +31,20 @@ std::u16string inCode(std::u16string_view number, bool isOtherLanguage)
     return text;
 }
 
+// Others have sets or blocks in braces, in which values lose their order.
+bool isBraceOfList(Box const& box)
+{
+    return box.is(BoxFlag::Leaf) && (box.characters() == u"{" || box.characters() == u"}");
+}
+
 void rewrite(BoxSlot& slot, sCellStyle* style)
 {
-    if (isMarkedNumber(*slot)) {
+    const bool isOtherLanguage = IsOtherLanguage(style), isBrace = isOtherLanguage && isBraceOfList(*slot);
+    if (isBrace || isMarkedNumber(*slot)) {
         Box* const parent = slot->parent;
-        slot = CreateBoxFromCString(inCode(slot->characters(), IsOtherLanguage(style)), style);
+        const std::u16string written =
+            isBrace ? slot->characters() == u"{" ? u"[" : u"]" : inCode(slot->characters(), isOtherLanguage);
+        slot = CreateBoxFromCString(written, style);
         slot->parent = parent;
         return;
     }
@@ -46,9 +55,12 @@ void rewrite(BoxSlot& slot, sCellStyle* style)
 
 }
 
-BoxSlot WithNumbersOfCode(Box const& root, sCellStyle* style)
+BoxSlot WithValuesOfCode(Box const& root, sCellStyle* style)
 {
-    if (!FindOuterBox(root, 0, root.nChars, isMarkedNumber))
+    const auto isWrittenOtherwise = [isOtherLanguage = IsOtherLanguage(style)](Box const& box) {
+        return isMarkedNumber(box) || (isOtherLanguage && isBraceOfList(box));
+    };
+    if (!FindOuterBox(root, 0, root.nChars, isWrittenOtherwise))
         return nullptr;
     BoxSlot written = root.clone();
     rewrite(written, style);

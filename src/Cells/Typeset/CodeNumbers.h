@@ -1,5 +1,5 @@
 // Numbers that are shown with fewer digits than they have, or written as only this program's language has
-// them: 1.5`*^3 is 1.5e3 in others.
+// them: 1.5`*^3 is 1.5e3 in others, and the list {1, 2} is [1, 2].
 #pragma once
 
 #include "Boxes/BoxSlot.h"
@@ -7,5 +7,5 @@
 class Box;
 struct sCellStyle;
 
-// The tree as code of that style has it, with all digits; null where no such number is in it.
-BoxSlot WithNumbersOfCode(Box const& root, sCellStyle* style);
+// The tree as code of that style has it, with all digits; null where nothing of that is in it.
+BoxSlot WithValuesOfCode(Box const& root, sCellStyle* style);

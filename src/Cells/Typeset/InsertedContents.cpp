@@ -64,7 +64,7 @@ BoxSlot boxesFor(Selection& selection, cellRecord& cell, bool isAlone)
     if (content.boxTree() || !content.isPlainText()) {
         BoxSlot boxes = content.asBoxes();
         const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.cstyle);
-        BoxSlot written = isOtherLanguage ? WithNumbersOfCode(*boxes, selection.cstyle) : nullptr;
+        BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.cstyle) : nullptr;
         return written ? std::move(written) : std::move(boxes);
     }
     std::u16string text = content.asText(TextUse::Input);
