@@ -689,6 +689,24 @@ std::string explainSets(std::string const& statement, std::string const& said)
            "stay in their places.";
 }
 
+// Unknown functions stay as they were typed.
+std::string explainPackages(std::string const& statement, std::string const& said)
+{
+    constexpr std::pair<std::string_view, char const*> packages[] = {
+        {" mean median std std1 var var1 ", "descriptive"},
+        {" lsquares_estimates ", "lsquares"},
+        {" linear_regression ", "stats"}};
+    std::string_view const result = std::string_view(said).substr(std::min(said.rfind("(%o"), said.size()));
+    for (std::size_t place = 0; (place = statement.find('(', place)) != statement.npos; ++place) {
+        std::string const name = wordBefore(statement, place);
+        for (auto const& [functions, package] : packages)
+            if (!name.empty() && functions.find(' ' + name + ' ') != functions.npos &&
+                result.find(name + '(') != result.npos)
+                return "Maxima knows " + name + " after load(" + package + ").";
+    }
+    return {};
+}
+
 std::string explainPlots(std::string const& statement, std::string const&)
 {
     constexpr char const* functions[] = {"plot2d(", "plot3d(", "draw2d(", "draw3d("};
@@ -723,8 +741,8 @@ std::string explainMatrices(std::string const& statement, std::string const& sai
     return {};
 }
 
-// The brackets are a mistake each time. All else can be meant: it is told of one statement, and again only
-// where that is evaluated anew, which takes away what was told.
+// Functions that maxima doesn't know are a mistake each time. All else can be meant: it is told of one
+// statement, and again only where that is evaluated anew, which takes away what was told.
 void explain(std::string const& statement, std::string const& said)
 {
     struct Explanation
@@ -734,6 +752,8 @@ void explain(std::string const& statement, std::string const& said)
     };
     static Explanation explanations[] = {{explainEquation}, {explainSets}, {explainMatrices}, {explainPlots}};
     std::string text = explainBrackets(statement);
+    if (text.empty())
+        text = explainPackages(statement, said);
     for (Explanation& each : explanations)
         if (text.empty() && (each.told.empty() || each.told == statement)) {
             text = each.textFor(statement, said);

@@ -269,7 +269,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["c d", "Input"])nb");
+           Cell["mean([5, 6])", "Input"], Cell["c d", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -281,9 +281,9 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
         for (const char* const told :
              {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
-              "{...} for a set", "plots in the notebook", "\nc d;"})
+              "{...} for a set", "plots in the notebook", "load(descriptive)", "\nc d;"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 9) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 10) << time << ": " << remarks;
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
