@@ -48,12 +48,13 @@ bool isNotedByProgram(SettingName const& name)
            name.first.ends_with("Settings");
 }
 
-// Words, folders or definitions, to which people add one after the other.
+// Words, files or definitions, of which people add one after the other.
 bool isCollection(NMenuCommand option)
 {
     using Type = NoteCommandDataRHSType;
-    constexpr Type collections[] = {Type::StringList, Type::FileNameList,  Type::StringRuleList,
-                                    Type::RuleList,   Type::EvaluatorList, Type::FontSubstitutionList};
+    constexpr Type collections[] = {Type::StringList,  Type::FileNameList,  Type::StringRuleList,
+                                    Type::RuleList,    Type::EvaluatorList, Type::FontSubstitutionList,
+                                    Type::FileMenuList};
     return option != NMenuCommand{} && std::ranges::count(collections, CommandRHSType(option)) > 0;
 }
 

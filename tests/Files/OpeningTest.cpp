@@ -259,6 +259,8 @@ TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
     };
     for (auto const& [name, mine, half, theirs] : files) {
         Notebook& notebook = *OpenNotebookFile(folder.write(name, mine))->notebook();
+        folder.write(name, "");
+        EXPECT_EQ(lookAt(notebook), u"mine") << name;
         folder.write(name, half);
         EXPECT_EQ(lookAt(notebook), u"mi") << name;
         folder.write(name, theirs);

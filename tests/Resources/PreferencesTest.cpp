@@ -273,6 +273,10 @@ TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
         {"EvaluatorNames->{\"A\"->{}}", "EvaluatorNames->{\"A\"->{\"Executable\"->\"x\"}}",
          "EvaluatorNames->{\"A\"->{\"Executable\"->\"y\"}}",
          "EvaluatorNames->{\"A\"->{\"Executable\"->\"y\"}}", 1},
+        {"", "NotebooksMenu->{\"a.nb\"->{\"/a.nb\", True, False, True}}",
+         "NotebooksMenu->{\"b.nb\"->{\"/b.nb\", True, False, True}}",
+         "NotebooksMenu->{\"b.nb\"->{\"/b.nb\", True, False, True}, \"a.nb\"->{\"/a.nb\", True, False, "
+         "True}}"},
         {"", "StyleSheetPath->{\"~~userbase/SystemFiles/FrontEnd/StyleSheets\", \"/theirs\"}",
          "StyleSheetPath->{\"~~top/SystemFiles/FrontEnd/StyleSheets\", \"/own\"}",
          "StyleSheetPath->{\"/own\", \"/theirs\"}"},
