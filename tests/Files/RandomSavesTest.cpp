@@ -1,19 +1,24 @@
 // Two notebooks are edited, exchange cells, are saved and read again at random, while others touch or replace
 // their files. What stands in a file after each save reads back as the notebook.
+#include "Editing/Undo.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/CellHeights.h"
+#include "Files/Opening/ChangedFiles.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ShellState.h"
+#include "Foundation/System/Threads.h"
 #include "Options/GlobalStyles.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
+#include "Support/Patience.h"
 
 #include <fstream>
+#include <QCoreApplication>
 #include <random>
 
 namespace {
@@ -97,6 +102,22 @@ public:
             EXPECT_TRUE(RevertNotebook(notebook, false));
             NoteSelectStart(notebook);
             return name + "saved and reverted";
+        case 5: {
+            expectSaved(which);
+            const std::string text = cellsOf(notebook);
+            std::ofstream(path) << Cells;
+            FollowFileOfNotebook(notebook);
+            EXPECT_TRUE(test::eventually([] { return RunningThread::count() == 0; }));
+            QCoreApplication::processEvents();
+            const std::string theirs = cellsOf(notebook);
+            if (notebook.changes().undo()) {
+                EXPECT_EQ(cellsOf(notebook), text);
+                EXPECT_TRUE(notebook.changes().redo());
+            }
+            EXPECT_EQ(cellsOf(notebook), theirs);
+            notebook.changes().clear(); // an older version is not saved without a question
+            return name + "replaced by others and read again";
+        }
         default:
             const std::string edit(edits[random() % std::size(edits)]);
             test::runNotebookSteps(notebook, edit);
