@@ -48,6 +48,12 @@ bool isNotedByProgram(SettingName const& name)
            name.first.ends_with("Settings");
 }
 
+// What somebody draws with is not exchanged under his hand.
+bool isTool(SettingName const& name)
+{
+    return name.second.ends_with("2DTool") || name.second.ends_with("3DTool");
+}
+
 // Words, files or definitions, of which people add one after the other.
 bool isCollection(NMenuCommand option)
 {
@@ -110,7 +116,7 @@ void compare(SettingName const& name, Versions const& rules, OtherSettings& othe
     const auto valueOf = [](ExprRef const& rule) { return rule ? rule->part(2) : nullptr; };
     ExprObject const *const before = valueOf(rules.before), *const own = valueOf(rules.own),
                             *const theirs = valueOf(rules.theirs);
-    if (!theirs || theirs == before || theirs == own)
+    if (!theirs || theirs == before || theirs == own || isTool(name))
         return;
     const NMenuCommand option = OptionNumberFromName(name.second, OptionNumberFromName(name.first));
     if (own == before)

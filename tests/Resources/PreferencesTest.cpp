@@ -277,6 +277,8 @@ TEST_F(Preferences, HoldWhatTwoCopiesHaveAdded)
          "NotebooksMenu->{\"b.nb\"->{\"/b.nb\", True, False, True}}",
          "NotebooksMenu->{\"b.nb\"->{\"/b.nb\", True, False, True}, \"a.nb\"->{\"/a.nb\", True, False, "
          "True}}"},
+        {"", "Current2DTool->DrawLine", "Current2DTool->PlaceText", "Current2DTool->PlaceText"},
+        {"", "Current2DTool->DrawLine", "Current3DTool->ZoomView", "Current3DTool->ZoomView"},
         {"", "StyleSheetPath->{\"~~userbase/SystemFiles/FrontEnd/StyleSheets\", \"/theirs\"}",
          "StyleSheetPath->{\"~~top/SystemFiles/FrontEnd/StyleSheets\", \"/own\"}",
          "StyleSheetPath->{\"/own\", \"/theirs\"}"},
