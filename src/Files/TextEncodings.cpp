@@ -186,9 +186,13 @@ std::string SpelledInEncoding(std::u16string_view characters, char const* name)
 
 std::u16string ExportedText(std::u16string text, cellRecord const& cell)
 {
-    // Strangers could have other words copied than those that show.
-    sCellStyle const* const style = IsCodeTrusted(cell.notebook()) ? cell.style() : GetGlobalCellStyle();
-    ExprObject const* const rules = GetCellStyleExpr(style, CellStyleCommand::ExportAutoReplacements);
+    ExprObject const* const ofUser =
+        GetCellStyleExpr(GetGlobalCellStyle(), CellStyleCommand::ExportAutoReplacements);
+    ExprObject const* rules = GetCellStyleExpr(cell.style(), CellStyleCommand::ExportAutoReplacements);
+    // Strangers could have other words copied than those that show. Who they are only the disk knows, which
+    // takes longer than all the rest.
+    if (rules != ofUser && !IsCodeTrusted(cell.notebook()))
+        rules = ofUser;
     if (!rules || !rules->isList() || rules->length() == 0)
         return text;
     NString replaced(text);

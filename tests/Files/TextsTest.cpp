@@ -8,8 +8,10 @@
 #include "Files/Opening/FileCommands.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
+#include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Files/Reach.h"
 #include "Foundation/ShellState.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -17,6 +19,7 @@
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 
 TEST(LineEnds, StayWhereTheLinesStay)
@@ -269,6 +272,19 @@ TEST(Texts, ForOtherProgramsAreWrittenAsTheUserWants)
     test::runNotebookSteps(*notebook, save);
     EXPECT_EQ(test::readFile(path), "caf\xE9 \\[Alpha] \\[LongDash]");
     ApplyGlobalOptionChanges(before);
+}
+
+// A chapter has thousands.
+TEST(Texts, ForOtherProgramsAskNoDiskAboutEachCell)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["one", "Text"], Cell["two", "Section"])");
+    notebook->origin = ContentOrigin::ofFile("/nowhere/notes.nb");
+    std::atomic<int> questions = 0;
+    DiskOfTests() = [&questions] { ++questions; };
+    for (cellRecord& cell : notebook->cells)
+        EXPECT_EQ(ExportedText(u"words", cell), u"words");
+    DiskOfTests() = {};
+    EXPECT_EQ(questions, 0);
 }
 
 // Copied into a terminal, they would run.
