@@ -3,6 +3,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/EditCell.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
@@ -10,6 +11,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
+#include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
 
@@ -58,7 +60,8 @@ std::string mergedPart(std::string_view content, bool isText)
                                                                    : "Cell[" + std::string(content) + "]";
 }
 
-CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
+// Null also when the user stops it.
+CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook, CommandProgress& progress)
 {
     const bool isText =
         !std::ranges::all_of(cells, [](cellRecord* cell) { return cell->type == CellType::Typeset; });
@@ -66,7 +69,7 @@ CellHandle merge(std::vector<cellRecord*> const& cells, Notebook& notebook)
     for (cellRecord* const cell : cells) {
         const std::string text = WriteCellText(*cell);
         const ScannedCall call = ScanCall(text, 0);
-        if (call.arguments.empty())
+        if (call.arguments.empty() || !progress.goesOn())
             return nullptr;
         if (cell == cells.front())
             rest = text.substr(call.arguments.front().start + call.arguments.front().length);
@@ -96,9 +99,13 @@ bool MergeSelectedCells(Notebook& notebook)
     }
     if (NoteSelectionIsProtected(notebook, SelectionChange::Delete))
         return false;
-    CellHandle merged = merge(cells, notebook);
+    CommandProgress progress(cells.size());
+    CellHandle merged = merge(cells, notebook, progress);
     if (!merged)
         return false;
+    const bool isHuge = cells.size() >= 3000;
+    if (isHuge)
+        progress.showAhead();
     const LiveRef<cellRecord> result = *merged;
     {
         NoteDeselect(notebook);
@@ -115,5 +122,7 @@ bool MergeSelectedCells(Notebook& notebook)
             edit.tagsChanged(whole, std::move(before));
     }
     NoteSelectGap(notebook, *result, NoteSelection::OnCell);
+    if (isHuge)
+        ValidateCell(result); // as long as that shows
     return true;
 }

@@ -17,6 +17,9 @@ public:
         return !IsUserInterrupting();
     }
 
+    // Before what nothing can stop or follow.
+    void showAhead() { scope.showAhead(); }
+
 private:
     ProgressScope scope{u"", ProgressDelay::Short, true};
     long const cells;

@@ -486,6 +486,17 @@ TEST(ProgressTest, ShowsOnlyWhatTakesLong)
     EXPECT_EQ(50, dialog->item(ProgressItem::Done).value());
 }
 
+TEST(ProgressTest, ComesAheadOfWorkThatShowsNothing)
+{
+    test::loadFonts();
+    ProgressScope progress(u"Working…", ProgressDelay::Short, true);
+    progress.showAhead();
+    const NoteDialog* const dialog = FindDialogWindow(DialogID::Progress);
+    ASSERT_TRUE(dialog);
+    EXPECT_TRUE(dialog->toolkitWidget()->windowHandle()->isExposed());
+    EXPECT_FALSE(dialog->item(ProgressItem::Stop).controlWidget()->isVisible());
+}
+
 TEST(ProgressTest, LeavesTheKeyboardToWhoeverTypes)
 {
     test::loadFonts();

@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <QGuiApplication>
 #include <QWidget>
+#include <QWindow>
 #include <utility>
 
 namespace {
@@ -24,8 +25,7 @@ public:
     ProgressDialog(NString const& text, bool canStop) : NoteDialog(DialogID::Progress)
     {
         item(ProgressItem::Message).setText(text);
-        setItemVisible(ProgressItem::HowToStop, canStop);
-        setItemVisible(ProgressItem::Stop, canStop);
+        showStop(canStop);
         // What is typed meanwhile is for the notebook.
         toolkitWidget()->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
     }
@@ -49,6 +49,19 @@ public:
             item(ProgressItem::Message).setText(text);
         // The operation lets no event through; nothing but painting happens here.
         InputQueue::shared().pollUntil([] { return true; }, 0);
+    }
+
+    void showStop(bool canStop)
+    {
+        setItemVisible(ProgressItem::HowToStop, canStop);
+        setItemVisible(ProgressItem::Stop, canStop);
+    }
+
+    void awaitDrawing()
+    {
+        constexpr int longestWait = 500;
+        QWindow const* const window = toolkitWidget()->windowHandle();
+        InputQueue::shared().pollUntil([window] { return !window || window->isExposed(); }, longestWait);
     }
 
 protected:
@@ -108,4 +121,16 @@ void ProgressScope::show(long done, long total, std::u16string_view text, bool f
         QGuiApplication::setOverrideCursor(Qt::BusyCursor);
     }
     state.dialog->show(done, total, text);
+}
+
+void ProgressScope::showAhead()
+{
+    if (state.outermost != this)
+        return;
+    state.due = TickCount();
+    show(0, 0);
+    if (!state.dialog)
+        return;
+    state.dialog->showStop(false);
+    state.dialog->awaitDrawing();
 }

@@ -36,6 +36,8 @@ public:
     // Without a total the bar only shows that something goes on. Changes come a third of a second apart,
     // unless one is forced. An empty text leaves the one that is there.
     void show(long done, long total, std::u16string_view text = {}, bool force = false);
+    // Before work that shows nothing and cannot be stopped until it ends: the window comes now.
+    void showAhead();
 
 private:
     NString text_;
