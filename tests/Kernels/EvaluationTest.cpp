@@ -467,6 +467,13 @@ TEST(Evaluation, FormulasOfCharactersAreReadAsTextWhereInputsAreText)
     EXPECT_TRUE(test::evaluateAll(*notebook));
     EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x  );>")");
     EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
+
+    // A kernel gets formulas as such when only the user prefers to type text.
+    configureKernel("Maxima", "\"Executable\" -> \"" + test::programPath("MaximaKernel") + '"');
+    notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(),
+                                             CellStyleCommand::CommonDefaultFormatTypesInput, "TextForm"));
+    EXPECT_TRUE(test::evaluateAll(*notebook));
+    EXPECT_EQ(answerBelow(*notebook->cells.first()), R"(Cell["<2e-3*len(x);>")");
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
 }

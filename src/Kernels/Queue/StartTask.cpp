@@ -20,6 +20,8 @@
 #include "Kernels/Queue/EvaluationQueue.h"
 #include "Kernels/Queue/FormulasInText.h"
 #include "Kernels/Traffic.h"
+#include "Options/CommandNumbers.h"
+#include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -61,12 +63,16 @@ std::optional<std::u16string> textOf(CellScope const& scope)
     return content ? content->asText(TextUse::Input) : std::u16string();
 }
 
-// Of a formula that stands where inputs are text, as after another default kernel was chosen: its characters,
-// if it holds nothing else.
-std::optional<std::u16string> charactersOf(cellRecord& cell)
+// Of a formula for a kernel whose notebooks have text as input, as after it has become the default one: its
+// characters, if it holds nothing else.
+std::optional<std::u16string> charactersOf(cellRecord& cell, Kernel const& kernel)
 {
-    const bool isTextUsual = CellType(GetStyleDefaultFormatType(cell.style(), false).kind) == CellType::Text;
-    const std::unique_ptr<CellContent> text = isTextUsual ? ContentInForm(cell, CellType::Text) : nullptr;
+    const ExprRef ofNotebooks =
+        CellStyleSubValue(GetGlobalCellStyle(), NMenuCommand::EvaluatorNames, kernel.name, "NotebookOptions");
+    if (!ofNotebooks->isList() ||
+        CellType(GetStyleDefaultFormatType(cell.style(), false).kind) != CellType::Text)
+        return std::nullopt;
+    const std::unique_ptr<CellContent> text = ContentInForm(cell, CellType::Text);
     return text && text->inlineCells().empty() ? std::optional(text->asText(TextUse::Input)) : std::nullopt;
 }
 
@@ -82,7 +88,7 @@ void putCell(Kernel const& kernel, SYLink* link, KernelTask const& task)
     const CellScope scope(cell);
     std::optional<std::u16string> text = task.text ? task.text : textOf(scope);
     if (!text && !hasFunction)
-        text = charactersOf(cell);
+        text = charactersOf(cell, kernel);
     if (text && !hasFunction) {
         SYPutFunction(link, "EnterTextPacket", 1);
         return putText(kernel, link, *text);
