@@ -11,6 +11,7 @@
 #include "Notebook/CellCounters.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/NotebookDialog.h"
+#include "Notebook/ShownNumbers.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/FrontEndValues.h"
@@ -40,33 +41,13 @@ ControlItem counterChoice(char const* name)
     return {NString(title ? *title : std::string(name)), NString(name)};
 }
 
-ExprRef boxOf(char const* head, ExprRef name, std::string const& tag, std::string const& file = {})
+// Null for the place where it is asked for.
+ExprRef placeOf(std::string const& tag, std::string const& file)
 {
     if (tag.empty())
-        return MakeFunctionExpr(head, std::move(name));
-    ExprRef place = MakeStringExpr(tag);
-    if (!file.empty())
-        place = MakeListExpr(MakeStringExprFromUnicode(FromUTF8(file)), place);
-    return MakeFunctionExpr(head, std::move(name), place);
-}
-
-// The number with those before it, where a label shows them in a row that ends with it, as in 2.1.
-std::vector<ExprRef> numbersInLabel(ExprRef const& last, ExprObject const* label)
-{
-    std::vector<ExprRef> row;
-    for (int i = 1; !label->isAtom() && !label->isPackedArray() && i <= label->length(); ++i) {
-        const ExprRef part(label->part(i));
-        const bool isNumber = part->isCallOf("CounterBox", 1);
-        if (isNumber || (part->isString() && !row.empty()))
-            row.push_back(part);
-        else
-            row.clear();
-        if (part == last)
-            return row;
-        if (std::vector<ExprRef> inside = numbersInLabel(last, part.get()); !inside.empty())
-            return inside;
-    }
-    return {};
+        return {};
+    const ExprRef place = MakeStringExpr(tag);
+    return file.empty() ? place : MakeListExpr(MakeStringExprFromUnicode(FromUTF8(file)), place);
 }
 
 // The one that is selected, alone; null without it.
@@ -150,11 +131,8 @@ private:
     {
         if (!cell)
             return;
-        ExprObject const* counted = GetCellStyleExpr(cell->style(), CellStyleCommand::CounterIncrements);
-        while (counted->isList() && counted->length() > 0)
-            counted = counted->part(1);
-        if (counted->isString())
-            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(counted).view());
+        if (const ExprRef counter = CounterOfCell(*cell))
+            item(CreateCounterItem::Counter).chooseValue(ExprToNoteString(counter.get()).view());
     }
 
     // Those of the notebook's styles, and the pages.
@@ -181,25 +159,8 @@ private:
             return refuse(CreateCounterItem::Tag, TextResource::unknownTagChosen);
         MacControl const& counter = item(CreateCounterItem::Counter);
         const ExprRef name = MakeStringExprFromUnicode(counter.item(counter.value()).value);
-        const ExprRef number = MakeFunctionExpr("CounterBox", name);
-        std::vector<ExprRef> boxes =
-            selectedNumber(changed) ? std::vector{number} : numberOf(FindTaggedCell(*there, tag), number);
-        for (ExprRef& box : boxes)
-            if (!box->isString())
-                box = boxOf("CounterBox", ExprRef(box->part(1)), tag, other.name());
-        return InsertInTextOrFormula(changed, boxes);
-    }
-    // As the cell shows it, where it does.
-    static std::vector<ExprRef> numberOf(cellRecord const* cell, ExprRef const& number)
-    {
-        for (const CellStyleCommand label :
-             {CellStyleCommand::CellDingbat, CellStyleCommand::CellFrameLabels})
-            if (std::vector<ExprRef> shown =
-                    cell ? numbersInLabel(number, GetCellStyleExpr(cell->style(), label))
-                         : std::vector<ExprRef>();
-                !shown.empty())
-                return shown;
-        return {number};
+        cellRecord const* const shown = selectedNumber(changed) ? nullptr : FindTaggedCell(*there, tag);
+        return InsertInTextOrFormula(changed, NumberAsShown(shown, name, placeOf(tag, other.name())));
     }
 
     bool isCounterChosen = false;        // by the user, and not for a tag
@@ -296,7 +257,10 @@ private:
         const std::string tag = tags.tag();
         if (!tag.empty() && !FindTaggedCell(changed, tag))
             return refuse(CreateOptionValueItem::Tag, TextResource::unknownTagChosen);
-        return InsertInTextOrFormula(changed, boxOf(isOption ? "OptionValueBox" : "ValueBox", symbol, tag));
+        char const* const head = isOption ? "OptionValueBox" : "ValueBox";
+        const ExprRef place = placeOf(tag, {});
+        return InsertInTextOrFormula(changed, place ? MakeFunctionExpr(head, symbol, place)
+                                                    : MakeFunctionExpr(head, symbol));
     }
 
     TagPicker tags{*this,

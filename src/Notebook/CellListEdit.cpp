@@ -801,6 +801,13 @@ void CellListEdit::setLabel(cellRecord& cell, std::u16string label)
     steps->carryOut<LabelStep>(cell, std::move(label));
 }
 
+void CellListEdit::setContent(cellRecord& cell, std::string written)
+{
+    const std::size_t length = written.size();
+    const StoredRange text = {FERef<StoredText>::make(std::move(written)), 0, length};
+    steps->carryOut<ContentStep>(cell, CellForm{cell.type, nullptr, text});
+}
+
 void CellListEdit::setStyle(cellRecord& cell, char const* name, sCellStyle* own)
 {
     const bool isOtherStyle = name != cell.styleName;

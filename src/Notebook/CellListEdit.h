@@ -52,6 +52,8 @@ public:
     // The cell has had these before.
     void tagsChanged(cellRecord& cell, std::vector<std::string> before);
     void setLabel(cellRecord& cell, std::u16string label);
+    // As it would stand in a file.
+    void setContent(cellRecord& cell, std::string written);
     // Its named style, and the options that it sets itself.
     void setStyle(cellRecord& cell, char const* name, sCellStyle* own);
 

@@ -22,6 +22,7 @@
 #include "Notebook/CommandProgress.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/SelectionProtection.h"
+#include "Notebook/ShownNumbers.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -168,6 +169,7 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
     std::vector<LiveRef<cellRecord>> chosen;
     std::vector<cellRecord*> formerInputs;
     bool hasOthers = false;
+    const ReferredNumbers numbers(name ? cells : std::vector<cellRecord*>());
     CellListEdit edit(notebook);
     CommandProgress progress(cells.size());
     for (cellRecord* const cell : cells) {
@@ -196,6 +198,7 @@ bool changeCells(Notebook& notebook, StyleChange const& change, std::vector<cell
     }
     for (cellRecord* const cell : formerInputs)
         removeMessages(edit, *cell);
+    numbers.follow(notebook, edit);
     if (hasOthers)
         NoteSelectCells(notebook, chosen);
     return true;

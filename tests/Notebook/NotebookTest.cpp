@@ -312,6 +312,41 @@ TEST(CellCounters, FollowTheCells)
     EXPECT_EQ(counters(5), "2.1");
 }
 
+TEST(CellCounters, AreTheSameWhereTextsReferToCellsThatGetAnotherStyle)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook(R"(
+        Cell["One", "Section"], Cell["Two", "Section", CellTags -> "two"],
+        Cell["Three", "Subsection", CellTags -> "three"], Cell["Four", "Theorem", CellTags -> "four"],
+        Cell[TextData[{"See ", CounterBox["Section", "two"], ", ", StyleBox[CounterBox["Section", "three"],
+            FontWeight -> "Bold"], StyleBox[".", FontWeight -> "Bold"], StyleBox[CounterBox["Subsection",
+            "three"], FontWeight -> "Bold"], " and ", CounterBox["Theorem", "four"]}], "Text"],
+        Cell[TextData[CounterBox["Section", "two"]], "Text"])");
+    CellListEdit(*notebook).setStyleDefinitions(MakeStringExpr("Textbook.nb"));
+    const auto text = [&](int place) {
+        cellRecord& cell = *notebook->cells.at(place);
+        LayoutCell(cell);
+        return NString(TextOfCell(cell)).toUTF8();
+    };
+    constexpr struct
+    {
+        int cell;
+        char const *style, *text, *alone;
+    } cases[] = {{1, "Subsection", "See 1.1, 1.2 and 1", "1.1"},
+                 {2, "Section", "See 2, 3 and 1", "2"},
+                 {2, "Subsubsection", "See 2, 2.0.1 and 1", "2"},
+                 {3, "Exercise", "See 2, 2.1 and 1", "2"},
+                 {2, "Text", "See 2, 2.0 and 1", "2"}};
+    for (auto const& each : cases) {
+        NoteSelectBracket(*notebook, *notebook->cells.at(each.cell));
+        ASSERT_TRUE(SetSelectionStyle(*notebook, MakeStringExpr(each.style).get()));
+        EXPECT_EQ(text(4), each.text) << each.style;
+        EXPECT_EQ(text(5), each.alone) << each.style;
+        notebook->changes().undo();
+        EXPECT_EQ(text(4), "See 2, 2.1 and 1") << each.style;
+        EXPECT_EQ(text(5), "2") << each.style;
+    }
+}
+
 TEST(CellCounters, CountStylesWithinTexts)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(
