@@ -1,6 +1,7 @@
 #include "Dialogs/HeadersAndFooters.h"
 
 #include "Dialogs/ExpressionField.h"
+#include "Export/PageHeaders.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
@@ -62,7 +63,7 @@ private:
     {
         for (int set = 0; set < SetCount; ++set) {
             const int side = set % 2;
-            ExprObject const* const parts = GetCellStyleExpr(style, set < 2 ? PageHeaders : PageFooters);
+            const ExprRef parts = PageItemsOf(*notebook, style, set < 2 ? PageHeaders : PageFooters);
             for (int part = 0; part < PartCount; ++part)
                 sets[set].parts[part] = parts->part(side + 1, part + 1);
             sets[set].hasLine = GetCellStyleBools(style, set < 2 ? PageHeaderLines : PageFooterLines)[side];
@@ -171,7 +172,7 @@ private:
         style = SetCellStyleValue(style, PageFooterLines, linesFrom(2).get());
         style = SetCellStylePageHeaderValue(style, PageHeaders, partsFrom(0));
         style = SetCellStylePageHeaderValue(style, PageFooters, partsFrom(2));
-        if (!hasSameOptions(style, DocumentStyle(changed)))
+        if (!hasSameOptions(style, DocumentStyle(changed), changed))
             SetOwnDocumentStyle(changed, withoutInherited(style, changed));
         return true;
     }
@@ -187,10 +188,12 @@ private:
             parts[i] = sets[set + i / PartCount].parts[i % PartCount].get();
         return parts;
     }
-    static bool hasSameOptions(sCellStyle const* a, sCellStyle const* b)
+    static bool hasSameOptions(sCellStyle const* a, sCellStyle const* b, Notebook& notebook)
     {
         return std::ranges::all_of(Options, [&](CellStyleCommand option) {
-            return OptionValueRead(a, option)->value() == OptionValueRead(b, option)->value();
+            return option == PageHeaders || option == PageFooters
+                       ? PageItemsOf(notebook, a, option) == PageItemsOf(notebook, b, option)
+                       : OptionValueRead(a, option)->value() == OptionValueRead(b, option)->value();
         });
     }
     // The notebook says itself only what it has different from its style sheet.
@@ -200,7 +203,23 @@ private:
         for (const CellStyleCommand option : Options)
             if (OptionValueRead(style, option)->value() == OptionValueRead(below, option)->value())
                 style = SetCellStyleFlag(style, option, false);
+        // What a style sheet says is whole, for those that have it.
+        if (OwnDocumentStyle(notebook) == notebook.ownStyle())
+            for (const CellStyleCommand option : {PageHeaders, PageFooters})
+                if (CellStyleSetsOption(style, option))
+                    style = withInheritedItems(style, option, GetCellStyleExpr(below, option));
         return style;
+    }
+    static sCellStyle* withInheritedItems(sCellStyle* style, CellStyleCommand option, ExprObject const* below)
+    {
+        ExprObject const* const own = GetCellStyleExpr(style, option);
+        std::array<ExprObject const*, 2 * PartCount> items;
+        for (int i = 0; i < 2 * PartCount; ++i) {
+            const int page = i / PartCount + 1, part = i % PartCount + 1;
+            items[i] = own->part(page, part) == below->part(page, part) ? BuiltinSymbol(Symbol::Inherited)
+                                                                        : own->part(page, part);
+        }
+        return SetCellStylePageHeaderValue(style, option, items);
     }
 
     Set sets[SetCount];

@@ -12,12 +12,15 @@
 #include "Drawing/NGraphics.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Files/ReadCell.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Values/OptionStyles.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
@@ -63,6 +66,23 @@ bool IsLeftPage(sCellStyle const* notebookStyle, int page)
     constexpr int left = 0; // among the keywords of FirstPageFace
     const bool beginsLeft = GetCellStyleInt(notebookStyle, PrintingOptionsFirstPageFace) == left;
     return GetCellStyleBool(notebookStyle, PrintingOptionsFacingPages) && (page % 2 == 1) == beginsLeft;
+}
+
+ExprRef PageItemsOf(Notebook& notebook, sCellStyle const* style, CellStyleCommand option)
+{
+    const ExprRef own(GetCellStyleExpr(style, option));
+    if (!own->contains(BuiltinSymbol(Symbol::Inherited)))
+        return own;
+    const ExprRef below(GetCellStyleExpr(GetNamedCellStyle({.place = notebook, .name = "Notebook"}), option));
+    std::vector<ExprRef> pages;
+    for (int page = 1; page <= own->length(); ++page) {
+        std::vector<ExprRef> items = ArgumentsOf(own->part(page));
+        for (std::size_t i = 0; i < items.size(); ++i)
+            if (items[i] == Symbol::Inherited)
+                items[i] = ExprRef(below->part(page, int(i) + 1));
+        pages.push_back(MakeListExpr(std::span(items)));
+    }
+    return MakeListExpr(std::span(pages));
 }
 
 class RunningHeads::Item
@@ -152,7 +172,7 @@ std::vector<RunningHeads::Item>& RunningHeads::itemsOf(Band const& band, bool is
     const auto [place, isNew] = made.try_emplace({&band, isLeft});
     if (!isNew)
         return place->second;
-    const ExprRef pages(GetCellStyleExpr(notebook.style(), band.items));
+    const ExprRef pages = PageItemsOf(notebook, notebook.style(), band.items);
     ExprObject const* const items = pages->isListOf(2) ? pages->part(isLeft ? 1 : 2) : nullptr;
     const int count = items && items->isList() ? std::min(items->length(), 3) : 0;
     for (int i = 1; i <= count; ++i)

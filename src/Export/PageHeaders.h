@@ -4,12 +4,15 @@
 
 #include "Foundation/Geometry.h"
 
+#include <cstdint>
 #include <map>
 #include <utility>
 #include <vector>
 
+class ExprRef;
 class NGraphics;
 class Notebook;
+enum class CellStyleCommand : std::uint32_t;
 struct sCellStyle;
 
 // The part of the paper between its margins, which change sides on left pages.
@@ -21,6 +24,10 @@ struct TextAreas
 };
 // Every page is a right one, unless they face each other. They are counted from 1.
 bool IsLeftPage(sCellStyle const* notebookStyle, int page);
+
+// The value of PageHeaders or PageFooters in the notebook's style. Where an item is Inherited, that of its
+// style sheet stands.
+ExprRef PageItemsOf(Notebook& notebook, sCellStyle const* style, CellStyleCommand option);
 
 class RunningHeads
 {

@@ -115,6 +115,16 @@ TEST(PrintedPages, ShowWordsInFormulasWithoutQuotes)
     EXPECT_TRUE(hasQuotes(R"(Cell[BoxData["\"mol\""], "Input"])"));
 }
 
+TEST(PrintedPages, HaveTheHeadersOfTheirStyleSheetBesideTheirOwn)
+{
+    const std::string page = pagesOf(R"(Notebook[{Cell["a", "Text"]},
+        PageHeaders -> {{Inherited, Inherited, Inherited}, {Inherited, "Own", None}},
+        StyleDefinitions -> Notebook[{Cell[StyleData["Notebook"],
+            PageHeaders -> {{None, None, None}, {"House", "Middle", "End"}}]}]])");
+    for (auto const& [word, count] : {std::pair("House", 1), {"Own", 1}, {"Middle", 0}, {"End", 0}})
+        EXPECT_EQ(countOf(page, word), count) << word;
+}
+
 TEST(PrintedPages, LeaveTheNotebookAsItIs)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(paragraphs(100));
