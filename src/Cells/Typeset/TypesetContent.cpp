@@ -671,6 +671,7 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
 {
     const CellScope scope(cell);
     flash.end();
+    root().cell = nullptr; // which may go before the history does
     std::swap(boxes, others);
     root().cell = &cell;
     NoteRestoredFields(*boxes, *others);
