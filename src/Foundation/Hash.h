@@ -9,13 +9,13 @@
 // golden ratio spreads any stride.
 constexpr std::uint32_t HashWord(std::uint64_t word)
 {
-    return std::uint32_t(((word ^ word >> 32) * 0x19E3779B9) >> 32);
+    return std::uint32_t(((word + (word >> 32)) * 0x19E3779B9) >> 32);
 }
 
-// Objects lie 16 bytes apart or more.
+// Most objects lie 32 bytes apart or more.
 inline std::uint32_t HashAddress(void const* address)
 {
-    return HashWord(reinterpret_cast<std::uintptr_t>(address)) >> 4;
+    return HashWord(reinterpret_cast<std::uintptr_t>(address)) >> 5;
 }
 
 // Folds one more word into the hash of those before.

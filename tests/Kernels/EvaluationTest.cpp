@@ -299,11 +299,13 @@ TEST(Evaluation, TellsWhoseLastResultIsMeant)
         R"nb(Cell[BoxData["10"], "Input"], Cell["2", "Input", Evaluator -> "Maxima"], Cell["So:", "Text"],
            Cell[BoxData[RowBox[{"%", "+", "1"}]], "Input"], Cell[BoxData["%"], "Input"],
            Cell["%pi", "Input", Evaluator -> "Maxima"], Cell[BoxData["\"5 %\""], "Input"],
-           Cell["%", "Input", Evaluator -> "Maxima"])nb");
+           Cell["% a remainder\n7 % (3)", "Input", Evaluator -> "Maxima"], Cell[BoxData["1"], "Input"],
+           Cell["1 + %", "Input", Evaluator -> "Maxima"])nb");
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(test::evaluateAll(*notebook));
         EXPECT_EQ(stylesOf(*notebook), "Input Output Input Output Text Input Message Output Input Output "
-                                       "Input Output Input Output Input Message Output");
+                                       "Input Output Input Output Input Output Input Output "
+                                       "Input Message Output");
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);

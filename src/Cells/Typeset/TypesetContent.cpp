@@ -675,7 +675,6 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
     std::swap(boxes, others);
     root().cell = &cell;
     NoteRestoredFields(*boxes, *others);
-    static_cast<BoxDataBox&>(*others).cell = nullptr; // it may go before they come back
     CellChanged(cell);
     LayoutCell(cell);
     const int first = std::max(segments.first(), 0); // before anything was selected there is no place

@@ -14,14 +14,21 @@
 
 namespace {
 
-// % and %5, but neither %pi nor what stands in a text.
+// % and %5 where a value is expected. Others have %pi, remainders and comments there.
 bool usesResults(std::u16string_view input)
 {
-    bool isInText = false;
+    bool isInText = false, isBehindValue = false;
     for (std::size_t i = 0; i < input.size(); ++i) {
-        isInText ^= input[i] == '"';
-        if (input[i] == '%' && !isInText && (i + 1 == input.size() || !IsASCIILetter(input[i + 1])))
-            return true;
+        const char16_t character = input[i];
+        isInText ^= character == '"';
+        if (character == '%' && !isInText && !isBehindValue) {
+            const std::size_t next = input.find_first_not_of(u' ', i + 1);
+            if (next == input.npos || !IsASCIILetter(input[next]))
+                return true;
+        }
+        if (character != ' ')
+            isBehindValue = character == '"' || IsClosingBracket(character) ||
+                            !(character == '\n' || IsASCIIPunctuation(character));
     }
     return false;
 }
