@@ -29,6 +29,8 @@ public:
 
     bool handleEvent(MacEvent& event) override
     {
+        if (event.kind == EventKind::ViewFocusChanged)
+            event.getParameter(EventParameter::Focused, hasKeys);
         if (event.kind >= EventKind::ViewDraw || event.kind == EventKind::MouseMoved)
             return false;
         if (event.kind != EventKind::MouseMoved) // without a button held
@@ -42,6 +44,7 @@ public:
     std::vector<NRect> drawn;
     std::function<void(MacEvent const&)> onEvent;
     bool isPassing = false;
+    bool hasKeys = false;
 
     std::vector<EventKind> kinds() const
     {
@@ -125,6 +128,20 @@ TEST_F(WindowTest, LosesTheFocusAsSoonAsItIsHidden)
     ASSERT_EQ(GetFocusMacWindow(), window.get());
     window->setVisible(false);
     EXPECT_NE(GetFocusMacWindow(), window.get()) << "the system says so later";
+}
+
+// What a list does that opens for the first time: its own window takes the keys, too.
+TEST_F(WindowTest, TakesKeysAgainBehindAList)
+{
+    show();
+    const auto change = [&](QEvent::Type type, Qt::FocusReason reason) {
+        QFocusEvent event(type, reason);
+        QApplication::sendEvent(view->widget(), &event);
+        return view->hasKeys;
+    };
+    EXPECT_TRUE(change(QEvent::FocusOut, Qt::PopupFocusReason));
+    EXPECT_FALSE(change(QEvent::FocusOut, Qt::OtherFocusReason));
+    EXPECT_TRUE(change(QEvent::FocusIn, Qt::PopupFocusReason));
 }
 
 TEST_F(WindowTest, DrawsSmallChangesFarApartOneByOne)

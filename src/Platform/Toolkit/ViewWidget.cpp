@@ -128,8 +128,9 @@ bool ViewWidget::event(QEvent* event)
         TellScreenReadersOfFocus(*this, static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason);
         [[fallthrough]];
     case QEvent::FocusOut:
-        // Behind an open menu the view stays what keys are for.
-        if (static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason)
+        // Behind an open menu the view stays what keys are for. What else takes them meanwhile ends with it.
+        if (event->type() == QEvent::FocusOut &&
+            static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason)
             return QWidget::event(event);
         out.kind = EventKind::ViewFocusChanged;
         out.setParameter(EventParameter::Focused, event->type() == QEvent::FocusIn);
