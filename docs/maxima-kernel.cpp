@@ -651,14 +651,46 @@ bool answerQuestion(Answer const& question)
 
 std::string explainBrackets(std::string const& statement)
 {
-    constexpr std::string_view functions =
-        " Cos Det Exp Expand Factor Fit Integrate Inverse ListLinePlot ListPlot Log Mean Plot Simplify Sin "
-        "Solve Sqrt StandardDeviation Table Tan Total ";
+    struct OtherFunction
+    {
+        std::string_view name;
+        char const* here; // null where the calculator has it as well
+    };
+    constexpr OtherFunction functions[] = {
+        {"Cos", nullptr},
+        {"D", "diff(x^2, x)"},
+        {"Det", "determinant(A)"},
+        {"Exp", nullptr},
+        {"Expand", "expand((x + 1)^2)"},
+        {"Factor", "factor(x^2 - 1)"},
+        {"Fit", "lsquares_estimates(A, [x, y], y = a*x + b, [a, b])"},
+        {"Integrate", "integrate(x^2, x)"},
+        {"Inverse", "invert(A)"},
+        {"Limit", "limit(sin(x)/x, x, 0)"},
+        {"ListLinePlot", nullptr},
+        {"ListPlot", nullptr},
+        {"Log", nullptr},
+        {"Mean", nullptr},
+        {"Plot", nullptr},
+        {"Simplify", "ratsimp(x^2/x)"},
+        {"Sin", nullptr},
+        {"Solve", "solve(x^2 = 4, x)"},
+        {"Sqrt", nullptr},
+        {"StandardDeviation", "std([8.4, 8.5])"},
+        {"Table", nullptr},
+        {"Tan", nullptr},
+        {"Total", nullptr},
+    };
     for (std::size_t place = 0; (place = statement.find('[', place)) != statement.npos; ++place) {
         std::string const name = wordBefore(statement, place);
-        if (!name.empty() && functions.find(' ' + name + ' ') != functions.npos)
-            return "Maxima writes functions with small letters and round brackets, as in sin(x). " + name +
-                   "[...] is for the program's own calculator: choose Evaluation | Cell's Kernel | Local.";
+        auto const* const other = std::ranges::find(functions, name, &OtherFunction::name);
+        if (other == std::end(functions))
+            continue;
+        std::string const rule = "Maxima writes functions with small letters and round brackets, as in ";
+        return other->here ? rule + other->here + "."
+                           : rule + "sin(x). " + name +
+                                 "[...] is for the program's own calculator: choose Evaluation | Cell's "
+                                 "Kernel | Local.";
     }
     return {};
 }

@@ -269,7 +269,7 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
            Cell["a = 2", "Input"], Cell["a = 3", "Input"], Cell["Mean[{1, 2}]", "Input"],
            Cell["ListPlot[{1, 2}]", "Input"], Cell["(A^2)", "Input"], Cell["A*B", "Input"],
            Cell["{6, 5}", "Input"], Cell["{8, 8}", "Input"], Cell["plot2d(x, [x, 0, 1])", "Input"],
-           Cell["mean([5, 6])", "Input"], Cell["c d", "Input"])nb");
+           Cell["mean([5, 6])", "Input"], Cell["Solve[a == 2, a]", "Input"], Cell["c d", "Input"])nb");
     notebook->setOwnStyle(SetCellStyleString(notebook->ownStyle(), CellStyleCommand::Evaluator, "Maxima"));
     // Results take the place of what was told before.
     for (const char* const time : {"first", "again"}) {
@@ -279,11 +279,11 @@ TEST(Evaluation, MaximaTellsWhatItWritesOtherwise)
             if (cell.styleName == InternCString("Print"))
                 remarks += NString(TextOfCell(cell)).toUTF8() + '\n';
         const auto isTold = [&](std::string_view text) { return remarks.find(text) != remarks.npos; };
-        for (const char* const told :
-             {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for", "entry by entry",
-              "{...} for a set", "plots in the notebook", "load(descriptive)", "\nc d;"})
+        for (const char* const told : {"a = ... is an equation", "Mean[...] is for", "ListPlot[...] is for",
+                                       "entry by entry", "{...} for a set", "plots in the notebook",
+                                       "load(descriptive)", "as in solve(x^2 = 4, x).", "\nc d;"})
             EXPECT_TRUE(isTold(told)) << told << ' ' << time << ": " << remarks;
-        EXPECT_EQ(std::ranges::count(remarks, '\n'), 10) << time << ": " << remarks;
+        EXPECT_EQ(std::ranges::count(remarks, '\n'), 11) << time << ": " << remarks;
     }
     if (Kernel* const kernel = FindKernel(InternCString("Maxima"), Launch::Never))
         QuitKernel(*kernel, true);
