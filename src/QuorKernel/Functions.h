@@ -37,6 +37,9 @@ bool IsObjectName(std::string_view name);
 // The value of an expression here; nobody else is asked.
 ExprRef Evaluate(ExprObject const* expression);
 
+// 0.5 mL * 3 as 1.5 mL, in formulas of what has no value.
+ExprRef GatherNumbers(ExprObject const* value);
+
 // These end an evaluation early.
 struct AbortSignal
 {};

@@ -223,23 +223,34 @@ std::string_view numberBefore(std::string_view source, std::size_t end)
     return before.empty() || !isInWord(before.back()) ? number : std::string_view();
 }
 
-// 2.5E-3 is meant as a number, and would be a product less three.
+// The letter of an exponent, or all of it: e, E and e3.
+bool beginsExponent(std::string_view token)
+{
+    return (token.starts_with('e') || token.starts_with('E')) &&
+           token.find_first_not_of("0123456789", 1) == token.npos;
+}
+
+// 2.5e-3 and 5e3 are meant as numbers, and would be products. Blanks make them what they are.
 void refuseExponent(std::string_view source, std::size_t letter)
 {
     const std::string_view number = numberBefore(source, letter);
-    const std::string_view signedPower = withoutBlanksBefore(source.substr(letter + 1));
-    const bool isNegative = signedPower.starts_with('-');
-    if (number.empty() || (!isNegative && !signedPower.starts_with('+')))
+    if (number.empty() || source[letter - 1] == ' ')
         return;
-    const std::string_view rest = withoutBlanksBefore(signedPower.substr(1));
-    const std::string_view power = rest.substr(0, rest.find_first_not_of("0123456789"));
-    if (power.empty() || (power.size() < rest.size() && isInWord(rest[power.size()])))
+    std::string_view power = source.substr(letter + 1), sign;
+    if (const std::string_view rest = withoutBlanksBefore(power);
+        rest.starts_with('-') || rest.starts_with('+')) {
+        sign = rest.substr(0, 1);
+        power = withoutBlanksBefore(rest.substr(1));
+    }
+    const std::size_t length = std::min(power.find_first_not_of("0123456789"), power.size());
+    if (length == 0 || (length < power.size() && isInWord(power[length])))
         return;
-    const std::string typed = std::string(number) + "E" + signedPower[0] + std::string(power);
+    const std::string digits(power.substr(0, length));
+    const std::string typed = source[letter] + std::string(sign) + digits;
     throw SyntaxFault{characterCount(source.substr(0, letter)),
-                      typed + " is written " + std::string(number) + "*^" + (isNegative ? "-" : "") +
-                          std::string(power) + ", and the product " + std::string(number) + "*" +
-                          typed.substr(number.size()) + "."};
+                      std::string(number) + typed + " is written " + std::string(number) + "*^" +
+                          (sign == "-" ? "-" : "") + digits + ", and the product " + std::string(number) +
+                          "*" + typed + "."};
 }
 
 // 25% is meant as a quarter, and would be a product with the last result.
@@ -259,7 +270,7 @@ void refuseOtherNumbers(std::string_view source)
         const std::size_t behind = behindQuoted(source, at);
         if (behind > at)
             at = behind - 1;
-        else if (source[at] == 'E')
+        else if (source[at] == 'e' || source[at] == 'E')
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
@@ -473,13 +484,15 @@ private:
         return token.start + std::min(place - token.place, token.length);
     }
 
-    // Tokens stay apart, but for the two brackets of a part, and the half of 3½.
+    // Tokens stay apart, but for the two brackets of a part, the half of 3½, and what is typed as 2.5e-3.
     void addToken(std::string const& token, int characters)
     {
         const bool isBracket = token == "[" || token == "]";
-        const bool isRestOfNumber = token.size() > 1 && token[0] == '.' &&
-                                    isWholeNumber(token.substr(1, 1)) &&
-                                    isWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
+        const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
+        const bool isRestOfNumber =
+            (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
+             isWholeNumber(before)) ||
+            (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
         if (!text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber)
             text += ' ';
         tokens.push_back({characterCount(text), length, characters});

@@ -306,7 +306,9 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 void Kernel::answerInput(ExprObject const* input)
 {
     const unsigned reportsBefore = reports;
-    const ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
+    ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
+    if (reports == reportsBefore)
+        value = GatherNumbers(value.get());
     outputs.push_back(value);
     if (const std::optional<Remark> remark = RemarkOnMatrices(debugger.unmarked(input).get());
         remark && reports == reportsBefore)

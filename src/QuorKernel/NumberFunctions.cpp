@@ -1,41 +1,58 @@
 // Arithmetic on machine numbers beyond sums, products and powers, and comparisons.
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/NumberExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <limits>
 #include <optional>
 #include <span>
+#include <string>
 
 namespace {
 
 using Data = FullFormEvaluationData;
 
-bool areMachineNumbers(ExprObject const* call)
+// So far doubles tell all integers apart.
+constexpr double largestExact = 9007199254740992;
+
+// However long they are typed, numbers are calculated with as doubles.
+bool isKnownNumber(ExprObject const* value)
+{
+    return value->isMachineReal() || value->fitsMachineNumber();
+}
+
+bool isKnownInteger(ExprObject const* value)
+{
+    return value->isMachineInteger() ||
+           (value->kind() == ExprKind::BigInteger && std::abs(value->realValue()) <= largestExact);
+}
+
+bool areKnownNumbers(ExprObject const* call)
 {
     for (int i = 1; i <= call->length(); ++i)
-        if (!call->part(i)->isMachineInteger() && !call->part(i)->isMachineReal())
+        if (!isKnownNumber(call->part(i)))
             return false;
     return call->length() > 0;
 }
 
-bool areMachineIntegers(ExprObject const* call)
+bool areKnownIntegers(ExprObject const* call)
 {
     for (int i = 1; i <= call->length(); ++i)
-        if (!call->part(i)->isMachineInteger())
+        if (!isKnownInteger(call->part(i)))
             return false;
     return true;
 }
 
-// An integer that does not fit becomes a real.
+// An integer that is not exact becomes a real.
 ExprRef makeNumber(double value, bool isInteger)
 {
-    const bool fits = value >= std::numeric_limits<int>::min() && value <= std::numeric_limits<int>::max();
-    return isInteger && fits ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
+    return isInteger && std::abs(value) <= largestExact ? MakeIntegerExpr(std::int64_t(value))
+                                                        : MakeRealExpr(value);
 }
 
 // Of lists entry by entry, with what is no list at each of them. Null where there is none, or they differ in
@@ -64,7 +81,10 @@ ExprRef calculateEntries(ExprObject const* head, std::vector<ExprRef> const& ope
 
 bool isInexact(ExprObject const* value)
 {
-    return value->isMachineReal() || (value->isCallOf(Symbol::Power) && value->part(1)->isMachineReal());
+    const auto isReal = [](ExprObject const* number) {
+        return isKnownNumber(number) && !isKnownInteger(number);
+    };
+    return isReal(value) || (value->isCallOf(Symbol::Power) && isReal(value->part(1)));
 }
 
 // Of 2.5 Pi, which one number makes inexact. Null where it is none.
@@ -84,21 +104,21 @@ ExprRef calculateOthers(ExprObject const* call)
 
 ExprRef add(ExprObject const* call, Data&)
 {
-    if (!areMachineNumbers(call))
+    if (!areKnownNumbers(call))
         return calculateOthers(call);
     double sum = 0;
     for (int i = 1; i <= call->length(); ++i)
         sum += call->partReal(i);
-    return makeNumber(sum, areMachineIntegers(call));
+    return makeNumber(sum, areKnownIntegers(call));
 }
 
 ExprRef raise(ExprObject const* call, Data&)
 {
-    if (call->length() != 2 || !areMachineNumbers(call))
+    if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
-    return isDefined ? makeNumber(value, areMachineIntegers(call) && value == std::trunc(value)) : nullptr;
+    return isDefined ? makeNumber(value, areKnownIntegers(call) && value == std::trunc(value)) : nullptr;
 }
 
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
@@ -112,8 +132,8 @@ ExprRef multiply(ExprObject const* call, Data& data)
                                factor->partInteger(2) == -1;
         const ExprRef value = EvaluateInFrontEnd(isDivisor ? factor->part(1) : factor.get(), data);
         factor = isDivisor ? MakeFunctionExpr(Symbol::Power, value, factor->part(2)) : value;
-        areNumbers = areNumbers && (value->isMachineInteger() || value->isMachineReal());
-        areIntegers = areIntegers && value->isMachineInteger();
+        areNumbers = areNumbers && isKnownNumber(value.get());
+        areIntegers = areIntegers && isKnownInteger(value.get());
         (isDivisor ? divisor : dividend) *= value->realValue();
     }
     if (!areNumbers || divisor == 0) {
@@ -132,9 +152,9 @@ double modulo(double a, double b)
 
 ExprRef mod(ExprObject const* call, Data&)
 {
-    if (call->length() != 2 || !areMachineNumbers(call) || call->partReal(2) == 0)
+    if (call->length() != 2 || !areKnownNumbers(call) || call->partReal(2) == 0)
         return nullptr;
-    return makeNumber(modulo(call->partReal(1), call->partReal(2)), areMachineIntegers(call));
+    return makeNumber(modulo(call->partReal(1), call->partReal(2)), areKnownIntegers(call));
 }
 
 double signOf(double number)
@@ -145,9 +165,9 @@ double signOf(double number)
 template <double (*function)(double), bool givesInteger>
 ExprRef applyToNumber(ExprObject const* call, Data&)
 {
-    if (call->length() != 1 || !areMachineNumbers(call) || !std::isfinite(call->partReal(1)))
+    if (call->length() != 1 || !areKnownNumbers(call) || !std::isfinite(call->partReal(1)))
         return nullptr;
-    return makeNumber(function(call->partReal(1)), givesInteger || areMachineIntegers(call));
+    return makeNumber(function(call->partReal(1)), givesInteger || areKnownIntegers(call));
 }
 
 // Of what holds constants, such as 30 Degree. They are only so exact: Sin[Pi] is 0.
@@ -174,22 +194,22 @@ ExprRef applyFunction(ExprObject const* call, Data&)
 {
     if (call->length() != 1)
         return nullptr;
-    if (!areMachineNumbers(call))
+    if (!areKnownNumbers(call))
         return applyToConstants<function>(call->part(1));
     const double value = function(call->partReal(1));
     if (!std::isfinite(value))
         return nullptr;
-    return makeNumber(value, areMachineIntegers(call) && value == std::trunc(value));
+    return makeNumber(value, areKnownIntegers(call) && value == std::trunc(value));
 }
 
 // Log[x], or Log[base, x].
 ExprRef logarithm(ExprObject const* call, Data& data)
 {
-    if (call->length() != 2 || !areMachineNumbers(call))
+    if (call->length() != 2 || !areKnownNumbers(call))
         return applyFunction<std::log>(call, data);
     const double base = call->partReal(1), value = call->partReal(2);
     const double power = base == 10 ? std::log10(value) : std::log(value) / std::log(base);
-    return std::isfinite(power) ? makeNumber(power, areMachineIntegers(call) && power == std::trunc(power))
+    return std::isfinite(power) ? makeNumber(power, areKnownIntegers(call) && power == std::trunc(power))
                                 : nullptr;
 }
 
@@ -201,7 +221,7 @@ ExprRef extreme(ExprObject const* call, Data& data)
     for (ExprRef part : call->isList() ? MeasuredValues(call) : ArgumentsOf(call)) {
         if (part->isList())
             part = extreme<wantsLargest>(part.get(), data);
-        if (!part || !(part->isMachineInteger() || part->isMachineReal()))
+        if (!part || !isKnownNumber(part.get()))
             return nullptr;
         const bool isBetter = !best || (wantsLargest ? part->realValue() > best->realValue()
                                                      : part->realValue() < best->realValue());
@@ -218,11 +238,34 @@ ExprRef asReal(ExprObject const* value)
     return value->isList() ? ExprMapParts(value, asReal) : ExprRef(value);
 }
 
+// With this many digits, which are shown. What has more before its point, or begins far behind it, stays as
+// it is.
+ExprRef withDigits(ExprObject const* value, int digits)
+{
+    if (value->isList())
+        return ExprMapParts(value, [digits](ExprObject const* part) { return withDigits(part, digits); });
+    if (!value->fitsMachineNumber() || value->realValue() == 0)
+        return value;
+    constexpr int mostZeros = 5;
+    const int beforePoint = int(std::floor(std::log10(std::abs(value->realValue())))) + 1;
+    if (beforePoint >= digits || beforePoint < -mostZeros)
+        return value;
+    char text[64];
+    const auto [end, error] = std::to_chars(std::begin(text), std::end(text), value->realValue(),
+                                            std::chars_format::fixed, digits - beforePoint);
+    return MakeNumberExpr(std::string(text, std::size_t(end - text)) + '`' + std::to_string(digits));
+}
+
+// N[x], or N[x, digits].
 ExprRef numericValue(ExprObject const* call, Data&)
 {
-    if (call->length() != 1)
+    constexpr int mostDigits = 16; // of doubles
+    const bool hasDigits = call->length() == 2 && call->part(2)->isMachineInteger() &&
+                           call->partInteger(2) > 0 && call->partInteger(2) <= mostDigits;
+    if (call->length() != 1 && !hasDigits)
         return nullptr;
-    return asReal(EvaluateConstants(call->part(1)).get());
+    const ExprRef value = asReal(EvaluateConstants(call->part(1)).get());
+    return hasDigits ? withDigits(value.get(), call->partInteger(2)) : value;
 }
 
 // Whether every neighbour passes.
@@ -238,7 +281,7 @@ ExprRef compareNeighbours(ExprObject const* call, Test passes)
 template <class Relation>
 ExprRef compareNumbers(ExprObject const* call, Data&)
 {
-    if (!areMachineNumbers(call))
+    if (!areKnownNumbers(call))
         return nullptr;
     return compareNeighbours(call, [](ExprObject const* a, ExprObject const* b) {
         return Relation()(a->realValue(), b->realValue());
@@ -247,15 +290,16 @@ ExprRef compareNumbers(ExprObject const* call, Data&)
 
 bool isPlainValue(ExprObject const* value)
 {
-    return value->isString() || value->isMachineInteger() || value->isMachineReal() ||
-           value == BuiltinSymbol(Symbol::True) || value == BuiltinSymbol(Symbol::False);
+    return value->isString() || isKnownNumber(value) || value == BuiltinSymbol(Symbol::True) ||
+           value == BuiltinSymbol(Symbol::False);
 }
 
 // Empty where it depends on what symbols stand for.
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
     if (isPlainValue(a) && isPlainValue(b))
-        return a == b || (a->isNumber() && b->isNumber() && a->realValue() == b->realValue());
+        return a == b || (a->isNumber() && b->isNumber() && a->realValue() == b->realValue() &&
+                          (a->kind() != ExprKind::BigInteger || b->kind() != ExprKind::BigInteger));
     if (a == b || !a->isList() || !b->isList())
         return a == b ? std::optional(true) : std::nullopt;
     if (a->length() != b->length())
@@ -325,6 +369,55 @@ constexpr FunctionRow rows[] = {
     {"FreeQ", isFree},
 };
 
+// The numbers of a product, before all else in it. Quotients of integers stay as they are.
+ExprRef productOf(std::vector<ExprRef> const& factors)
+{
+    double dividend = 1, divisor = 1;
+    bool areIntegers = true;
+    std::vector<ExprRef> others;
+    const auto take = [&](double& product, ExprObject const* number) {
+        product *= number->realValue();
+        areIntegers = areIntegers && isKnownInteger(number);
+    };
+    for (ExprRef const& factor : factors)
+        if (isKnownNumber(factor.get()))
+            take(dividend, factor.get());
+        else if (factor->isCallOf(Symbol::Power, 2) && isKnownNumber(factor->part(1)) &&
+                 factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1)
+            take(divisor, factor->part(1));
+        else
+            others.push_back(factor);
+    const double quotient = dividend / divisor;
+    if (divisor == 0 || !std::isfinite(quotient))
+        return nullptr;
+    const bool isQuotient = areIntegers && quotient != std::trunc(quotient);
+    if (const double number = isQuotient ? dividend : quotient; number != 1 || others.empty())
+        others.insert(others.begin(), makeNumber(number, areIntegers));
+    if (isQuotient)
+        others.push_back(
+            MakeFunctionExpr(Symbol::Power, makeNumber(divisor, areIntegers), MakeIntegerExpr(-1)));
+    return others.size() == 1 ? others[0] : MakeFunctionExpr(Symbol::Times, std::span(others));
+}
+
+}
+
+ExprRef GatherNumbers(ExprObject const* value)
+{
+    const bool isFormula = value->isCallOf(Symbol::List) || value->isCallOf(Symbol::Plus) ||
+                           value->isCallOf(Symbol::Times) || value->isCallOf(Symbol::Power);
+    if (!isFormula)
+        return value;
+    const ExprRef gathered = ExprMapParts(value, GatherNumbers);
+    if (!gathered->isCallOf(Symbol::Times))
+        return gathered;
+    std::vector<ExprRef> factors;
+    for (ExprRef const& factor : ArgumentsOf(gathered.get()))
+        if (factor->isCallOf(Symbol::Times))
+            std::ranges::copy(ArgumentsOf(factor.get()), std::back_inserter(factors));
+        else
+            factors.push_back(factor);
+    const ExprRef product = productOf(factors);
+    return product ? product : gathered;
 }
 
 void RegisterNumberFunctions()

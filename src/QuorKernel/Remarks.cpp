@@ -144,14 +144,6 @@ std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
                                    "all of them by Evaluation | Evaluate Notebook."};
 }
 
-// e, e3 or E3, as in 2.5e-3 and 2.5e3.
-bool looksLikeExponent(ExprObject const* factor)
-{
-    const std::string_view name = factor->isSymbol() ? factor->text() : "";
-    return name != "E" && (name.starts_with('e') || name.starts_with('E')) &&
-           name.find_first_not_of("0123456789", 1) == name.npos;
-}
-
 std::optional<Remark> remarkOnProduct(ExprObject const* product)
 {
     constexpr int fewestOfText = 3;
@@ -165,9 +157,6 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
         if (std::optional<Remark> remark =
                 isNumberBelow(factors[i + 1]) ? std::nullopt : remarkOnFactor(factors[i].get(), hasEquation))
             return remark;
-    if (std::ranges::any_of(factors, &ExprObject::isMachineReal, &ExprRef::get) &&
-        std::ranges::any_of(factors, looksLikeExponent, &ExprRef::get))
-        return Remark{"exponent", "Numbers have their exponents as in 2.5*^-3."};
     if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
     return Remark{"words", "These words were taken for a product. For words choose the style Text."};
