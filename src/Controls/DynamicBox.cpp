@@ -89,8 +89,10 @@ void keepSelectedControl(SelectionSegments& segments, SelectionSegment selected,
         if (place >= present.size() || present[place]->typeNumber() != (*found)->typeNumber())
             continue;
         const SelectionSegment from = rangeOf(**found, before), to = rangeOf(*present[place], now);
+        // What is within the old one is within the new one, also where that holds less.
+        const int firstWithin = to.left + present[place]->type().charactersBefore;
         const auto follow = [&](int end) {
-            return end == from.left ? to.left : std::max(to.right - (from.right - end), to.left);
+            return end == from.left ? to.left : std::max(to.right - (from.right - end), firstWithin);
         };
         return segments.set(follow(selected.left), follow(selected.right));
     }
