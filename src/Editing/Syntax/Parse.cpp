@@ -193,6 +193,7 @@ private:
     void juxtapose(BoxSlot&& box, LexicalInfo const* info);
     void connectWithoutOperand(BoxSlot&& box, LexicalInfo const* info);
     void takeBase(BoxSlot script);
+    void takeOffBase(BoxSlot scripts);
     int startOfBase(BoxTypeNumber scripts);
     void delimit(BoxSlot&& box, LexicalInfo const* info);
     bool isOpen(LexicalInfo const* delimiter) const;
@@ -343,13 +344,25 @@ void Parser::take(BoxSlot&& box)
         return;
     }
     if (lacksStartOfBase(*box)) {
-        line.pushRight(std::move(box));
-        BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitInfo());
+        takeOffBase(std::move(box));
         return;
     }
     if (topInfo == RawFormLexInfo)
         takeSettingsOfForm(top > 1 ? line.leftBoxes()[std::size_t(top) - 2].get() : nullptr);
     act(std::move(box), classHere(*box, info));
+}
+
+// The base and its scripts are looked at one by one. Meanwhile an empty base stands between them.
+void Parser::takeOffBase(BoxSlot scripts)
+{
+    const int end = characters + StripAdminBoxes(scripts.get())->child(0)->nChars;
+    const int following = line.rightCount();
+    int added = -scripts->nChars;
+    line.pushRight(std::move(scripts));
+    BoxSplitRight(nullptr, 0, line, nullptr, false, false, SplitInfo());
+    for (int i = line.rightCount() - following; i-- > 0;)
+        added += line.rightBox(i)->nChars;
+    moveCursor(end, added);
 }
 
 // A form may read its content in another way.
