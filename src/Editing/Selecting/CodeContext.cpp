@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/RowBox.h"
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalInfo.h"
@@ -78,15 +79,37 @@ FunctionAtCursor FindFunctionAtCursor(Selection const& selection)
     return {};
 }
 
+// Where the name begins that is open at the place; -1 where none is.
+static int startOfAlias(Box const& root, int place)
+{
+    const int before = std::max(place - 1, 0);
+    if (const FoundBox alias = FindBoxAround(root, before, place, isAliasRow))
+        return alias.left + 1;
+    // In strings and comments the marks stand among other text.
+    const FoundBox text = FindBoxAround(root, before, place, [](Box const& box) {
+        return box.is(BoxTypeNumber::TextBox) ||
+               (box.is(BoxTypeNumber::RowBox) &&
+                static_cast<RowBox const&>(box).rowKind() == RowKind::Comment);
+    });
+    int start = -1;
+    for (int i = 0, end = text.left; text && i < text.box->childCount(); ++i) {
+        end += text.box->child(i)->nChars;
+        if (end > place)
+            break;
+        if (text.box->child(i)->getLexInfo() == AliasDelimiterLexInfo)
+            start = start < 0 ? end : -1;
+    }
+    return start;
+}
+
 CompletionContext FindCompletionContext(Selection const& selection)
 {
     if (!IsUsable(selection))
         return {};
     Box const& root = *selection.root;
     const int place = selection.last();
-    const FoundBox alias = FindBoxAround(root, std::max(place - 1, 0), place, isAliasRow);
-    if (alias)
-        return {CompletionKind::Alias, {alias.left + 1, place - alias.left - 1}};
+    if (const int alias = startOfAlias(root, place); alias >= 0)
+        return {CompletionKind::Alias, {alias, place - alias}};
     const FoundBox token = place > 0 ? FindSpanningBox(root, place - 1, place) : FoundBox();
     const bool isOther = selection.isRange() && (selection.left() != token.left || place != token.right);
     if (!token || isOther || !token.box->is(BoxTypeNumber::BasicBox) || token.box->getLexInfo()->implicit)
