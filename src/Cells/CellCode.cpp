@@ -90,6 +90,12 @@ bool isRuleHarmless(NoteCommandData const& rule)
     return !rule.value || IsHarmlessOption(CommandOwnName(rule.command), *rule.value);
 }
 
+// In a closed group, or far behind what people see of it.
+bool isOutOfSight(cellRecord& cell)
+{
+    return cell.isHidden || HoldsLongGap(TextOfCell(cell, TextUse::Input));
+}
+
 // Equal styles are one object, and most cells have one of a few.
 class CodeSearch
 {
@@ -112,7 +118,8 @@ public:
         return isStyleHarmless(cell.ownStyle()) &&
                (!group || !group->options || IsHarmless(*group->options)) && isContentHarmless(cell) &&
                (!cell.isOn(CellStyleCommand::Evaluatable) || cell.type == CellType::StyleData ||
-                (looks.canBeRead(cell) && (isPicture(cell) || factsOf(cell).showsWhatItSays)));
+                (looks.canBeRead(cell) &&
+                 (isPicture(cell) || (factsOf(cell).showsWhatItSays && !isOutOfSight(cell)))));
     }
 
 private:
@@ -182,8 +189,8 @@ bool HoldsUnseenWords(cellRecord& cell)
 
 bool HidesCode(cellRecord& cell)
 {
-    if (cell.isHidden || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
-        HoldsLongGap(TextOfCell(cell, TextUse::Input)) || HoldsUnseenWords(cell))
+    if (isOutOfSight(cell) || CellIsClosed(cell) || !PlainLooks(cell.notebook()).canBeRead(cell) ||
+        HoldsUnseenWords(cell))
         return true;
     return !factsOf(cell).showsWhatItSays;
 }

@@ -186,16 +186,27 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook)
            (notebook && isUnseen(style->font) && !IsCodeTrusted(*notebook));
 }
 
-bool HoldsLongGap(std::u16string_view text)
+std::u16string WithoutLongGaps(std::u16string_view text)
 {
     constexpr int longest = 100, line = 5;
     constexpr std::u16string_view emptyLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
     int gap = 0;
+    std::u16string kept;
+    std::size_t endOfWords = 0;
     for (const char16_t character : text) {
         const bool isEmpty = IsBlankCharacter(character) || emptyLetters.find(character) != emptyLetters.npos;
         gap = !isEmpty ? 0 : gap + (character == u'\n' ? line : 1);
-        if (gap > longest)
-            return true;
+        if (gap <= longest)
+            kept += character;
+        else
+            kept.resize(endOfWords + 1);
+        if (!isEmpty)
+            endOfWords = kept.size();
     }
-    return false;
+    return kept;
+}
+
+bool HoldsLongGap(std::u16string_view text)
+{
+    return WithoutLongGaps(text).size() != text.size();
 }

@@ -28,3 +28,4 @@ bool AreWordsHidden(sCellStyle const* style, Notebook const* notebook);
 
 // Of spaces and empty lines, behind which nobody looks for more.
 bool HoldsLongGap(std::u16string_view text);
+std::u16string WithoutLongGaps(std::u16string_view text);

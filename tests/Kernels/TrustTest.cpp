@@ -9,6 +9,7 @@
 #include "Cells/Pictures/EPSCell.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Cells/PlainLooks.h"
 #include "Controls/ControlBox.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/ErrorScopes.h"
@@ -567,7 +568,9 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
     const auto hides = [&](std::string const& text) {
         const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
         ReadNotebookText(*sent, FERef<StoredText>::make(text), foreign->origin);
-        return HidesCode(*sent->cells.last());
+        const bool isHidden = HidesCode(*sent->cells.last());
+        EXPECT_TRUE(!isHidden || HoldsCode(*sent)) << "a copy elsewhere would evaluate it: " << text;
+        return isHidden;
     };
     const std::string words = R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Input")";
     const auto isHidden = [&](std::string const& options) {
@@ -603,6 +606,35 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
             gap += blank;
         EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + gap + "f[1]\"], \"Input\"]}]")) << blank;
     }
+}
+
+TEST_F(TrustInDocuments, ShowsPastedInputsOfOthers)
+{
+    const auto isPastedHidden = [&](std::string const& style, ContentOriginRef const& origin) {
+        const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
+        ReadNotebookText(*sent,
+                         FERef<StoredText>::make(
+                             R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], Cell["f[1]", ")" +
+                             style + "\"]}, Closed]]}]"),
+                         origin);
+        Clipboard group;
+        group.setCells({sent->cells.at(0), sent->cells.at(1)});
+        const LiveOwner<Notebook> target = test::makeNotebook(R"(Cell["a", "Title"])");
+        NoteSelectGapBefore(*target, target->cells.first());
+        EXPECT_TRUE(PasteFromClipboard(*target, group, {.placement = PostSelectionType::Before}));
+        return target->cells.at(1)->isHidden;
+    };
+    EXPECT_TRUE(isPastedHidden("Input", ContentOrigin::ofUser()));
+    EXPECT_TRUE(isPastedHidden("Text", foreign->origin));
+    EXPECT_FALSE(isPastedHidden("Input", foreign->origin));
+
+    const std::string gap(50, '\n');
+    const LiveOwner<Notebook> distant = test::makeNotebook("Cell[BoxData[\"1;" + gap + "f[2]\"], \"Input\"]");
+    distant->origin = foreign->origin;
+    Clipboard copied, harmless;
+    copied.setCells({distant->cells.first()});
+    TakeWithoutCode(copied, harmless);
+    EXPECT_FALSE(HoldsLongGap(TextOfCell(*harmless.cells().first(), TextUse::Input)));
 }
 
 TEST_F(TrustInDocuments, QuotesNoLiveWordsInMessages)

@@ -416,13 +416,14 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
         return false;
     const LiveRef<Notebook> target = notebook;
-    const PastedCode code = AskAboutPastedCode(notebook, clipboard);
+    Clipboard shown, harmless, moved;
+    Clipboard const& offered = TakeWithInputsShown(notebook, clipboard, shown) ? shown : clipboard;
+    const PastedCode code = AskAboutPastedCode(notebook, offered);
     if (code == PastedCode::Refused || !target)
         return false;
-    Clipboard harmless, moved;
     if (code == PastedCode::LeftOut)
-        TakeWithoutCode(clipboard, harmless);
-    Clipboard const& taken = code == PastedCode::LeftOut ? harmless : clipboard;
+        TakeWithoutCode(offered, harmless);
+    Clipboard const& taken = code == PastedCode::LeftOut ? harmless : offered;
     const std::string folder = SplitPath(notebook.filePath).directory;
     return replaceSelection(notebook, TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken, use);
 }

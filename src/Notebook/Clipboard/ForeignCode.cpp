@@ -7,10 +7,12 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Cells/PlainLooks.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -35,7 +37,8 @@ void BecomeCharacters(cellRecord& cell)
     BecomePlainText(cell);
     if (!HoldsCode(cell) && !HidesCodeInInput(cell))
         return;
-    std::u16string text = withoutSpelledBoxes(WithSpelledOperators(TextOfCell(cell, TextUse::Input)));
+    std::u16string text =
+        withoutSpelledBoxes(WithSpelledOperators(WithoutLongGaps(TextOfCell(cell, TextUse::Input))));
     const auto become = [&] {
         cell.type = CellType::Typeset;
         cell.content =
@@ -61,10 +64,29 @@ static bool takesInput(NoteSelection const& selection)
            !CellScope(*selection.theCell).shown().styledText();
 }
 
-PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
+static bool comesFromOthers(Notebook const& notebook, Clipboard const& clipboard)
 {
     EvaluationServices const& services = GetEvaluationServices();
-    if (services.isTrusted(clipboard.notebook()) || !services.isTrusted(notebook))
+    return services.isTrusted(notebook) && !services.isTrusted(clipboard.notebook());
+}
+
+bool TakeWithInputsShown(Notebook const& notebook, Clipboard const& copied, Clipboard& shown)
+{
+    const auto isHiddenInput = [](cellRecord& cell) {
+        return cell.isHidden && cell.isOn(CellStyleCommand::Evaluatable);
+    };
+    if (!comesFromOthers(notebook, copied) || std::ranges::none_of(copied.cells(), isHiddenInput))
+        return false;
+    shown.setCopyOf(copied);
+    for (cellRecord& cell : shown.cells())
+        if (isHiddenInput(cell))
+            OpenGroupsHidingCell(cell);
+    return true;
+}
+
+PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard)
+{
+    if (!comesFromOthers(notebook, clipboard))
         return PastedCode::Allowed;
     const bool becomesInput = clipboard.holdsPiece() && takesInput(notebook.selection);
     if (std::ranges::none_of(clipboard.cells(),

@@ -12,6 +12,9 @@ enum class PastedCode
     Refused // nothing is pasted at all
 };
 
+// People evaluate whole notebooks: what others have put into closed groups comes open into the user's own, so
+// that he sees it before. False when it all shows.
+bool TakeWithInputsShown(Notebook const& notebook, Clipboard const& copied, Clipboard& shown);
 // From a place that is not trusted, it would run in the user's own notebook as soon as it shows: he decides.
 PastedCode AskAboutPastedCode(Notebook& notebook, Clipboard const& clipboard);
 // Nothing but the text of a cell that holds code. Linear syntax in it spells no boxes any more.
