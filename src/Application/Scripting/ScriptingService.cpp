@@ -184,14 +184,9 @@ BusValue close(Arguments arguments)
     const LiveRef<Notebook> notebook = notebookOf(arguments[0]);
     if (!notebook)
         return BusError::NoSuchObject;
-    const bool isGivenUp = !std::get<bool>(arguments[1]) && notebook->isModified();
-    if (isGivenUp)
-        notebook->setModified(false);
-    if (CloseNotebook(notebook))
-        return {};
-    if (isGivenUp && notebook)
-        notebook->setModified(true);
-    return BusError::Cancelled;
+    const bool asks = std::get<bool>(arguments[1]);
+    return (asks ? CloseNotebook(notebook) : CloseNotebookUnsaved(notebook)) ? BusValue()
+                                                                             : BusError::Cancelled;
 }
 
 BusValue save(Arguments arguments)

@@ -182,6 +182,22 @@ bool agreesToStopEvaluation(Notebook& notebook)
     return AskWarning({.parent = notebook.window()}, question.view(), {}) == NoteDialogButton::YesByDefault;
 }
 
+bool agreesToClose(LiveRef<Notebook> const& notebook, bool isQuitting)
+{
+    return closeOwned(notebook, isQuitting) && (!notebook || isQuitting || agreesToStopEvaluation(*notebook));
+}
+
+void closeForGood(LiveRef<Notebook> const& notebook, bool isQuitting)
+{
+    if (!notebook)
+        return;
+    KeepPalettePlace(*notebook);
+    if (!isQuitting && !notebook->filePath.empty())
+        KeepPaletteOpen(notebook->filePath, false);
+    if (notebook)
+        close(*notebook);
+}
+
 // From front to back, as the user sees them.
 std::vector<LiveRef<Notebook>> openNotebooks()
 {
@@ -429,17 +445,17 @@ bool OpenStartDocuments(std::span<std::string const> paths)
 
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting)
 {
-    if (!closeOwned(notebook, isQuitting) ||
-        (notebook && !isQuitting && !agreesToStopEvaluation(*notebook)) ||
-        !AskIfSaveChanges(notebook, isQuitting))
+    if (!agreesToClose(notebook, isQuitting) || !AskIfSaveChanges(notebook, isQuitting))
         return false;
-    if (!notebook)
-        return true;
-    KeepPalettePlace(*notebook);
-    if (!isQuitting && !notebook->filePath.empty())
-        KeepPaletteOpen(notebook->filePath, false);
-    if (notebook)
-        close(*notebook);
+    closeForGood(notebook, isQuitting);
+    return true;
+}
+
+bool CloseNotebookUnsaved(LiveRef<Notebook> notebook)
+{
+    if (!agreesToClose(notebook, false))
+        return false;
+    closeForGood(notebook, false);
     return true;
 }
 

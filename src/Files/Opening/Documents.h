@@ -51,6 +51,8 @@ bool OpenStartDocuments(std::span<std::string const> paths);
 
 // Asks about unsaved changes; false when the notebook stays open.
 bool CloseNotebook(LiveRef<Notebook> notebook, bool isQuitting = false);
+// Gives up its changes, unless it stays open for another reason.
+bool CloseNotebookUnsaved(LiveRef<Notebook> notebook);
 // Where several have changes, the user says once whether to look at each.
 bool CloseAllNotebooks(bool isQuitting = false);
 // The same questions, but all stays open.

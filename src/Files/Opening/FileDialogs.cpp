@@ -118,10 +118,8 @@ private:
     }
     void closeOptions()
     {
-        if (!options)
-            return;
-        options->setModified(false); // what it sets are options of the program
-        CloseNotebook(options);
+        if (options)
+            CloseNotebookUnsaved(options); // what it sets are options of the program
     }
     MacWindow* showOptions(ExprObject const& notebook)
     {

@@ -165,8 +165,7 @@ void CloseDebuggerWindows(Kernel& kernel)
         if (!notebook)
             continue;
         rememberPlace(window, *notebook);
-        notebook->setModified(false);
-        CloseNotebook(notebook);
+        CloseNotebookUnsaved(notebook);
     }
 }
 

@@ -192,9 +192,10 @@ void close(PacketCall& call)
     if (OfferNamedEvent({notebook, nullptr}, event ? ExprRef(event) : MakeStringExpr("WindowClose")) ||
         !notebook)
         return;
-    if (!isInteractive)
-        notebook->setModified(false);
-    CloseNotebook(notebook);
+    if (isInteractive)
+        CloseNotebook(notebook);
+    else
+        CloseNotebookUnsaved(notebook);
 }
 
 void save(PacketCall& call)
