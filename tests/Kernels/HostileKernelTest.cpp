@@ -14,7 +14,9 @@
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/InternedStrings.h"
+#include "Foundation/System/NTimer.h"
 #include "Foundation/Text/UTF8.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
@@ -324,6 +326,28 @@ TEST(HostileKernel, EachQuestionIsAnswered)
     EXPECT_FALSE(dialog->isVisible());
     CloseInputDialog(*pretended.kernel);
     NoDialogMode = isSilent;
+}
+
+// A value that a slider sets may make the kernel ask, while the program waits for the kernel.
+TEST(HostileKernel, AQuestionCanBeAnsweredWhileTheProgramWaits)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended;
+    pretended.kernel->isReadyForDynamics = true;
+    const bool isSilent = std::exchange(NoDialogMode, false);
+    pretended.send(MakeFunctionExpr("InputStringPacket", MakeStringExpr("Really?")));
+    bool isAnswered = false;
+    const NCallbackTimer answering(0, false, [&](NCallbackTimer&) {
+        NoteDialog* const dialog = QuestionOf(*pretended.kernel, DialogID::KernelInput);
+        isAnswered = dialog && dialog->modality() == WindowModality::Application;
+        if (dialog)
+            dialog->cancel();
+        pretended.send(ParseStringToExpr("ReturnPacket[7]"));
+    });
+    const ExprRef answer = EvaluateAtOnce(pretended.kernel, {*notebook, nullptr}, ParseStringToExpr("f[]"));
+    NoDialogMode = isSilent;
+    EXPECT_TRUE(isAnswered);
+    EXPECT_EQ(answer ? answer->debugPrint() : "", "7");
 }
 
 // A report that is made at night goes on, and says what it was asked.

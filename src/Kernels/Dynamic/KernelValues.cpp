@@ -215,7 +215,7 @@ KernelRef kernelFor(FEObj const& object, Launch launch)
 SYLink* linkForQuestions(Kernel& kernel)
 {
     const bool isBusy =
-        IsAskingAboutSlowKernel() || (kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn);
+        IsAskingWhileWaiting() || (kernel.links.waitedFor && kernel.links.waitedFor != kernel.calledOn);
     if (isBusy || kernel.calledOn)
         return isBusy ? nullptr : kernel.calledOn;
     const bool isIdle = kernel.isReadyForDynamics && !kernel.currentTask() && !kernel.interrupt.isAtMenu;

@@ -53,13 +53,8 @@ bool isGivenUp(SYLink* link)
 {
     const WriterFirst writerFirst;
     const FERef<SlowDialog> dialog = FERef<SlowDialog>::make(link);
-    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true})) {
-        const bool wasAsking = std::exchange(isAsking, true);
-        dialog->runModal();
-        isAsking = wasAsking;
-    }
-    lastQuestion = Clock::now();
-    waited = {};
+    if (NoteDialog::create(dialog, {.isShown = false, .alwaysNew = true}))
+        AskWhileWaiting(*dialog);
     return dialog->isGivenUp;
 }
 
@@ -70,17 +65,29 @@ bool canAsk()
 
 }
 
-bool IsAskingAboutSlowKernel()
+void AskWhileWaiting(NoteDialog& dialog)
+{
+    const bool wasAsking = std::exchange(isAsking, true);
+    dialog.runModal();
+    isAsking = wasAsking;
+    lastQuestion = Clock::now();
+    waited = {};
+}
+
+bool IsAskingWhileWaiting()
 {
     return isAsking;
 }
 
+bool SlowKernel::isPatienceOver() const
+{
+    return Clock::now() - std::max(start, lastQuestion) > patience;
+}
+
 bool SlowKernel::goesOn(KernelRef kernel, SYLink* link)
 {
-    if (canAsk() && !isGivenUp(link)) {
-        beginAnew();
+    if (canAsk() && !isGivenUp(link))
         return bool(kernel);
-    }
     SetGlobalDynamicUpdating(false);
     if (kernel)
         SYPutMessage(link, SYMessageAbort);

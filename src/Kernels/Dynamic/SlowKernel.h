@@ -9,9 +9,9 @@ class SlowKernel
 {
 public:
     // A kernel ends an evaluation itself after so many seconds.
-    explicit SlowKernel(double limit) : patience(limit + Grace) { beginAnew(); }
+    explicit SlowKernel(double limit) : patience(limit + Grace) {}
 
-    bool isPatienceOver() const { return std::chrono::steady_clock::now() > end; }
+    bool isPatienceOver() const;
     // Asks whether to wait on, unless the answer has come meanwhile. When not, nothing dynamic updates any
     // more until the user wants it to.
     bool goesOn(KernelRef kernel, SYLink* link);
@@ -19,19 +19,17 @@ public:
 private:
     static constexpr double Grace = 7;
 
-    void beginAnew()
-    {
-        using std::chrono::duration_cast, std::chrono::steady_clock;
-        end = steady_clock::now() +
-              duration_cast<steady_clock::duration>(std::chrono::duration<double>(patience));
-    }
-
-    double const patience;
-    std::chrono::steady_clock::time_point end;
+    std::chrono::duration<double> const patience;
+    std::chrono::steady_clock::time_point const start = std::chrono::steady_clock::now();
 };
 
-// Whether the user is being asked. No kernel is asked meanwhile: his answer would have to wait for it.
-bool IsAskingAboutSlowKernel();
+class NoteDialog;
+
+// For questions that come up while the program waits for a kernel, where other dialogs would get no answer.
+// What the user takes does not count as waiting.
+void AskWhileWaiting(NoteDialog& dialog);
+// No kernel is asked meanwhile: the user's answer would have to wait for it.
+bool IsAskingWhileWaiting();
 
 // Many values, none of them slow, keep the program waiting as well. What is waited counts from one idle pass
 // to the next; when it gets too long for a single value's limit, the user says whether to go on.

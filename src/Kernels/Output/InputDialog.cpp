@@ -4,6 +4,7 @@
 #include "Foundation/NString.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/SlowKernel.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/NoteDialog.h"
@@ -125,6 +126,8 @@ void AskForInput(PacketOrigin const& origin, InputKind kind, std::u16string cons
         const NString answer = dialog->item(Item::Cancel).text();
         ReportConsoleError(NString(question).append(u" [").append(answer).append(u"]"), 0);
         dialog->cancel();
+    } else if (dialog && origin.link == origin.kernel->links.waitedFor) {
+        AskWhileWaiting(*dialog);
     }
 }
 
