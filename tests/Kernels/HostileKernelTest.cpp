@@ -16,6 +16,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/System/NTimer.h"
 #include "Foundation/Text/UTF8.h"
+#include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/KernelService.h"
@@ -348,6 +349,29 @@ TEST(HostileKernel, AQuestionCanBeAnsweredWhileTheProgramWaits)
     NoDialogMode = isSilent;
     EXPECT_TRUE(isAnswered);
     EXPECT_EQ(answer ? answer->debugPrint() : "", "7");
+}
+
+TEST(HostileKernel, TheUserHearsOfAResultThatIsNone)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    pretended.send(ParseStringToExpr("ReturnInputFormPacket[3]"));
+    pretended.serve();
+    EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::packetFailed));
+    EXPECT_EQ(GetLastError().kind, MessageKind::Warning);
+}
+
+TEST(HostileKernel, WhatNoInputHasAskedForHasNoNameOfOne)
+{
+    PretendedKernel pretended;
+    for (char const* const packet : {R"(InputNamePacket["In[6]:= "])", R"(TextPacket["printed"])",
+                                     R"(MessagePacket[a, "b"])", R"(TextPacket["warned"])"})
+        pretended.send(ParseStringToExpr(packet));
+    pretended.serve();
+    std::string labels;
+    for (cellRecord& cell : MessagesNotebook().cells)
+        labels += textOf(cell) + ToUTF8(cell.label) + ' ';
+    EXPECT_TRUE(labels.ends_with("printed warned ")) << labels;
 }
 
 // A report that is made at night goes on, and says what it was asked.

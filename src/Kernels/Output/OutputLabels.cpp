@@ -58,6 +58,11 @@ std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::st
     return label;
 }
 
+std::u16string InputLabelOf(Kernel const& kernel, KernelTask const* task)
+{
+    return task ? CellLabelOf(kernel, task, kernel.output.inputName) : std::u16string();
+}
+
 void LabelInputCell(Kernel& kernel, KernelTask const& task)
 {
     KernelOutput& output = kernel.output;

@@ -10,5 +10,7 @@ struct KernelTask;
 
 // The name is link text, as kernels send it.
 std::u16string CellLabelOf(Kernel const& kernel, KernelTask const* task, std::string_view name);
+// For what an input brings besides its result. Empty for what no input has asked for.
+std::u16string InputLabelOf(Kernel const& kernel, KernelTask const* task);
 // Gives the cell that is evaluated the name of the input, once.
 void LabelInputCell(Kernel& kernel, KernelTask const& task);

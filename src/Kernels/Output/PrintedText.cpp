@@ -69,7 +69,7 @@ void print(PacketOrigin const& origin, std::u16string text)
     if (text.front() == u'\n')
         text.erase(0, 1);
     CellHandle cell = MakeOutputTextCell(place, text, GeneratedCellStyle(place, OutputKind::Print));
-    cell->label = CellLabelOf(*origin.kernel, task, origin.kernel->output.inputName);
+    cell->label = InputLabelOf(*origin.kernel, task);
     output.printCell = InsertOutputCell(place, std::move(cell), task);
 }
 

@@ -36,10 +36,10 @@ bool isCaptured(ExprObject const* message, OutputKind kind)
 
 std::u16string takeLabel(PacketOrigin const& origin, OutputKind kind)
 {
-    KernelOutput& output = origin.kernel->output;
-    const std::string name =
-        kind == OutputKind::Result ? std::exchange(output.outputName, {}) : output.inputName;
-    return CellLabelOf(*origin.kernel, origin.task.get(), name);
+    Kernel& kernel = *origin.kernel;
+    KernelTask const* const task = origin.task.get();
+    return kind == OutputKind::Result ? CellLabelOf(kernel, task, std::exchange(kernel.output.outputName, {}))
+                                      : InputLabelOf(kernel, task);
 }
 
 cellRecord* insert(PacketOrigin const& origin, OutputPlace const& place, CellHandle cell, OutputKind kind,

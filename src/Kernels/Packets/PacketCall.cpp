@@ -55,7 +55,11 @@ void run(PacketHandler const& handler, PacketCall& call)
             throw PacketError{"Arguments are missing."};
         handler.run(call);
     } catch (PacketError const& error) {
-        ReportErrorToKernel(TextResource::packetFailed, PacketName(call.packet), error.text);
+        const bool isTold = handler.answers || call.kernel == KernelRef(GlobalLoopbackKernel());
+        if (isTold)
+            ReportErrorToKernel(TextResource::packetFailed, PacketName(call.packet), error.text);
+        else // the answer to an input would be missing without a word
+            ReportError(TextResource::packetFailed, PacketName(call.packet), error.text);
         fail();
     } catch (NothingThere) {
         fail();
