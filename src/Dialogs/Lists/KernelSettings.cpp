@@ -102,10 +102,7 @@ private:
             set("LoginScript", nullptr);
             break;
         case Item::Advanced:
-            // They begin as what the basic options come to.
-            for (TextField const& field : TextFields)
-                if (field.usedFor == UsedFor::AdvancedOptions)
-                    set(field.setting, MakeStringExprFromUnicode(FromUTF8(config().*field.value)));
+            beginAdvanced();
             break;
         case Item::Local:
         case Item::Remote:
@@ -122,6 +119,15 @@ private:
         }
         show();
         return false;
+    }
+
+    // All begin as what the basic options come to.
+    void beginAdvanced()
+    {
+        const EvaluatorConfig basic = config();
+        for (TextField const& field : TextFields)
+            if (field.usedFor == UsedFor::AdvancedOptions)
+                set(field.setting, MakeStringExprFromUnicode(FromUTF8(basic.*field.value)));
     }
 
     EvaluatorConfig config() const { return EvaluatorConfig(*entry()); }
