@@ -248,8 +248,15 @@ std::span<const FERef<MacMenu>> MenuBarMenus()
 
 void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items)
 {
+    const auto isSame = [](MenuSpecification const& one, MenuSpecification const& other) {
+        return one.kind == other.kind && one.title == other.title &&
+               one.record.evaluator == other.record.evaluator;
+    };
     std::vector<MenuSpecification>& added = menuBar().added[list];
-    added.insert(added.end(), items.begin(), items.end());
+    if (const auto former = std::ranges::search(added, items, isSame); !former.empty())
+        std::ranges::copy(items, former.begin());
+    else
+        added.insert(added.end(), items.begin(), items.end());
     InvalidateMenus(MenuRefresh::Windows);
 }
 

@@ -21,7 +21,8 @@ void SetUpMenus();
 bool ReplaceMenus(MenuBarKind kind, ExprObject const* specification);
 std::span<const FERef<MacMenu>> MenuBarMenus();
 
-// Items that kernels add to a changing list, behind its own.
+// Items that kernels add to a changing list, behind its own. A kernel that was started anew adds them again:
+// these take the place of the former ones.
 void AddMenuItems(NMenuCommand list, std::span<const MenuSpecification> items);
 
 // An idle task: other documents have other styles, and keys for them.
