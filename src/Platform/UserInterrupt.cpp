@@ -15,6 +15,7 @@ constexpr std::chrono::milliseconds PollInterval(200);
 bool isInterruptPending = false;
 Clock::time_point lastPoll;
 TimeLimitScope* innermostLimit = nullptr;
+PauseScope* innermostPause = nullptr;
 int interruptCount = 0;
 
 Clock::time_point endOf(std::chrono::duration<double> limit)
@@ -34,7 +35,8 @@ bool isInterrupting()
     if (Clock::now() - lastPoll < PollInterval)
         return false;
     lastPoll = Clock::now();
-    return IsStartupComplete() && CommandPeriodPending();
+    return IsStartupComplete() &&
+           (CommandPeriodPending() || (innermostPause && innermostPause->isUnwanted()));
 }
 
 }
@@ -54,6 +56,24 @@ int UserInterruptCount()
 void RequestUserInterrupt()
 {
     isInterruptPending = true;
+}
+
+PauseScope::PauseScope(Clock::duration pause)
+    : end(Clock::now() + pause), around(std::exchange(innermostPause, this))
+{}
+
+PauseScope::~PauseScope()
+{
+    innermostPause = around;
+}
+
+bool PauseScope::isUnwanted()
+{
+    const auto goesOn = [](MacEvent const& event) {
+        return event.kind == EventKind::KeyDown || event.kind == EventKind::MouseDown;
+    };
+    isInterrupted = isInterrupted || (Clock::now() >= end && FindQueuedEvent(goesOn));
+    return isInterrupted;
 }
 
 TimeLimitScope::TimeLimitScope(std::chrono::duration<double> limit)

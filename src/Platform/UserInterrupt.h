@@ -21,6 +21,25 @@ auto WholeOrNothing(Make const& make) -> decltype(make())
     return made;
 }
 
+// An operation that is worth a short pause alone: whoever presses a key or the mouse after that goes on
+// without it.
+class PauseScope
+{
+public:
+    explicit PauseScope(std::chrono::steady_clock::duration pause);
+    ~PauseScope();
+    PauseScope(PauseScope const&) = delete;
+    PauseScope& operator=(PauseScope const&) = delete;
+
+    bool hasInterrupted() const { return isInterrupted; }
+    bool isUnwanted();
+
+private:
+    std::chrono::steady_clock::time_point const end;
+    PauseScope* const around;
+    bool isInterrupted = false;
+};
+
 // An operation that is to take no longer: what passes the limit is interrupted as if the user had asked for
 // it.
 class TimeLimitScope

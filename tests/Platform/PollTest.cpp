@@ -2,11 +2,13 @@
 // meanwhile.
 #include "Platform/Waiting.h"
 
+#include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/System/MainLoop.h"
 #include "Platform/EventLoop.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/MacView.h"
 #include "Platform/MacWindow.h"
+#include "Platform/UserInterrupt.h"
 #include "Platform/WriterFirst.h"
 
 #include <gtest/gtest.h>
@@ -126,6 +128,27 @@ TEST(PollTest, ClicksMeanwhileStayWhatTheyAre)
         QTest::mouseMove(target, {100, 60});
     });
     EXPECT_EQ((std::vector<FixCoord>{20, 40, 80}), view->places);
+}
+
+TEST(PollTest, WhoTypesOnStopsWhatIsWorthAShortPauseAlone)
+{
+    const auto window = makeWindow(WindowClass::Document);
+    const auto view = FERef<TypedView>::make(window.get(), window->contentBounds());
+    ASSERT_TRUE(bringUp(*window, view.get()));
+    MarkStartupComplete();
+    const auto isStoppedByKey = [&](std::chrono::milliseconds pause) {
+        PauseScope scope(pause);
+        QTimer::singleShot(0, [&] { QTest::keyClick(window->toolkitWidget()->windowHandle(), Qt::Key_A); });
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
+        while (!IsUserInterrupting() && std::chrono::steady_clock::now() < end) {
+        }
+        return scope.hasInterrupted();
+    };
+    EXPECT_TRUE(isStoppedByKey(std::chrono::milliseconds(50)));
+    EXPECT_FALSE(isStoppedByKey(std::chrono::hours(1)));
+    EXPECT_FALSE(IsUserInterrupting());
+    runFor(60);
+    EXPECT_EQ("aa", view->typed);
 }
 
 TEST(PollTest, KeysMeanwhileWaitForADialogThatNoneOfThemHasBrought)

@@ -20,6 +20,7 @@
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Platform/Menus/MacMenu.h"
+#include "Platform/UserInterrupt.h"
 #include "Resources/CharacterSyntax.h"
 #include "Synaptor/LinkText.h"
 #include "Text/Spelling/Spelling.h"
@@ -125,7 +126,8 @@ void addSuggestions(Names& names, TypedName const& typed)
     std::ranges::copy(SuggestionsForWord(typed.text, style), std::back_inserter(names));
 }
 
-// Answers what was wrong. Other kernels are started only for what the program doesn't know itself.
+// Answers what was wrong; no message when the user has gone on without the names. Other kernels are started
+// only for what the program doesn't know itself.
 TextResource askKernel(Names& names, TypedName const& typed)
 {
     EvaluationServices const& kernels = GetEvaluationServices();
@@ -136,9 +138,12 @@ TextResource askKernel(Names& names, TypedName const& typed)
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
     const EvaluationContext context(*typed.cell);
+    PauseScope pause(std::chrono::milliseconds(500));
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
         CodeAuthor::Program);
+    if (pause.hasInterrupted())
+        return TextResource::noMessage;
     std::ranges::move(std::exchange(namesFromKernel(), {}), std::back_inserter(names));
     if (answer)
         return TextResource::noCompletions;
@@ -261,7 +266,7 @@ bool CompleteName(Notebook& notebook, CompletionChoice choice)
         return refuse(TextResource::nothingToComplete);
     TextResource message = TextResource::noMessage;
     const Names names = namesFor(typed, message);
-    if (!typed.isStillThere())
+    if (message == TextResource::noMessage || !typed.isStillThere())
         return false;
     if (names.empty())
         return refuse(message);
