@@ -3,6 +3,7 @@
 #include "Files/FileTypes.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WebFiles.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/UTF8.h"
@@ -63,11 +64,18 @@ std::string lastFolder()
     return folders.empty() ? std::string() : folders.front();
 }
 
+// Style sheets and palettes have their places, where nobody looks for documents.
+bool isForDocuments(std::string const& folder)
+{
+    return !IsPartOfProgram(folder) && !(folder + '/').starts_with(ExpandDirectoryToken("~~userbase") + '/');
+}
+
 std::vector<std::string> run(MacNavDialog& dialog)
 {
     if (!dialog.run())
         return {};
-    SetFileNameOption(LastFolder, SplitPath(dialog.paths.front()).directory);
+    if (const std::string folder = SplitPath(dialog.paths.front()).directory; isForDocuments(folder))
+        SetFileNameOption(LastFolder, folder);
     return dialog.paths;
 }
 
