@@ -16,6 +16,7 @@
 #include "Files/WriteCell.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
+#include "Notebook/CellCommands.h"
 #include "Notebook/Clipboard/CellDrag.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -105,6 +106,46 @@ TEST(Clipboard, PastedReferencesNameTheSameFiles)
             for (std::string const& reference :
                  {R"("Section", {")" + name + '"', R"(ButtonData->{")" + name + '"', R"({"missing.nb", )"s})
                 EXPECT_NE(text.find(reference), text.npos) << reference << " in " << text;
+        }
+}
+
+// An article moves into another one piece by piece, and both have figures of the same names.
+TEST(Clipboard, ReferencesFindTheirCellsWhicheverComesFirst)
+{
+    const test::TemporaryDirectory folder;
+    const auto article = [&](std::string const& name, std::string const& words, std::string const& more) {
+        LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        const std::string cells =
+            R"(Cell["Picture of )" + words + R"(", "Text", CellTags -> "fig"], )" + more;
+        EXPECT_TRUE(ReadNoteFile(*notebook, folder.write(name, "Notebook[{" + cells + "}]")));
+        return notebook;
+    };
+    const std::string reference = R"(Cell[TextData[{"see ", CounterBox["Figure", "fig"]}], "Text"])",
+                      common = R"(, Cell["a", "Text", CellTags -> "a"], Cell["b", "Text", CellTags -> "b"])";
+    struct
+    {
+        std::vector<int> order; // in which the first and second cell of the other article come
+        bool isVersion;
+        std::string referred;
+    } const cases[] = {
+        {{1, 2}, false, "fig-two"}, {{2, 1}, false, "fig-two"}, {{2}, false, "fig-two"}, {{2}, true, "fig"}};
+    for (auto const& [order, isVersion, referred] : cases)
+        for (auto* const take : {CopySelection, CutSelection}) {
+            const LiveOwner<Notebook> one = article("one.nb", "soup", reference + common);
+            const LiveOwner<Notebook> two = article("two.nb", "bread", reference + (isVersion ? common : ""));
+            const std::vector<LiveRef<cellRecord>> moved = {*two->cells.first(),
+                                                            *two->cells.first()->node.next};
+            for (const int cell : order) {
+                NoteSelectBracket(*two, *moved[std::size_t(cell - 1)]);
+                Clipboard taken;
+                ASSERT_TRUE(take(*two, taken));
+                NoteSelectGapBehindCells(*one);
+                ASSERT_TRUE(PasteFromClipboard(*one, taken, {.keepsValue = KeepsValue::Formulas}));
+            }
+            const std::string cells = test::cellsText(*one);
+            const std::string pasted = cells.substr(cells.find("\"b\""));
+            EXPECT_NE(pasted.find(R"(CounterBox["Figure", ")" + referred + R"("])"), pasted.npos) << cells;
+            EXPECT_EQ(pasted.find(R"(CellTags->"fig-two")") != pasted.npos, order.size() == 2) << cells;
         }
 }
 

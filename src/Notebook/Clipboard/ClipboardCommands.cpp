@@ -416,7 +416,7 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
     if (clipboard.isEmpty() || NoteSelectionIsProtected(notebook, change))
         return false;
     const LiveRef<Notebook> target = notebook;
-    Clipboard shown, harmless, moved;
+    Clipboard shown, harmless, moved, renamed;
     Clipboard const& offered = TakeWithInputsShown(notebook, clipboard, shown) ? shown : clipboard;
     const PastedCode code = AskAboutPastedCode(notebook, offered);
     if (code == PastedCode::Refused || !target)
@@ -425,7 +425,9 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, PieceUse
         TakeWithoutCode(offered, harmless);
     Clipboard const& taken = code == PastedCode::LeftOut ? harmless : offered;
     const std::string folder = SplitPath(notebook.filePath).directory;
-    return replaceSelection(notebook, TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken, use);
+    Clipboard const& seenFromHere = TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken;
+    const bool hasNewTags = isOfUser(use) && TakeWithTagsOfGuests(notebook, seenFromHere, renamed);
+    return replaceSelection(notebook, hasNewTags ? renamed : seenFromHere, use);
 }
 
 bool DoClipboardCommand(Notebook& notebook, MenuCommandRecord const& record)

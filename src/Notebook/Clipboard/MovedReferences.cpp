@@ -1,26 +1,84 @@
 #include "Notebook/Clipboard/MovedReferences.h"
 
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/NamedFiles.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/CopyNotebook.h"
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <unordered_set>
 
 namespace {
 
-std::string freeTag(Notebook& notebook, Notebook& other, std::string const& tag)
+using NewTags = std::map<std::string, std::string>;
+
+// What a cell of another notebook is called beside one that has the same tag. All that comes from there,
+// together or one after the other, finds it by that.
+std::string tagOfGuest(Notebook const& source, std::string const& tag)
 {
-    for (int number = 2;; ++number) {
-        std::string free = tag + "-" + std::to_string(number);
-        if (!FindTaggedCell(notebook, free) && !FindTaggedCell(other, free))
-            return free;
+    const std::string file = std::filesystem::path(source.filePath).stem().string();
+    return tag + "-" + MakeStringExprFromUnicode(FromUTF8(file))->text();
+}
+
+bool isFromElsewhere(Clipboard const& copied, Notebook const& notebook)
+{
+    std::string const& file = copied.notebook().filePath;
+    return !file.empty() && file != notebook.filePath;
+}
+
+std::string freeTag(Notebook& notebook, Clipboard const& copied, std::string const& tag)
+{
+    const auto isFree = [&](std::string const& name) {
+        return !FindTaggedCell(notebook, name) && !FindTaggedCell(copied.notebook(), name);
+    };
+    std::string free = isFromElsewhere(copied, notebook) ? tagOfGuest(copied.notebook(), tag) : tag;
+    for (int number = 2; !isFree(free); ++number)
+        free = tag + "-" + std::to_string(number);
+    return free;
+}
+
+ExprRef contentOf(cellRecord& cell)
+{
+    return ExprRef(ParseStringToExpr(WriteCellText(cell))->part(1));
+}
+
+// The one that has the tag here is none that the source has by it. What two versions of one notebook call the
+// same is the same, although somebody has changed it.
+bool isAnotherCell(Notebook& notebook, Notebook const& copied, std::string const& tag)
+{
+    Notebook* const source = FindTaggedCell(notebook, tag) ? NotebookInFile(copied.filePath) : nullptr;
+    if (!source || !FindTaggedCell(*source, tag))
+        return false;
+    int same = 0, others = 0;
+    for (std::string const& shared : CollectCellTags(notebook))
+        if (cellRecord* const there = FindTaggedCell(*source, shared)) {
+            const bool isSame = contentOf(*FindTaggedCell(notebook, shared)) == contentOf(*there);
+            if (isSame && shared == tag)
+                return false;
+            ++(isSame ? same : others);
+        }
+    return same <= others;
+}
+
+void copyWithNewTags(Clipboard const& copied, NewTags const& newTags, Clipboard& renamed)
+{
+    renamed.setCopyOf(copied);
+    for (cellRecord& cell : renamed.cells()) {
+        if (!cell.textForm)
+            if (std::string text = ReferToNewTags(WriteCellText(cell), newTags); !text.empty())
+                SetTextOfCopy(cell, std::move(text));
+        for (auto const& [tag, newTag] : newTags)
+            if (CellRemoveTags(cell, std::array{tag}))
+                CellAddTags(cell, std::array{newTag});
     }
 }
 
@@ -53,15 +111,19 @@ bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replace
     const auto stays = [&](LiveRef<cellRecord> const& cell) {
         return !leaving.contains(&OutermostCell(*cell));
     };
-    std::map<std::string, std::string> newTags;
+    NewTags newTags;
     for (cellRecord const& cell : copied.cells())
         for (std::string const& tag : cell.tags)
             if (std::ranges::any_of(notebook.tagIndex.cellsWith(notebook, tag), stays))
-                newTags[tag] = freeTag(notebook, copied.notebook(), tag);
+                newTags[tag] = freeTag(notebook, copied, tag);
     if (newTags.empty())
         return false;
+    // More may follow from there.
+    Notebook* const source =
+        isFromElsewhere(copied, notebook) ? NotebookInFile(copied.notebook().filePath) : nullptr;
     std::set<std::string> referred;
-    for (CellList const& cells : {std::cref<CellList>(notebook.cells), std::cref(copied.cells())})
+    for (CellList const& cells : {std::cref<CellList>(notebook.cells), std::cref(copied.cells()),
+                                  std::cref<CellList>(source ? source->cells : copied.cells())})
         for (cellRecord& cell : cells)
             if (!cell.textForm && !leaving.contains(&cell))
                 referred.merge(TagsReferredTo(WriteCellText(cell)));
@@ -69,14 +131,27 @@ bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replace
     std::erase_if(newTags, [&](auto const& change) { return !referred.contains(change.first); });
     if (newTags.empty())
         return false;
-    renamed.setCopyOf(copied);
-    for (cellRecord& cell : renamed.cells()) {
-        if (!cell.textForm)
-            if (std::string text = ReferToNewTags(WriteCellText(cell), newTags); !text.empty())
-                SetTextOfCopy(cell, std::move(text));
-        for (auto const& [tag, newTag] : newTags)
-            if (CellRemoveTags(cell, std::array{tag}))
-                CellAddTags(cell, std::array{newTag});
-    }
+    copyWithNewTags(copied, newTags, renamed);
     return true;
+}
+
+bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard& renamed)
+{
+    if (!isFromElsewhere(copied, notebook))
+        return false;
+    std::set<std::string> referred;
+    for (cellRecord& cell : copied.cells())
+        if (!cell.textForm)
+            referred.merge(TagsReferredTo(WriteCellText(cell)));
+    NewTags newTags;
+    for (std::string const& tag : referred) {
+        std::string guest = tagOfGuest(copied.notebook(), tag);
+        const bool comesAlong = FindTaggedCell(copied.notebook(), tag);
+        if (!comesAlong &&
+            (FindTaggedCell(notebook, guest) || isAnotherCell(notebook, copied.notebook(), tag)))
+            newTags[tag] = std::move(guest);
+    }
+    if (!newTags.empty())
+        copyWithNewTags(copied, newTags, renamed);
+    return !newTags.empty();
 }

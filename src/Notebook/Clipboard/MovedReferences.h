@@ -12,3 +12,8 @@ bool TakeWithFilesSeenFrom(std::string const& folder, Clipboard const& copied, C
 // those that they replace. What refers to them among the copies follows. False where that changes nothing.
 bool TakeWithOwnTags(Notebook& notebook, std::vector<cellRecord*> const& replaced, Clipboard const& copied,
                      Clipboard& renamed);
+
+// Copies of the same, whose references to cells that do not come along mean no other cells that have the same
+// tags here. They show that there is nothing yet, or find it where it came before. False where that changes
+// nothing.
+bool TakeWithTagsOfGuests(Notebook& notebook, Clipboard const& copied, Clipboard& renamed);
