@@ -221,7 +221,10 @@ bool FillGridItems(Selection& selection, std::vector<std::vector<BoxSlot>> rows)
     if (!found || !found.grid->spans().all().empty())
         return false;
     GridBox const& grid = *found.grid;
-    if (!IsPlaceholder(*selected) && selected != grid.child(itemWith(selection, found)))
+    // A caret beside what stands there replaces nothing.
+    const bool isItem =
+        selected == grid.child(itemWith(selection, found)) && (selection.isRange() || selected->nChars == 0);
+    if (!IsPlaceholder(*selected) && !isItem)
         return false;
     const GridPlace first = grid.placeOf(itemWith(selection, found));
     // A table that was made for them gets their size.
