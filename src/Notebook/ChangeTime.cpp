@@ -4,6 +4,7 @@
 #include "Foundation/Time1900.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 static std::unordered_map<Notebook const*, double>& times()
 {
@@ -25,4 +26,27 @@ void NoteNotebookChange(Notebook const& notebook)
 void ForgetNotebookChange(Notebook const& notebook)
 {
     times().erase(&notebook);
+    ForgetChosenValues(notebook);
+}
+
+static std::unordered_set<Notebook const*>& notebooksWithChoices()
+{
+    static Everlasting<std::unordered_set<Notebook const*>> only;
+    return *only;
+}
+
+bool HoldsChosenValues(Notebook const& notebook)
+{
+    return notebooksWithChoices().contains(&notebook);
+}
+
+void NoteChosenValue(Notebook const& notebook)
+{
+    NoteNotebookChange(notebook);
+    notebooksWithChoices().insert(&notebook);
+}
+
+void ForgetChosenValues(Notebook const& notebook)
+{
+    notebooksWithChoices().erase(&notebook);
 }

@@ -7,3 +7,9 @@ class Notebook;
 double NotebookChangeTime(Notebook const& notebook);
 void NoteNotebookChange(Notebook const& notebook);
 void ForgetNotebookChange(Notebook const& notebook);
+
+// What was only chosen with controls since the notebook was read or saved: it is saved with the notebook, and
+// worth keeping, but not worth a question.
+bool HoldsChosenValues(Notebook const& notebook);
+void NoteChosenValue(Notebook const& notebook);
+void ForgetChosenValues(Notebook const& notebook);

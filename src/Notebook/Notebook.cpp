@@ -282,8 +282,7 @@ void Notebook::invalidate(cellRecord& cell, NRect const& rect)
 
 void Notebook::setModified(bool isModified)
 {
-    if (isModified)
-        NoteNotebookChange(*this);
+    isModified ? NoteNotebookChange(*this) : ForgetChosenValues(*this);
     if (std::exchange(modified, isModified) != isModified && display)
         display->modifiedChanged();
 }

@@ -242,6 +242,24 @@ TEST_F(Opening, ShowsWhatOthersWriteIntoAnOpenFile)
     AbandonAllNotebooks();
 }
 
+// A form in a shared folder: one saves it while others fill it in.
+TEST_F(Opening, KeepsWhatWasChosenWhenOthersWriteIntoTheFile)
+{
+    const auto write = [&](std::string const& words) {
+        return folder.write("form.nb", "Notebook[{Cell[\"" + words +
+                                           "\", \"Text\"], Cell[BoxData[DynamicModuleBox[{on$$ = False}, "
+                                           "CheckboxBox[Dynamic[on$$]]]], \"Output\"]}]");
+    };
+    Notebook& notebook = *OpenNotebookFile(write("one"))->notebook();
+    test::runNotebookSteps(notebook, "Down*3 Tab \" \"");
+    EXPECT_FALSE(notebook.isModified()) << "nobody is asked about that alone";
+    write("another version");
+    EXPECT_EQ(lookAt(notebook), u"one");
+    EXPECT_TRUE(notebook.isModified());
+    EXPECT_FALSE(SaveNotebook(notebook)) << "another version stands in the file";
+    AbandonAllNotebooks();
+}
+
 // A synced folder may bring back an older version, or a copy that lacks its end.
 TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
 {

@@ -148,6 +148,18 @@ TEST_F(Recovery, OffersWhatADeadProgramHasLeft)
     EXPECT_NE(test::readFile(folder / "a.nb").find("kept one"), std::string::npos);
 }
 
+TEST_F(Recovery, KeepsWhatWasChosenWithControls)
+{
+    Notebook& notebook = openFile("Notebook[{Cell[BoxData[DynamicModuleBox[{on$$ = False}, "
+                                  "CheckboxBox[Dynamic[on$$]]]], \"Output\"]}]");
+    test::runNotebookSteps(notebook, "Down Home Tab \" \"");
+    EXPECT_FALSE(notebook.isModified());
+    die();
+    Notebook* const again = recovered();
+    ASSERT_TRUE(again && SaveNotebook(*again));
+    EXPECT_NE(test::readFile(folder / "a.nb").find("on$$ = True"), std::string::npos);
+}
+
 TEST_F(Recovery, OffersWhatAProgramLeavesThatTakesAWhileToEnd)
 {
     type(openFile(R"(Notebook[{Cell["one", "Text"]}])"), u"kept ");

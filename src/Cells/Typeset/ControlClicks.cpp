@@ -24,6 +24,7 @@
 #include "Expressions/LexicalInfo.h"
 #include "Graphics/Editing/BoxPlace.h"
 #include "Notebook/CellGroups.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/Input/CaretPlace.h"
 #include "Notebook/Notebook.h"
 #include "Options/StyleOptionNumbers.h"
@@ -54,6 +55,8 @@ template <class Action>
 void operate(cellRecord& cell, ControlBox const& control, Action const& action)
 {
     if (!control.hasValueOfItsOwn() || control.isButton()) {
+        if (IsInsideDynamicModule(&control)) // whose variables are saved with the cell
+            NoteChosenValue(cell.notebook());
         action();
         return NoLoopScope::afterwards([operated = LiveRef<cellRecord>(cell)] {
             if (operated)

@@ -232,7 +232,7 @@ private:
     NotebookVersion present() const
     {
         const FERef<NotebookFile const> file(FileOfNotebook(notebook));
-        if (isText(notebook) || !notebook.isModified())
+        if (isText(notebook) || !(notebook.isModified() || HoldsChosenValues(notebook)))
             return {file, notebook.origin};
         FileFacts facts = file->facts;
         facts.digest = facts.digest.value_or(DigestOfBytes(file->text()));
@@ -257,6 +257,8 @@ void readAgain(LiveRef<Notebook> const& notebook)
 
 void showChange(Notebook& notebook, FileChange change)
 {
+    if (change != FileChange::None && HoldsChosenValues(notebook))
+        notebook.setModified(true); // the other version would take their place
     FileMark const* const marked = markOf(notebook);
     const bool isUntouched = marked || !notebook.isModified(), isRead = marked && marked->isRead;
     const bool isBusy =

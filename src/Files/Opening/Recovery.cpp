@@ -157,7 +157,8 @@ bool makeOwnFolder()
 
 bool isWorthKeeping(Notebook const& notebook)
 {
-    return notebook.isModified() && !notebook.isTemplate && !notebook.isCopy && !notebook.cells.isEmpty();
+    return (notebook.isModified() || HoldsChosenValues(notebook)) && !notebook.isTemplate &&
+           !notebook.isCopy && !notebook.cells.isEmpty();
 }
 
 std::vector<LiveRef<Notebook>> openNotebooks()
