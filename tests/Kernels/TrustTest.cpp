@@ -25,6 +25,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Dynamic/ReadableCode.h"
 #include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/ContentPieces.h"
@@ -605,6 +606,21 @@ TEST_F(TrustInDocuments, EvaluatesNothingUnseen)
         for (int i = 0; i < 300; ++i)
             gap += blank;
         EXPECT_TRUE(hides("Notebook[{Cell[BoxData[\"1;" + gap + "f[1]\"], \"Input\"]}]")) << blank;
+    }
+}
+
+TEST_F(TrustInDocuments, ComesBeforeWhatWaitsForInitializationCells)
+{
+    test::connectKernels();
+    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["f=2;", "Input", CellOpen -> False, InitializationCell -> True])");
+        notebook->origin = origin;
+        bool goesOn = false;
+        EvaluateInitializationCells(*notebook, [&] { goesOn = true; });
+        EXPECT_EQ(goesOn, IsTrusted(*notebook));
+        EXPECT_EQ(IsInitialized(*notebook), IsTrusted(*notebook));
+        EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     }
 }
 

@@ -195,15 +195,19 @@ void evaluateInPlace(Notebook& notebook, PostSelectionType placement)
     // In the place of anything else its value would change that of the formula around it.
     if (!SelectionHasOneValue(selection) || !SelectionIsPartOfFormula(selection))
         return ReportError(TextResource::valueChangesFormula);
-    if (!PrepareInitialization(notebook) || !mayEvaluateForms({cell}, notebook.window()) || !cell)
-        return;
-    if (Kernel* const kernel = KernelForPlace(task->place, Launch::IfNeeded))
-        queueIn(kernel->level(), std::move(task), false);
+    const auto waiting = std::make_shared<std::unique_ptr<KernelTask>>(std::move(task));
+    PrepareInitialization(notebook, [cell, waiting] {
+        if (!cell || !mayEvaluateForms({cell}, cell->notebook().window()) || !cell)
+            return;
+        if (Kernel* const kernel = KernelForPlace((*waiting)->place, Launch::IfNeeded))
+            queueIn(kernel->level(), std::move(*waiting), false);
+    });
 }
 
 }
 
-void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
+void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
+                           std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
     const bool isInside = notebook.selection.type == NoteSelection::Content;
@@ -222,19 +226,28 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request)
     if (request.movesSelection && last && notebook.selection.type != NoteSelection::None)
         NoteSelectGapBefore(notebook, FirstNonGeneratedCellAfter(*last));
 
-    if (cells.empty() || (!request.onlyInitialization && !PrepareInitialization(notebook)))
-        return;
-    if (!asked || !mayEvaluateForms(cells, notebook.window()))
-        return;
-    // Who works in a cell wants to see what it gives, also when its old result was put away.
-    if (cellRecord& cell = *cells.front();
-        isInside && !request.wholeNotebook && CellGroupState(cell) == GroupState::Closed)
-        SetCellGroupOpen(cell, true);
-    const std::function<void()> act = [=] { evaluate(cells, request, edits); };
-    for (LiveRef<cellRecord> const& cell : cells)
-        if (cell && asksAboutCode(*cell, HidesCode, act))
+    const std::function<void()> act = [=] {
+        evaluate(cells, request, edits);
+        next();
+    };
+    if (cells.empty())
+        return act();
+    const auto ask = [=] {
+        if (!asked || !mayEvaluateForms(cells, asked->window()))
             return;
-    act();
+        // Who works in a cell wants to see what it gives, also when its old result was put away.
+        if (LiveRef<cellRecord> const& cell = cells.front();
+            cell && isInside && !request.wholeNotebook && CellGroupState(*cell) == GroupState::Closed)
+            SetCellGroupOpen(*cell, true);
+        for (LiveRef<cellRecord> const& cell : cells)
+            if (cell && asksAboutCode(*cell, HidesCode, act))
+                return;
+        act();
+    };
+    if (request.onlyInitialization)
+        ask();
+    else
+        PrepareInitialization(notebook, ask);
 }
 
 // The first that waits there for the same form of cells of the same notebook.

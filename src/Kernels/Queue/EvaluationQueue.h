@@ -4,6 +4,7 @@
 #include "Editing/Actions/Templates.h"
 #include "Kernels/Kernel.h"
 
+#include <functional>
 #include <string_view>
 
 // What the user asks for by Shift-Return and the menu.
@@ -16,7 +17,9 @@ struct EvaluationRequest
     bool movesSelection = true;                             // to where the next input goes
     PostSelectionType placement = PostSelectionType::After; // of the selection, by an answer in place
 };
-void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request);
+// `next` follows once they are queued. Where they hold code that the user doesn't see he has to agree first.
+void EvaluateSelectedCells(
+    Notebook& notebook, EvaluationRequest const& request, std::function<void()> const& next = [] {});
 // The cell, or what is selected in it, into another form. False when there is no kernel for it.
 bool QueueConversion(cellRecord& cell, std::string_view form);
 void RemoveSelectedCellsFromQueues(Notebook& notebook);

@@ -83,26 +83,26 @@ NoteDialogButton ask(Notebook& notebook)
 
 }
 
-bool PrepareInitialization(Notebook& notebook)
+void PrepareInitialization(Notebook& notebook, std::function<void()> const& next)
 {
     if (initialized().contains(entryOf(notebook)))
-        return true;
+        return next();
     const LiveRef<Notebook> asked(notebook);
     if (settingOf(notebook) != Initialization::Never && hasInitializationCells(notebook)) {
         const NoteDialogButton answer = asksFirst(notebook) ? ask(notebook) : NoteDialogButton::YesByDefault;
         if (!asked || answer == NoteDialogButton::Cancel)
-            return false;
+            return;
         if (answer == NoteDialogButton::YesByDefault || answer == NoteDialogButton::Yes)
-            EvaluateInitializationCells(notebook);
+            return EvaluateInitializationCells(notebook, next);
     }
     initialized().try_emplace(entryOf(notebook), false);
-    return true;
+    next();
 }
 
 void InitializeOpenedNotebook(Notebook& notebook)
 {
     if (settingOf(notebook) == Initialization::Always && IsTrusted(notebook))
-        PrepareInitialization(notebook);
+        PrepareInitialization(notebook, [] {});
 }
 
 void MarkInitialized(Notebook& notebook)
@@ -117,11 +117,15 @@ bool IsInitialized(Notebook& notebook)
     return found != settled.end() && found->second;
 }
 
-void EvaluateInitializationCells(Notebook& notebook)
+void EvaluateInitializationCells(Notebook& notebook, std::function<void()> const& next)
 {
-    MarkInitialized(notebook);
+    const auto goOn = [initialized = LiveRef<Notebook>(notebook), next] {
+        if (initialized)
+            MarkInitialized(*initialized);
+        next();
+    };
     EvaluateSelectedCells(notebook,
-                          {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false});
+                          {.wholeNotebook = true, .onlyInitialization = true, .movesSelection = false}, goOn);
 }
 
 void ForgetInitialization(char const* evaluator)
