@@ -78,13 +78,39 @@ bool UndoHistory::goesOn(UndoType type, int place) const
     return isPart || (type != UndoType::Single && done.back()->bytes() > LargeStep);
 }
 
+UndoStep const* UndoHistory::last(Steps& steps)
+{
+    while (!steps.empty() && !steps.back()->isPossible())
+        steps.pop_back();
+    return steps.empty() ? nullptr : steps.back().get();
+}
+
+bool UndoHistory::undo()
+{
+    if (UndoStep const* const step = last(done); step && step->isOfWhole() && !isExchanging)
+        joinUndone(*step);
+    return exchangeLast(done, undone);
+}
+
+// What has been undone since the whole came can only be brought again where that stands. One step that
+// brings all of it outlives that.
+void UndoHistory::joinUndone(UndoStep const& whole)
+{
+    for (UndoStep const* step = last(undone); step && !step->isOfWhole(); step = last(undone))
+        exchangeLast(undone, done);
+    if (last(done) == &whole)
+        return;
+    std::unique_ptr<UndoStep> newest = whole.ofPresent();
+    while (last(done) != &whole)
+        exchangeLast(done, undone);
+    undone.push_back(std::move(newest));
+}
+
 bool UndoHistory::exchangeLast(Steps& from, Steps& to)
 {
     endRun();
     lastCommand = 0;
-    while (!from.empty() && !from.back()->isPossible())
-        from.pop_back();
-    if (from.empty() || isExchanging)
+    if (!last(from) || isExchanging)
         return false;
     std::unique_ptr<UndoStep> step = std::move(from.back());
     from.pop_back();

@@ -36,6 +36,8 @@ public:
     virtual void leaveFile() {}
     // Whether it exchanges all that the document holds, whatever that is.
     virtual bool isOfWhole() const { return false; }
+    // For such a step: another one, which brings back what the document holds now.
+    virtual std::unique_ptr<UndoStep> ofPresent() const { return nullptr; }
     // Somebody else has written there: what it says of the content is true no more. True when nothing else is
     // left of it.
     virtual bool forget(int /*place*/) { return false; }
@@ -62,7 +64,7 @@ public:
     bool canUndo() const { return isAnyPossible(done); }
     bool canRedo() const { return isAnyPossible(undone); }
     // False when there is nothing that could be taken back, or brought again.
-    bool undo() { return exchangeLast(done, undone); }
+    bool undo();
     bool redo() { return exchangeLast(undone, done); }
 
     // The caret has moved: what is typed from now on is taken back without what was typed before.
@@ -95,8 +97,11 @@ private:
     };
 
     static bool isAnyPossible(Steps const& steps);
+    // The last that is possible; null without one.
+    static UndoStep const* last(Steps& steps);
     bool goesOn(UndoType type, int place) const;
     bool exchangeLast(Steps& from, Steps& to);
+    void joinUndone(UndoStep const& whole);
     void endChange(std::size_t formerSteps);
     void dropOldSteps();
 

@@ -283,16 +283,22 @@ TEST_F(Opening, BringsBackWhatOthersHaveReplaced)
         EXPECT_EQ(lookAt(notebook), u"mi") << name;
         folder.write(name, theirs);
         EXPECT_EQ(lookAt(notebook), u"theirs") << name;
-        test::runNotebookSteps(notebook, "Up \"new \"");
-        EXPECT_TRUE(SaveNotebook(notebook));
-        while (notebook.changes().undo()) {
+        for (bool const isSaved : {true, false}) {
+            NoteSelectStart(notebook);
+            test::runNotebookSteps(notebook, "Right \"new\" Left \"er\"");
+            NoteSelectStart(notebook);
+            const std::string written = test::cellsText(notebook);
+            EXPECT_TRUE(!isSaved || SaveNotebook(notebook));
+            while (notebook.changes().undo()) {
+            }
+            EXPECT_EQ(lookAt(notebook), u"mine") << name;
+            EXPECT_TRUE(notebook.isModified());
+            EXPECT_FALSE(SaveNotebook(notebook)) << "another version stands in the file";
+            while (notebook.changes().redo()) {
+            }
+            NoteSelectStart(notebook);
+            EXPECT_EQ(test::cellsText(notebook), written) << name;
         }
-        EXPECT_EQ(lookAt(notebook), u"mine") << name;
-        EXPECT_TRUE(notebook.isModified());
-        EXPECT_FALSE(SaveNotebook(notebook)) << "another version stands in the file";
-        while (notebook.changes().redo()) {
-        }
-        EXPECT_NE(lookAt(notebook), u"mine") << name;
         EXPECT_TRUE(SaveNotebook(notebook));
         AbandonAllNotebooks();
     }

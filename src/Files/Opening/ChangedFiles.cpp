@@ -6,7 +6,9 @@
 #include "Files/FileText.h"
 #include "Files/NotebookWriter.h"
 #include "Files/Opening/FileCommands.h"
+#include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
+#include "Files/TextFiles.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
@@ -225,6 +227,7 @@ public:
     bool hasChange() const override { return true; }
     bool isPossible() const override { return notebook.filePath == path; }
     bool isOfWhole() const override { return true; }
+    std::unique_ptr<UndoStep> ofPresent() const override { return std::make_unique<VersionStep>(notebook); }
     std::size_t bytes() const override { return other.file->text().size(); }
 
 private:
@@ -232,11 +235,19 @@ private:
     NotebookVersion present() const
     {
         const FERef<NotebookFile const> file(FileOfNotebook(notebook));
-        if (isText(notebook) || !(notebook.isModified() || HoldsChosenValues(notebook)))
+        if (!notebook.isModified() && !HoldsChosenValues(notebook))
             return {file, notebook.origin};
         FileFacts facts = file->facts;
         facts.digest = facts.digest.value_or(DigestOfBytes(file->text()));
-        return {FERef<NotebookFile>::make(NotebookWriter(notebook, {}).write(), facts), notebook.origin};
+        std::string text = write(*file, facts);
+        return {FERef<NotebookFile>::make(std::move(text), facts), notebook.origin};
+    }
+
+    std::string write(NotebookFile const& file, FileFacts& facts) const
+    {
+        if (notebook.fileKind == Notebook::FileKind::Package)
+            return PackageWriter(notebook, &file).write();
+        return isText(notebook) ? TextOfNotebook(notebook, facts) : NotebookWriter(notebook, {}).write();
     }
 
     Notebook& notebook;
