@@ -127,16 +127,6 @@ BoxContext SelectionToBoxContext(Selection const& selection)
     return contextInside(EnclosingCellOrGraphics(*selection.root, selection.left(), selection.right()));
 }
 
-bool IsSelectionInText(Selection& selection)
-{
-    if (!selection.isRange() || selection.nSegments() != 1 || !selection.computeSelectedBox())
-        return false;
-    Box const* box = selection.enclosingBox();
-    while (box && (box->isWrapper() || box->is(BoxTypeNumber::RowBox)))
-        box = box->parent;
-    return box && box->is(BoxTypeNumber::TextBox);
-}
-
 namespace {
 
 // Puts the replacement, or nothing, in the place of the characters. A copy may be cut where its original is

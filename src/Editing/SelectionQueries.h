@@ -30,8 +30,6 @@ int EnclosingStructureEnd(Selection const& selection);
 FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right);
 // Whether the selection lies among typeset boxes or in a graphic.
 BoxContext SelectionToBoxContext(Selection const& selection);
-// What is selected is a part of a string.
-bool IsSelectionInText(Selection& selection);
 
 // A copy of what is selected, without a parent; of several segments a row or a list of them. Null for a
 // caret. Boxes that are selected in part are cut, or left out unless `splitsPartial` says so.

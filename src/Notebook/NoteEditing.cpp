@@ -425,10 +425,11 @@ std::u16string inTypingFont(CellContent const& content, ContentSelection const& 
 bool isPartOfString(ContentSelection& place)
 {
     auto* const boxes = dynamic_cast<BoxSelection*>(&place);
-    return boxes && IsSelectionInText(boxes->boxes);
+    return boxes && boxes->boxes.isInsideTextBox();
 }
 
-// Input methods type wide forms of brackets and operators, which mean nothing in code.
+// Input methods type wide forms of brackets and operators, which mean nothing in code, and keyboards have a
+// sign for millionths that looks like the Greek letter.
 std::u16string withPlainSyntax(cellRecord const& cell, ContentSelection& place, std::u16string text)
 {
     constexpr int always = 1, automatic = 4;

@@ -44,7 +44,7 @@ TEST(SelectionCopy, KnowsWhatStandsAroundARange)
     const auto isInText = [&root](int left, int right) {
         Selection selection(&root, nullptr);
         selection.setRange(left, right);
-        return IsSelectionInText(selection);
+        return selection.isInsideTextBox();
     };
     EXPECT_TRUE(isInText(3, 4));
     EXPECT_TRUE(isInText(3, 6));
