@@ -9,6 +9,7 @@
 #include "Files/FileText.h"
 #include "Files/FileThread.h"
 #include "Files/FileTypes.h"
+#include "Files/LinkedPictures.h"
 #include "Files/PictureConverters.h"
 #include "Files/ReadCell.h"
 #include "Files/ReadNotebook.h"
@@ -194,11 +195,23 @@ bool openSVG(LiveRef<Notebook> const& notebook, OpenedFile& file)
 {
     if (GetPictureConverters().canImport(file.path))
         return openPicture(notebook, file);
-    auto document = convert(file, [](std::string const& drawing, auto) { return ConvertSVGToPDF(drawing); });
-    if (!document || !notebook)
+    struct Converted
+    {
+        std::string document;
+        bool isWhole;
+    };
+    const std::filesystem::path folder = std::filesystem::absolute(file.path).parent_path();
+    std::optional<Converted> converted = convert(file, [folder](std::string const& drawing, auto) {
+        const LinkedPictures linked = ReadLinkedPictures(drawing, folder);
+        return Converted{ConvertSVGToPDF(drawing, linked.files), linked.isWhole};
+    });
+    if (!converted || !notebook)
         return false;
-    file.bytes = std::move(*document);
-    return openPDF(notebook, file);
+    file.bytes = std::move(converted->document);
+    const bool isOpen = openPDF(notebook, file);
+    if (isOpen && !converted->isWhole)
+        ReportError(TextResource::linkedPicturesMissing);
+    return isOpen;
 }
 
 bool openSound(LiveRef<Notebook> const& notebook, OpenedFile& file)

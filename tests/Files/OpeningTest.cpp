@@ -50,6 +50,8 @@
 #include <QColorSpace>
 #include <QCoreApplication>
 #include <QImage>
+#include <regex>
+#include <tuple>
 
 namespace {
 
@@ -676,6 +678,36 @@ TEST_F(Opening, LosesNoPagesToADamagedOne)
         open(folder.write("damaged.pdf", document + "trailer <</Root 1 0 R>>\n%%EOF\n"));
     EXPECT_EQ(notebook->cells.size(), 2);
     EXPECT_EQ(GetLastError().number, int(TextResource::pictureLeftOut));
+}
+
+TEST_F(Opening, TakesPicturesThatADrawingNamesFromItsFolderAlone)
+{
+    const FERef<NBitmap> bitmap = NBitmap::create(32, 16, false);
+    const std::string picture(ExportBitmapToData(bitmap.get(), FileFormat::PNG)->text());
+    folder.write("outside.png", picture);
+    std::filesystem::create_directories(folder / "drawings/with blanks");
+    folder.write("drawings/with blanks/a.png", picture);
+    std::filesystem::create_symlink(folder / "outside.png", folder / "drawings/link.png");
+    const std::string beside = folder / "drawings/with blanks/a.png";
+    const std::tuple<std::string, bool, bool> links[] = {{"with%20blanks/a.png", true, true},
+                                                         {"#shape", false, true},
+                                                         {"../outside.png", false, false},
+                                                         {"link.png", false, false},
+                                                         {beside, false, false},
+                                                         {"file://" + beside, false, false},
+                                                         {"https://127.0.0.1/a.png", false, false}};
+    for (auto const& [link, isShown, isWhole] : links) {
+        const LiveOwner<Notebook> notebook = open(
+            folder.write("drawings/a.svg",
+                         "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink' "
+                         "width='9' height='9'><image width='9' height='9' x:href='" +
+                             link + "'/></svg>"));
+        ASSERT_EQ(notebook->cells.size(), 1) << link;
+        const std::string text =
+            std::regex_replace(WriteCellText(*notebook->cells.first()), std::regex(R"(\\\n)"), "");
+        EXPECT_EQ(text.find("/Subtype /Image") != std::string::npos, isShown) << link;
+        EXPECT_EQ(GetLastError().number != int(TextResource::linkedPicturesMissing), isWhole) << link;
+    }
 }
 
 TEST_F(Opening, OpensNothingOnceTheUserHasGivenUp)

@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <iterator>
 #include <mutex>
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -31,7 +32,7 @@ constexpr rlim_t MostMemory = rlim_t(2) << 30;
 constexpr rlim_t LargestFile = rlim_t(256) << 20;
 constexpr qint64 MostMessages = 64 << 10;
 
-const QString OneDocument = QStringLiteral("document");
+const QString OneProgram = QStringLiteral("program"), OneDocument = QStringLiteral("document");
 const QString WholeInput = QStringLiteral("-_"); // "-" reads one character at a time
 
 // Pages stay as they stand, whichever way most of their text runs.
@@ -117,6 +118,15 @@ public:
         --runs;
     }
 
+    // A name below its directory that is taken already stays as it is.
+    void addFile(std::string const& name, std::string_view bytes)
+    {
+        const QString path = scratch.filePath(QString::fromStdString(name));
+        QDir().mkpath(QFileInfo(path).path());
+        if (QFile file(path); file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+            file.write(bytes.data(), qint64(bytes.size()));
+    }
+
     // Those that somebody waits for begin at once. Below 0 it waits until the end.
     bool isOver(int milliseconds)
     {
@@ -166,7 +176,7 @@ private:
     static inline std::atomic<int> runs = 0;
 
     const QTemporaryDir scratch;
-    const QString inputFile = scratch.filePath(QStringLiteral("program")),
+    const QString inputFile = scratch.filePath(OneProgram),
                   messageFile = scratch.filePath(QStringLiteral("messages"));
     const QString converter;
     const QStringList arguments; // which name files in its directory
@@ -347,13 +357,15 @@ std::string ConvertPDFPageToPostScript(std::string_view document, int page)
     return run->output();
 }
 
-std::string ConvertSVGToPDF(std::string_view drawing)
+std::string ConvertSVGToPDF(std::string_view drawing, std::map<std::string, std::string> const& others)
 {
     // A pixel is a point, as in other pictures.
     ConverterRun run(QStringLiteral("rsvg-convert"),
                      {QStringLiteral("--format=pdf"), QStringLiteral("--dpi-x=72"),
-                      QStringLiteral("--dpi-y=72"), QStringLiteral("--output=") + OneDocument},
+                      QStringLiteral("--dpi-y=72"), QStringLiteral("--output=") + OneDocument, OneProgram},
                      drawing);
+    for (auto const& [name, bytes] : others)
+        run.addFile(name, bytes);
     run.isOver(Forever);
     return run.output();
 }

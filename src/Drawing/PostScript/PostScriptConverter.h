@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -53,5 +54,6 @@ std::vector<std::string> SeparatePDFPages(std::string_view document, std::span<i
 // That page as a program to include in others, in points from its lower left corner; empty when that failed.
 std::string ConvertPDFPageToPostScript(std::string_view document, int page);
 
-// In the same way a drawing of that form, which is none of this program's; empty when that failed.
-std::string ConvertSVGToPDF(std::string_view drawing);
+// In the same way a drawing of that form, which is none of this program's; empty when that failed. The other
+// files are what it names, by their places below its own.
+std::string ConvertSVGToPDF(std::string_view drawing, std::map<std::string, std::string> const& others = {});

@@ -4,12 +4,14 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureSounds.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Drawing/PostScript/DrawingLinks.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/Opening/Documents.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/QuotedMail.h"
@@ -173,6 +175,11 @@ private:
     bool const goesIntoString, isPlain, takesStyles, showsText;
 };
 
+std::string pdfOfDrawing(std::string_view drawing)
+{
+    return ConvertSVGToPDF(drawing);
+}
+
 constexpr struct
 {
     Flavor flavor;
@@ -180,7 +187,7 @@ constexpr struct
     std::string (*convert)(std::string_view data) = nullptr;
 } Pictures[] = {{Flavor::PDF, FileFormat::PDF},
                 {Flavor::PostScript, FileFormat::EPS},
-                {Flavor::SVG, FileFormat::PDF, ConvertSVGToPDF},
+                {Flavor::SVG, FileFormat::PDF, pdfOfDrawing},
                 {Flavor::Picture, FileFormat::PNG},
                 {Flavor::TIFF, FileFormat::TIFF}};
 
@@ -192,8 +199,11 @@ CellHandle pictureOf(OfferedData const& offered, Notebook& notebook)
             return cell;
     for (auto const& [flavor, format, convert] : Pictures)
         if (const std::optional<std::string> data = offered.data(flavor))
-            if (CellHandle cell = MakePictureCell(format, convert ? convert(*data) : *data, notebook))
+            if (CellHandle cell = MakePictureCell(format, convert ? convert(*data) : *data, notebook)) {
+                if (flavor == Flavor::SVG && !LinkedPicturesOf(*data).empty())
+                    ReportError(TextResource::linkedPicturesMissing);
                 return cell;
+            }
     return nullptr;
 }
 
