@@ -262,8 +262,12 @@ FileOpener const* FindFileOpener(std::string_view path, std::string_view bytes)
 {
     const FileFormat format = FileTypeFromName(path);
     std::vector<FileOpener> const& rows = openers();
+    // Many a plain text has the name of a rich one.
+    const bool isMisnamed =
+        format == FileFormat::RichText && !bytes.empty() && bytes.find("{\\rtf") == bytes.npos;
     const auto opens = [&](FileOpener const& opener) {
-        return opener.format == format || (!opener.beginning.empty() && bytes.starts_with(opener.beginning));
+        return (opener.format == format && !isMisnamed) ||
+               (!opener.beginning.empty() && bytes.starts_with(opener.beginning));
     };
     const auto found = std::find_if(rows.rbegin(), rows.rend(), opens);
     if (found != rows.rend())

@@ -54,6 +54,7 @@ enum class Letter
     Small,
     Capital,
     Japanese, // has no case
+    Latin,
     Foreign
 };
 
@@ -61,7 +62,7 @@ Letter letterOf(char16_t c)
 {
     const auto isWithin = [c](char16_t first, char16_t last) { return c >= first && c <= last; };
     if (c < 0x80)
-        return Letter::None;
+        return isWithin('a', 'z') || isWithin('A', 'Z') ? Letter::Latin : Letter::None;
     if (isWithin(0x0430, 0x045F) || isWithin(0x03AC, 0x03CE))
         return Letter::Small;
     if (isWithin(0x0400, 0x042F) || isWithin(0x0386, 0x03AB))
@@ -69,16 +70,19 @@ Letter letterOf(char16_t c)
     return isWithin(0x3000, 0x30FF) || isWithin(0x4E00, 0x9FFF) ? Letter::Japanese : Letter::Foreign;
 }
 
-// How much it looks like writing: in words, capitals stand first or alone.
+// How much it looks like writing: in words, capitals stand first or alone, and no Latin letters.
 int likeness(std::u16string_view characters)
 {
+    const auto hasCase = [](Letter letter) { return letter == Letter::Small || letter == Letter::Capital; };
     int score = 0;
     Letter before = Letter::None;
     for (const char16_t c : characters) {
         const Letter letter = letterOf(c);
-        if (letter == Letter::Foreign || (letter == Letter::Capital && before == Letter::Small))
+        const bool isMixed =
+            (letter == Letter::Latin && hasCase(before)) || (before == Letter::Latin && hasCase(letter));
+        if (isMixed || letter == Letter::Foreign || (letter == Letter::Capital && before == Letter::Small))
             score -= 2;
-        else if (letter != Letter::None)
+        else if (letter != Letter::None && letter != Letter::Latin)
             score += letter == before || before == Letter::Capital || letter == Letter::Japanese;
         before = letter;
     }

@@ -164,17 +164,19 @@ TEST(Texts, KeepTheirEncodingWhenALineIsAdded)
         {"\xCF\xF0\xE8\xE2\xE5\xF2", "\xD0\xB4\xD0\xB0", "\xE4\xE0\n\xCF\xF0\xE8\xE2\xE5\xF2"},
         {"\x93\xFA\x96\x7B\x8C\xEA", "\xE6\x97\xA5", "\x93\xFA\n\x93\xFA\x96\x7B\x8C\xEA"},
         {"\x81\x8D\xFF", "\xCE\xB1", "\xCE\xB1\n\x81\x8D\xFF"},
+        {"[a-z\xE4\xF6\xFC\xDF]", "\xC3\xA4", "\xE4\n[a-z\xE4\xF6\xFC\xDF]"},
     };
     const test::TemporaryDirectory folder;
-    for (auto const& [text, typed, saved] : cases) {
-        const std::string path = folder.write("a.txt", text);
-        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        EXPECT_TRUE(ReadNoteFile(*notebook, path));
-        NoteSelectStart(*notebook);
-        test::runNotebookSteps(*notebook, '"' + typed + '"');
-        EXPECT_TRUE(SaveNotebook(*notebook));
-        EXPECT_EQ(test::readFile(path), saved);
-    }
+    for (auto const& [text, typed, saved] : cases)
+        for (char const* const name : {"a.txt", "a.rtf"}) {
+            const std::string path = folder.write(name, text);
+            const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+            EXPECT_TRUE(ReadNoteFile(*notebook, path));
+            NoteSelectStart(*notebook);
+            test::runNotebookSteps(*notebook, '"' + typed + '"');
+            EXPECT_TRUE(SaveNotebook(*notebook));
+            EXPECT_EQ(test::readFile(path), saved);
+        }
 }
 
 TEST(Texts, AskBeforeTheyLoseWhatIsNoText)
