@@ -646,6 +646,26 @@ TEST(Clipboard, TakesWhatOtherProgramsOffer)
     NoDialogMode = false;
 }
 
+// A file manager offers their names as a text, too.
+TEST(Clipboard, CopiedFilesBringWhatTheyHoldExceptToCode)
+{
+    const std::string path = testing::TempDir() + "copied.nb";
+    std::ofstream(path) << R"(Notebook[{Cell["in", "Section"]}])";
+    MacDragItem files;
+    files.addFlavor(Flavor::Text, "name");
+    files.addFlavor(Flavor::Files, path);
+    const std::tuple<char const*, char const*, char const*> cases[] = {
+        {"", "!Paste", "    Cell[\"in\", \"Section\"]\n"},
+        {R"(Cell["x", "Text"])", "Down !Paste", "    Cell[\"inx\", \"Text\"]\n"},
+        {R"(Cell["x", "Text"])", "Down !PasteSpecial:\"PlainText\"", "    Cell[\"namex\", \"Text\"]\n"},
+        {R"(Cell[BoxData["x"], "Input"])", "Down !Paste", "    Cell[BoxData[\"namex\"], \"Input\"]\n"},
+    };
+    for (auto const& [cells, steps, expected] : cases) {
+        copyElsewhere(files);
+        EXPECT_EQ(pasted(cells, steps), expected) << steps;
+    }
+}
+
 // The user is asked whether he wants it, and a test never does.
 TEST(Clipboard, AsksAboutTheCodeOfOthersWhereverItStands)
 {

@@ -16,7 +16,6 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
-#include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/OutsideContent.h"
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/View/CellBrackets.h"
@@ -25,7 +24,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <sstream>
 #include <utility>
 
 namespace {
@@ -41,25 +39,6 @@ CurrentDrag& currentDrag()
 {
     static Everlasting<CurrentDrag> only;
     return *only;
-}
-
-std::vector<std::string> linesOf(std::string const& text)
-{
-    std::vector<std::string> lines;
-    std::istringstream stream(text);
-    for (std::string line; std::getline(stream, line);)
-        lines.push_back(line);
-    return lines;
-}
-
-// Their cells. False when none of them holds any: then the names are what is dropped.
-bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
-{
-    const std::vector<std::string> paths = linesOf(offered.data(Flavor::Files).value_or(""));
-    if (std::ranges::none_of(paths, HoldsCells))
-        return false;
-    TakeCellsOfFiles(paths, clipboard);
-    return true;
 }
 
 const PieceUse DroppedPiece{.placement = PostSelectionType::All, .keepsValue = KeepsValue::Formulas};
@@ -273,8 +252,8 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     const SavedSelection before = NoteSaveSelection(notebook);
     selectPlace(notebook, place);
     Clipboard outside;
-    if (!isOwn && (isCopying || !takeCellsOfFiles(offered, outside)))
-        TakeOutsideContent(offered, outside, {notebook});
+    if (!isOwn)
+        TakeOutsideContent(offered, outside, {.notebook = notebook, .namesFiles = isCopying});
     Clipboard const& dropped = isOwn ? *drag.content : outside;
     const bool isTaken =
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||

@@ -20,6 +20,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Images/PNGText.h"
 #include "Notebook/Clipboard/ContentPieces.h"
+#include "Notebook/Clipboard/FileCells.h"
 #include "Notebook/Clipboard/PastedText.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/MacAlert.h"
@@ -28,6 +29,7 @@
 
 #include <algorithm>
 #include <array>
+#include <sstream>
 
 namespace {
 
@@ -56,6 +58,19 @@ std::string quotedPaths(std::string const& paths)
         text += c == '\n' ? std::string("\"\n\"") : std::string(1, c);
     }
     return text + '"';
+}
+
+// False when none of them holds any: then their names are what is offered.
+bool takeCellsOfFiles(OfferedData const& offered, Clipboard& clipboard)
+{
+    std::vector<std::string> paths;
+    std::istringstream lines(offered.data(Flavor::Files).value_or(""));
+    for (std::string path; std::getline(lines, path);)
+        paths.push_back(path);
+    if (std::ranges::none_of(paths, HoldsCells))
+        return false;
+    TakeCellsOfFiles(paths, clipboard);
+    return true;
 }
 
 bool isHeading(ExprRef const& cell)
@@ -249,6 +264,8 @@ static void takeFirstReadable(OfferedData const& offered, Clipboard& clipboard, 
 
 void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target)
 {
+    if (!target.namesFiles && KeepsStyles(target.format) && takeCellsOfFiles(offered, clipboard))
+        return;
     clipboard.clear(ContentOrigin::ofOthers());
     takeFirstReadable(offered, clipboard, target);
 }

@@ -12,6 +12,7 @@ struct PasteTarget
 {
     Notebook& notebook; // where the selection is that it will replace
     ClipboardFormat format = BestClipboardFormat;
+    bool namesFiles = false; // instead of taking what they hold, as code and plain text do anyway
 };
 // Nothing is in the clipboard afterwards when nothing offered could be read.
 void TakeOutsideContent(OfferedData const& offered, Clipboard& clipboard, PasteTarget const& target);
