@@ -173,8 +173,7 @@ class KernelServices final : public EvaluationServices
             return nullptr;
         const LivePlace place = context.place();
         const KernelRef kernel = KernelForPlace(place, Launch::IfNeeded);
-        WaitForKernel(kernel, place.notebook, [kernel] { return IsStarted(kernel); });
-        return EvaluateAtOnce(kernel, place, expression);
+        return AwaitStart(kernel, place) ? EvaluateAtOnce(kernel, place, expression) : nullptr;
     }
 
     void dequeueCell(cellRecord& cell) const override { RemoveFromQueues(cell, false); }

@@ -19,6 +19,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/UserInterrupt.h"
 
 #include <algorithm>
 #include <string>
@@ -138,8 +139,12 @@ bool lookUp(HelpRequest const& request)
     const ExprRef text = request.text ? request.text : setting(CellStyleCommand::HomePage);
     const EvaluationContext context;
     EvaluationServices const& kernels = GetEvaluationServices();
-    const ExprRef isNew = kernels.evaluateAndWait(
-        context, MakeFunctionExpr("Documentation`InitializeSearch", text).get(), CodeAuthor::Program);
+    ExprRef isNew;
+    {
+        PauseScope pause;
+        const ExprRef question = MakeFunctionExpr("Documentation`InitializeSearch", text);
+        isNew = kernels.evaluateAndWait(context, question.get(), CodeAuthor::Program);
+    }
     if (!isNew)
         return lookUpInBrowser(request, TextResource::noKernelForRequest);
     const bool isUnknown = isNew->hasHead("Documentation`InitializeSearch") || isNew == Symbol::Failed;

@@ -26,7 +26,7 @@ auto WholeOrNothing(Make const& make) -> decltype(make())
 class PauseScope
 {
 public:
-    explicit PauseScope(std::chrono::steady_clock::duration pause);
+    explicit PauseScope(std::chrono::steady_clock::duration pause = std::chrono::milliseconds(500));
     ~PauseScope();
     PauseScope(PauseScope const&) = delete;
     PauseScope& operator=(PauseScope const&) = delete;

@@ -1,5 +1,6 @@
 // A kernel that sends anything, in any order, and goes away in the middle: its own work is lost, nothing
 // else.
+#include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -349,6 +350,20 @@ TEST(HostileKernel, AQuestionCanBeAnsweredWhileTheProgramWaits)
     NoDialogMode = isSilent;
     EXPECT_TRUE(isAnswered);
     EXPECT_EQ(answer ? answer->debugPrint() : "", "7");
+}
+
+// Help, completions and pasted formulas ask it.
+TEST(HostileKernel, OneThatNeverStartsHoldsNobodyUp)
+{
+    const auto notebook = test::makeNotebook(
+        R"(Cell["one", "Input", Evaluator -> "Pretended", DynamicEvaluationTimeout -> 0.05])");
+    PretendedKernel pretended(*notebook);
+    pretended.kernel->currentTask()->isUsersAct = false;
+    ASSERT_FALSE(IsStarted(pretended.kernel));
+    const EvaluationContext context(*notebook->cells.first());
+    const ExprRef question = ParseStringToExpr("f[]");
+    EXPECT_FALSE(GetEvaluationServices().evaluateAndWait(context, question.get(), CodeAuthor::Program));
+    EXPECT_FALSE(SYReady(pretended.end.get()));
 }
 
 TEST(HostileKernel, TheUserHearsOfAResultThatIsNone)

@@ -786,6 +786,15 @@ ExprRef evaluateOnLink(KernelRef kernel, SYLink* link, LivePlace const& place, E
 
 }
 
+bool AwaitStart(KernelRef kernel, LivePlace const& place)
+{
+    const std::chrono::duration<double> longest(2 * timeLimit(place));
+    const Clock::time_point start = Clock::now();
+    WaitForKernel(kernel, place.notebook,
+                  [&] { return IsStarted(kernel) || Clock::now() - start > longest; });
+    return kernel && IsStarted(kernel);
+}
+
 ExprRef EvaluateAtOnce(KernelRef kernel, LivePlace const& place, ExprRef const& expression, int object)
 {
     if (!kernel)

@@ -36,6 +36,8 @@ void AnswerQuestions();
 struct UpdatedValue;
 void ForgetAnswer(UpdatedValue const& value);
 
+// False for a kernel that does not start in time: what needs it has to do without.
+bool AwaitStart(KernelRef kernel, LivePlace const& place);
 // On the link that a busy kernel listens to, within the time that dynamic values have. Null when no answer
 // came.
 ExprRef EvaluateAtOnce(KernelRef kernel, LivePlace const& place, ExprRef const& expression, int object = 0);

@@ -138,7 +138,7 @@ TextResource askKernel(Names& names, TypedName const& typed)
     namesFromKernel().clear();
     char const* const function = typed.context.kind == CompletionKind::FileName ? "FE`FlC" : "FE`FC";
     const EvaluationContext context(*typed.cell);
-    PauseScope pause(std::chrono::milliseconds(500));
+    PauseScope pause;
     const ExprRef answer = kernels.evaluateAndWait(
         context, MakeFunctionExpr(function, MakeStringExprFromUnicode(typed.text)).get(),
         CodeAuthor::Program);
