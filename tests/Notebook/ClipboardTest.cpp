@@ -741,6 +741,11 @@ TEST(PastedText, ThatIsProseStaysText)
         {u"a = 1\nb = 2", false},
         {u"f[x_, y_] := x.y + 2.\ng[1]", false},
         {u"a b c + d e f", false},
+        {u"# How long are the words of each speaker?\nimport csv\nlengths = read(\"a.csv\")", false},
+        {u"(* Every word counts once. *)\n\nn = 5", false},
+        {u"w = f()\na = [x for x in w if x]\nb = [x for x in w if g(x)]\nplot(a)\nplot(b)", false},
+        {u"Solve these by hand until Friday.\na) x^2 = 4\nb) sin(x) = 0", true},
+        {u"Zipf (1949)\nThe frequency of a word falls.", true},
         {u"", false},
     };
     for (auto const& each : cases)

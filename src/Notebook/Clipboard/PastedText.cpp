@@ -601,29 +601,7 @@ std::u16string listOfValues(std::u16string text, char16_t usersMark, ListNotatio
     return list.empty() ? text : list;
 }
 
-}
-
-PastedTextKind ClassifyPastedText(std::string_view text)
-{
-    const std::optional<Beginning> beginning = text.size() < 3 ? std::nullopt : findBeginning(text);
-    if (!beginning)
-        return PastedTextKind::Plain;
-    text = text.substr(beginning->place, text.find_last_not_of(Blanks) + 1 - beginning->place);
-    if (text.starts_with("Cell["))
-        return PastedTextKind::CellExpression;
-    if (beginning->isInList)
-        return PastedTextKind::Plain;
-    if (text.starts_with("Notebook["))
-        return PastedTextKind::NotebookExpression;
-    if (isMathML(text))
-        return text.ends_with('>') ? PastedTextKind::MathML : PastedTextKind::Plain;
-    if (text.starts_with("\\!\\(") && text.ends_with("\\)"))
-        return PastedTextKind::LinearSyntax;
-    const bool isTeX = text.starts_with("\\begin{") ? text.ends_with('}') : isTeXFormula(text);
-    return isTeX ? PastedTextKind::TeX : PastedTextKind::Plain;
-}
-
-bool IsProse(std::u16string_view text)
+bool hasSentence(std::u16string_view text)
 {
     constexpr int fewestWords = 5;
     constexpr std::size_t shortestBeforeStop = 2;
@@ -648,6 +626,48 @@ bool IsProse(std::u16string_view text)
         }
     }
     return false;
+}
+
+}
+
+PastedTextKind ClassifyPastedText(std::string_view text)
+{
+    const std::optional<Beginning> beginning = text.size() < 3 ? std::nullopt : findBeginning(text);
+    if (!beginning)
+        return PastedTextKind::Plain;
+    text = text.substr(beginning->place, text.find_last_not_of(Blanks) + 1 - beginning->place);
+    if (text.starts_with("Cell["))
+        return PastedTextKind::CellExpression;
+    if (beginning->isInList)
+        return PastedTextKind::Plain;
+    if (text.starts_with("Notebook["))
+        return PastedTextKind::NotebookExpression;
+    if (isMathML(text))
+        return text.ends_with('>') ? PastedTextKind::MathML : PastedTextKind::Plain;
+    if (text.starts_with("\\!\\(") && text.ends_with("\\)"))
+        return PastedTextKind::LinearSyntax;
+    const bool isTeX = text.starts_with("\\begin{") ? text.ends_with('}') : isTeXFormula(text);
+    return isTeX ? PastedTextKind::TeX : PastedTextKind::Plain;
+}
+
+bool IsProse(std::u16string_view text)
+{
+    if (!hasSentence(text))
+        return false;
+    // Comments hold sentences, and so do some languages' loops; but an exercise begins with words.
+    int sentences = 0, codes = 0;
+    for (std::u16string_view line : divided(text, u'\n')) {
+        line = trimmed(line, u" \t");
+        if (line.empty() || IsASCIIPunctuation(line.front()))
+            continue;
+        if (hasSentence(line))
+            ++sentences;
+        else
+            codes += int(line.find_first_of(u"=()[]{};") != line.npos);
+        if (sentences > 0 && codes == 0)
+            return true;
+    }
+    return codes <= sentences;
 }
 
 char16_t UsersFractionMark()
