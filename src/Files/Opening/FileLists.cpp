@@ -63,7 +63,8 @@ std::vector<MenuListItem> MenuItemsOfFiles(std::vector<ListedFile> const& files,
         if (ListedFile const& file = files[std::size_t(place - 1)]; file.isShown)
             items.push_back({.title = NString(FromUTF8(file.title)),
                              .record = {.command = command, .argument = MakeIntegerExpr(place)},
-                             .isMarked = file.isMarked});
+                             .isMarked = file.isMarked,
+                             .isDocument = true});
     return items;
 }
 
