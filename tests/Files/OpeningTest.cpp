@@ -17,6 +17,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/NData.h"
 #include "Foundation/ShellState.h"
 #include "Foundation/System/MachineMemory.h"
@@ -629,6 +630,7 @@ TEST_F(Opening, RemembersTheLastFiles)
 
     std::string titles;
     const std::vector<MenuListItem> items = GetMenuListItems(NMenuCommand::OpenFromNotebooksMenu, nullptr);
+    EXPECT_TRUE(std::ranges::all_of(items, &MenuListItem::isDocument)); // commands keep their letters
     for (MenuListItem const& item : items)
         titles += ToUTF8(item.title.view()) + " ";
     EXPECT_EQ(titles, "four.nb two.nb /c/one.nb ");
@@ -806,4 +808,29 @@ TEST_F(Opening, MakesCellsOfFilmsSoundsAndPictures)
         ASSERT_EQ(notebook->cells.size(), 1) << name;
         EXPECT_EQ(notebook->cells.first()->type, type) << name;
     }
+}
+
+TEST_F(Opening, TellsOnceOfAnotherStyleSheetBesideTheNotebook)
+{
+    sCellStyle* const before = GetGlobalCellStyle();
+    ApplyGlobalOptionChanges(
+        SetCellStyleValue(before, CellStyleCommand::StyleSheetPath,
+                          MakeListExpr(MakeStringExpr((folder / "kept").c_str())).get()));
+    const std::string own = R"(Notebook[{Cell[StyleData["Text"], FontSize -> 11]}])";
+    folder.write("kept/House.nb", own);
+    const std::pair<std::string, bool> cases[] = {
+        {own, false},
+        {R"(Notebook[{Cell["The house", "Title"]}])", false},
+        {R"(Notebook[{Cell[StyleData["Text"], FontSize -> 12]}])", true},
+        {R"(Notebook[{Cell[StyleData["Text"], FontSize -> 13]}])", false}};
+    for (auto const& [beside, isTold] : cases) {
+        folder.write("sent/House.nb", beside);
+        ResetMessageCounts();
+        ReportError(TextResource::fileNotFound, "a file");
+        MacWindow* const window = OpenNotebookFile(
+            folder.write("sent/a.nb", R"(Notebook[{Cell["a", "Text"]}, StyleDefinitions -> "House.nb"])"));
+        EXPECT_EQ(GetLastError().number == int(TextResource::otherStyleSheetBeside), isTold) << beside;
+        CloseNotebook(*window->notebook());
+    }
+    ApplyGlobalOptionChanges(before);
 }

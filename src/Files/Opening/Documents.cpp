@@ -305,6 +305,7 @@ MacWindow* OpenNotebookFile(std::string const& name)
     // What was converted may stand open already.
     if (MacWindow* const known = notebook->filePath == path ? nullptr : showKnown(notebook->filePath))
         return known;
+    TellOfStyleSheetBeside(*notebook);
     return ShowDocument(std::move(notebook));
 }
 

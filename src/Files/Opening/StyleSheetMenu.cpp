@@ -8,6 +8,7 @@
 #include "Files/SaveNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/StyleCommands.h"
@@ -26,6 +27,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 #include <vector>
 
 namespace {
@@ -183,6 +185,12 @@ std::string offerToInstall(std::string const& path, MacWindow* window)
                                               : KeepStyleSheet(path, window);
 }
 
+bool definesStyles(std::string const& path)
+{
+    const ExprRef sheet = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
+    return sheet && !ReadStyleDefinitions(sheet.get(), {SplitPath(path).directory}).empty();
+}
+
 bool chooseFile(CommandCall& call)
 {
     MacNavDialog dialog{.title = NString(GetTextResourceString(TextResource::locateStyleSheetTitle)),
@@ -191,9 +199,7 @@ bool chooseFile(CommandCall& call)
                         .parent = call.window.get()};
     if (!dialog.run() || !call.notebook())
         return false;
-    const ExprRef sheet =
-        ParseStringToExpr(ReadFileText(dialog.paths.front()).text, TextEncoding::Bytes, UnparsedAsNull);
-    if (!sheet || ReadStyleDefinitions(sheet.get(), {SplitPath(dialog.paths.front()).directory}).empty()) {
+    if (!definesStyles(dialog.paths.front())) {
         ReportError(TextResource::styleSheetHasNoStyles);
         return false;
     }
@@ -241,6 +247,18 @@ std::string KeepStyleSheet(std::string const& path, MacWindow* window)
             break;
     FindStyleSheetsAgain();
     return name;
+}
+
+void TellOfStyleSheetBeside(Notebook const& notebook)
+{
+    static Everlasting<std::set<std::string>> told;
+    const std::string folder = FolderOfNotebook(notebook), name = StyleSheetOfNotebook(notebook);
+    const std::string used = FindStyleSheetFile(name, folder),
+                      beside = AppendPathComponent(folder, SplitPath(name).name);
+    if (!used.empty() && used != beside && FileExistsAndReadable(beside) &&
+        ReadFileText(used).text != ReadFileText(beside).text && definesStyles(beside) &&
+        told->insert(beside).second)
+        ReportError(TextResource::otherStyleSheetBeside, SplitPath(name).name);
 }
 
 void InitStyleSheetMenu()

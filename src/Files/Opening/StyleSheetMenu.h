@@ -5,9 +5,14 @@
 #include <string>
 
 class MacWindow;
+class Notebook;
 
 // Puts it among the user's sheets, with those beside it on which it stands, and asks before it replaces any.
 // The name by which notebooks find it; empty when the user gives up.
 std::string KeepStyleSheet(std::string const& path, MacWindow* window);
+
+// Whoever has sent the notebook may mean the sheet that lies beside it, while the user has another one of
+// that name. He is told once.
+void TellOfStyleSheetBeside(Notebook const& notebook);
 
 void InitStyleSheetMenu();
