@@ -318,13 +318,17 @@ std::size_t startOfBase(std::u16string_view text)
     return brackets == 0 ? start : text.size();
 }
 
+constexpr Unicode RaisedMinus = 0x207B;
+
 // But not in strings.
 std::u16string withExponents(std::u16string_view text)
 {
     std::u16string converted;
     bool isInString = false;
     while (!text.empty()) {
-        const std::u16string_view raised = text.substr(0, text.find_first_not_of(RaisedDigits));
+        const bool isNegative = text.starts_with(RaisedMinus);
+        const std::size_t end = std::min(text.find_first_not_of(RaisedDigits, isNegative), text.size());
+        const std::u16string_view raised = text.substr(isNegative, end - isNegative);
         const std::size_t base = raised.empty() || isInString ? converted.size() : startOfBase(converted);
         if (base == converted.size()) {
             isInString ^= text.front() == u'"' && !converted.ends_with(u'\\');
@@ -333,8 +337,10 @@ std::u16string withExponents(std::u16string_view text)
             continue;
         }
         converted.insert(base, u"\\!\\(");
-        converted += u"\\^" + PlainDigits(raised) + u"\\)";
-        text.remove_prefix(raised.size());
+        converted += u"\\^";
+        converted += isNegative ? u"\\(-" + PlainDigits(raised) + u"\\)" : PlainDigits(raised);
+        converted += u"\\)";
+        text.remove_prefix(end);
     }
     return converted;
 }
